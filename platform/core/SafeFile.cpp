@@ -1,0 +1,59 @@
+#include "platform/core/SafeFile.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <fcntl.h>
+#include <memory>
+#include <sys/stat.h>
+#include <unistd.h>
+
+CSafeFile::CSafeFile(const CString& path) {
+    CFileException reason(CFileException::none);
+    if (!Create(path, &reason)) throw reason;
+}
+
+CSafeFile::~CSafeFile() { CSafeFile::Abort(); }
+
+bool CSafeFile::Create(const CString& path, CFileException* reason) {
+    Abort();
+    m_path = path;
+    m_target = ToUtf8(path);
+    if (const std::unique_ptr<char, decltype(&std::free)> real(::realpath(m_target.c_str(), nullptr), &std::free); real)
+        m_target = real.get();
+    struct stat old {};
+    const bool exists = ::stat(m_target.c_str(), &old) == 0;
+    if (exists && S_ISDIR(old.st_mode)) {
+        errno = EISDIR;
+    } else if (exists && !S_ISREG(old.st_mode)) {
+        m_descriptor = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
+    } else if (!exists || ::access(m_target.c_str(), W_OK) == 0) {
+        // The name has its own folder's length limit, so it does not grow from the target's.
+        m_temporary = m_target.substr(0, m_target.rfind('/') + 1) + ".ombrevax-XXXXXX";
+        m_descriptor = ::mkostemp(m_temporary.data(), O_CLOEXEC);
+        if (m_descriptor < 0) m_temporary.clear();
+    }
+    if (m_descriptor < 0) {
+        if (reason) *reason = CFileException::FromSystem(errno, path);
+        return false;
+    }
+    if (!m_temporary.empty()) {
+        const mode_t mask = ::umask(0);
+        ::umask(mask);
+        ::fchmod(m_descriptor, exists ? old.st_mode & 07777 : 0666 & ~mask);
+    }
+    return true;
+}
+
+void CSafeFile::Commit() {
+    Flush();
+    Close();
+    if (m_temporary.empty()) return;
+    if (::rename(m_temporary.c_str(), m_target.c_str()) != 0) throw CFileException::FromSystem(errno, m_path);
+    m_temporary.clear();
+}
+
+void CSafeFile::Abort() {
+    CFile::Abort();
+    if (!m_temporary.empty()) ::unlink(m_temporary.c_str());
+    m_temporary.clear();
+}

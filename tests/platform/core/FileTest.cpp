@@ -1,0 +1,79 @@
+#include "platform/core/ByteReader.h"
+#include "platform/core/SafeFile.h"
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+namespace {
+
+class SafeFile : public testing::Test {
+protected:
+    SafeFile() { std::filesystem::create_directories(m_folder); }
+    ~SafeFile() override { std::filesystem::remove_all(m_folder); }
+    std::string Content() const {
+        std::ifstream in(m_target, std::ios::binary);
+        return {std::istreambuf_iterator<char>(in), {}};
+    }
+    size_t FilesInFolder() const {
+        return static_cast<size_t>(std::distance(std::filesystem::directory_iterator(m_folder), {}));
+    }
+    const std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / ("safefile" + std::to_string(getpid()));
+    const std::filesystem::path m_target = m_folder / "model\xE9.obj"; // a name that is no UTF-8
+    const CString m_path = FromUtf8(m_target.string());
+};
+
+} // namespace
+
+TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
+    std::ofstream(m_target) << "old";
+    {
+        CSafeFile file(m_path);
+        file.Write("new", 3);
+        EXPECT_EQ(Content(), "old");
+    }
+    EXPECT_EQ(Content(), "old");
+    CSafeFile file(m_path);
+    file.Write("new", 3);
+    file.Commit();
+    EXPECT_EQ(Content(), "new");
+    EXPECT_EQ(FilesInFolder(), 1u);
+}
+
+TEST_F(SafeFile, AFullDiskIsReportedAndKeepsTheOldFile) {
+    std::ofstream(m_target) << "old";
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{4096, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    CSafeFile file(m_path);
+    const std::string large(100000, 'x');
+    EXPECT_THROW(file.Write(large.data(), large.size()), CFileException);
+    setrlimit(RLIMIT_FSIZE, &before);
+    file.Abort();
+    EXPECT_EQ(Content(), "old");
+    EXPECT_EQ(FilesInFolder(), 1u);
+
+    CSafeFile device(L"/dev/full");
+    EXPECT_THROW(device.Write("x", 1), CFileException);
+}
+
+TEST(ByteReader, FailsOnceAndForGood) {
+    CByteReader in(std::string_view("\x01\x02\x03\x04\x05", 5), std::endian::big);
+    EXPECT_EQ(in.U16(), 0x0102);
+    EXPECT_FALSE(in.CheckCount(0xFFFFFFFFFFFFFFFF, 12));
+    EXPECT_EQ(in.U8(), 0);
+    EXPECT_EQ(in.BytesLeft(), 0u);
+    EXPECT_EQ(in.Reason(), "count exceeds the data at byte 2");
+
+    CByteReader outer(std::string_view("ab\0cd", 5));
+    outer.Skip(1);
+    CByteReader inner = outer.Sub(2);
+    EXPECT_EQ(inner.ZeroEnded(), "b");
+    inner.U8();
+    EXPECT_EQ(inner.Reason(), "data ends too early at byte 3");
+    EXPECT_EQ(outer.Text(2), "cd");
+}
