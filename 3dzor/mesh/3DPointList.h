@@ -7,8 +7,22 @@ class CIntCoordMap;
 class C3DPointSymetryMap;
 enum _AXIS_INFO : int;
 
+/// The element kinds of the lists below, as streams name them.
+class C3DPointMethods : public CPointMethods<C3DTPoint<float>> {
+    DECLARE_SERIAL(C3DPointMethods)
+    uint32_t GetType() const override { return "3DPT"_4cc; }
+};
+class C3DVectorMethods : public CPointMethods<C3DTVector<float>> {
+    DECLARE_SERIAL(C3DVectorMethods)
+    uint32_t GetType() const override { return "3DVE"_4cc; }
+};
+class C2DPointMethods : public CPointMethods<C2DTPoint<float>> {
+    DECLARE_SERIAL(C2DPointMethods)
+    uint32_t GetType() const override { return "2DPT"_4cc; }
+};
+
 /// The vertices of a mesh.
-class C3DPointList : public CTypedPointList<C3DTPoint<float>> {
+class C3DPointList : public CTypedPointList<C3DTPoint<float>, C3DPointMethods> {
     DECLARE_SERIAL(C3DPointList)
 public:
     explicit C3DPointList(const C3DPointList* layoutFrom = nullptr);
@@ -53,8 +67,8 @@ public:
     /// Needs the point-material graph; true when a point was flagged.
     bool InitShareSeveralMaterialsFlag();
 
-    /// Flags the points whose faces (two or more) lie in one plane within the angle; 0 stands for 0.0001 degrees. Leaves
-    /// the point-to-face graph in use for the caller.
+    /// Flags the points whose faces (two or more) lie in one plane within the angle; 0 stands for 0.0001 degrees.
+    /// Leaves the point-to-face graph in use for the caller.
     void InitShareCoplanarFacesFlag(const CGeomInfo* info, double angle);
     /// Flags the points where the open border turns by more than the angle; returns the number of such turns.
     int Set2DCornerPointsStatus(const CEdgeGraph& edges, double angle);
@@ -69,7 +83,7 @@ private:
 };
 
 /// Directions: normals and axes.
-class C3DVectorList : public CTypedPointList<C3DTVector<float>> {
+class C3DVectorList : public CTypedPointList<C3DTVector<float>, C3DVectorMethods> {
     DECLARE_SERIAL(C3DVectorList)
 public:
     explicit C3DVectorList(const C3DVectorList* layoutFrom = nullptr);
@@ -82,24 +96,10 @@ public:
     bool SwapCoordinates(unsigned code);
 };
 
-class C2DPointList : public CTypedPointList<C2DTPoint<float>> {
+class C2DPointList : public CTypedPointList<C2DTPoint<float>, C2DPointMethods> {
     DECLARE_SERIAL(C2DPointList)
 public:
     explicit C2DPointList(const CPointList* layoutFrom = nullptr);
     using CTypedPointList::operator=;
     C2DPointList& operator=(const C2DPointList& other) { return CPointList::operator=(other), *this; }
-};
-
-/// The element kinds of the lists above, as streams name them.
-class C3DPointMethods : public CPointMethods<C3DTPoint<float>> {
-    DECLARE_SERIAL(C3DPointMethods)
-    uint32_t GetType() const override { return "3DPT"_4cc; }
-};
-class C3DVectorMethods : public CPointMethods<C3DTVector<float>> {
-    DECLARE_SERIAL(C3DVectorMethods)
-    uint32_t GetType() const override { return "3DVE"_4cc; }
-};
-class C2DPointMethods : public CPointMethods<C2DTPoint<float>> {
-    DECLARE_SERIAL(C2DPointMethods)
-    uint32_t GetType() const override { return "2DPT"_4cc; }
 };

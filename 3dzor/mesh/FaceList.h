@@ -308,8 +308,8 @@ public:
     /// those get POINT_REMOVED.
     int GraphRemoveFaceReference(const CGeomInfo* info, int face, bool flagRemoved);
 
-    /// Visits the groups of valid faces connected by edges or by points; see CFaceTagger. Returns their number. The graph
-    /// it uses stays in use.
+    /// Visits the groups of valid faces connected by edges or by points; see CFaceTagger. Returns their number. The
+    /// graph it uses stays in use.
     unsigned TagFaces(CGeomInfo* info, CFaceTagger& tagger, bool byEdges);
     /// Whether the faces hang together by their points. Takes a use of the point-to-face graph that it keeps.
     bool AreFacesConnected(const CGeomInfo* info, std::span<const int> faces);

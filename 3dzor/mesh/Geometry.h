@@ -3,8 +3,8 @@
 #include "3dzor/mesh/Point.h"
 #include <span>
 
-/// Decodes an axis-swap code: bits 0x7 exchange two axes (1 x with y, 2 x with z, 4 y with z), then bits 0x70 negate one
-/// (0x10 x, 0x20 y, 0x40 z). Axes are 0 to 2, -1 for none. False for code 0 and for several bits of one kind.
+/// Decodes an axis-swap code: bits 0x7 exchange two axes (1 x with y, 2 x with z, 4 y with z), then bits 0x70 negate
+/// one (0x10 x, 0x20 y, 0x40 z). Axes are 0 to 2, -1 for none. False for code 0 and for several bits of one kind.
 bool GetXYZSwap(unsigned code, int& first, int& second, int& negated);
 
 /// Shape of a triangle: 1 when equilateral, 0 when degenerate.

@@ -4,8 +4,8 @@
 
 struct CQuaternion;
 
-/// A 4 x 4 matrix, m[row][column], applied to points as columns: p' = M p, translation in the last column. A * B applies B
-/// first.
+/// A 4 x 4 matrix, m[row][column], applied to points as columns: p' = M p, translation in the last column. A * B
+/// applies B first.
 template <class T> class C4x4TMatrix {
 public:
     T m[4][4];
@@ -46,8 +46,8 @@ public:
     void Scale(const C3DTVector<T>& v) { Scale(v.x, v.y, v.z); }
     /// Divides the scale out of the columns unless the squared length of the scale vector is 1 within 0.005.
     void RemoveScale();
-    /// The rotation by an angle in radians about an axis. It turns clockwise seen from the axis' tip: the transpose of the
-    /// usual formula, as the quaternions of this library do.
+    /// The rotation by an angle in radians about an axis. It turns clockwise seen from the axis' tip: the transpose of
+    /// the usual formula, as the quaternions of this library do.
     void SetRotation(double angle, double x, double y, double z);
     void SetRotation(double angle, const C3DTVector<T>& axis) { SetRotation(angle, axis.x, axis.y, axis.z); }
     /// this = this * rotation

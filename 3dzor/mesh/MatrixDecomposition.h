@@ -4,11 +4,11 @@
 
 /// An affine matrix taken apart: M = T U^-1 K U Q F.
 struct _MatrixDecomposition {
-    C3DTVector<float> translation;  // T
-    C3DTVector<float> scale;        // K: stretch factors along the stretch axes
-    CQuaternion rotation;           // Q
-    CQuaternion scaleRotation;      // U: turns the stretch axes onto x, y, z
-    double determinantSign = 1;     // F: -1 for a mirroring matrix
+    C3DTVector<float> translation; // T
+    C3DTVector<float> scale;       // K: stretch factors along the stretch axes
+    CQuaternion rotation;          // Q
+    CQuaternion scaleRotation;     // U: turns the stretch axes onto x, y, z
+    double determinantSign = 1;    // F: -1 for a mirroring matrix
 };
 
 void Decompose(const C4x4TMatrix<float>& m, _MatrixDecomposition& parts);

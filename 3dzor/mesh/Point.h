@@ -8,20 +8,20 @@ template <class T> class C4x4TMatrix;
 
 /// Property bits of mesh points and channel values.
 enum _POINT_PROPERTIES : unsigned {
-    POINT_REMOVED = 0x2,                   // used by no valid face; goes at the next clean-up
-    POINT_UNSET = 0x4,                     // a channel value that was never given
-    POINT_GENERATED = 0x8,                 // a normal computed from the faces
-    POINT_BORDER = 0x10,                   // end of an edge with exactly one face
-    POINT_SHARED_EDGE = 0x20,              // end of an edge with two or more faces
-    POINT_NEAR_BORDER = 0x40,              // joined by an edge to a border point
-    POINT_3D_CORNER = 0x100,               // the faces around the point bend sharply
-    POINT_2D_CORNER = 0x200,               // the open border turns sharply here
-    POINT_UV_SEAM = 0x1000,                // corners use different texture coordinates
-    POINT_VC_BOUNDARY = 0x2000,            // corners use different colours
-    POINT_NORMAL_BREAK = 0x4000,           // corners use different normals
-    POINT_SMOOTH_SPLIT = 0x8000,           // the faces form several smoothing groups
-    POINT_UV_SEAM_MULTIPLE = 0x10000,      // three or more texture coordinates meet
-    POINT_SHARE_COPLANAR_FACES = 0x20000,  // all faces around the point lie in one plane
+    POINT_REMOVED = 0x2,                  // used by no valid face; goes at the next clean-up
+    POINT_UNSET = 0x4,                    // a channel value that was never given
+    POINT_GENERATED = 0x8,                // a normal computed from the faces
+    POINT_BORDER = 0x10,                  // end of an edge with exactly one face
+    POINT_SHARED_EDGE = 0x20,             // end of an edge with two or more faces
+    POINT_NEAR_BORDER = 0x40,             // joined by an edge to a border point
+    POINT_3D_CORNER = 0x100,              // the faces around the point bend sharply
+    POINT_2D_CORNER = 0x200,              // the open border turns sharply here
+    POINT_UV_SEAM = 0x1000,               // corners use different texture coordinates
+    POINT_VC_BOUNDARY = 0x2000,           // corners use different colours
+    POINT_NORMAL_BREAK = 0x4000,          // corners use different normals
+    POINT_SMOOTH_SPLIT = 0x8000,          // the faces form several smoothing groups
+    POINT_UV_SEAM_MULTIPLE = 0x10000,     // three or more texture coordinates meet
+    POINT_SHARE_COPLANAR_FACES = 0x20000, // all faces around the point lie in one plane
     POINT_SHARE_SEVERAL_MATERIALS = 0x40000,
 };
 
@@ -48,10 +48,18 @@ struct C4DPoint {
     explicit C4DPoint(int n) : count(n) {}
     void Init(int n) { *this = C4DPoint(n); }
 
-    C4DPoint& operator+=(const C4DPoint& p) { return Apply(p, [](double a, double b) { return a + b; }); }
-    C4DPoint& operator-=(const C4DPoint& p) { return Apply(p, [](double a, double b) { return a - b; }); }
-    C4DPoint& operator*=(const C4DPoint& p) { return Apply(p, [](double a, double b) { return a * b; }); }
-    C4DPoint& operator/=(const C4DPoint& p) { return Apply(p, [](double a, double b) { return a / b; }); }
+    C4DPoint& operator+=(const C4DPoint& p) {
+        return Apply(p, [](double a, double b) { return a + b; });
+    }
+    C4DPoint& operator-=(const C4DPoint& p) {
+        return Apply(p, [](double a, double b) { return a - b; });
+    }
+    C4DPoint& operator*=(const C4DPoint& p) {
+        return Apply(p, [](double a, double b) { return a * b; });
+    }
+    C4DPoint& operator/=(const C4DPoint& p) {
+        return Apply(p, [](double a, double b) { return a / b; });
+    }
     C4DPoint& operator/=(double s) {
         for (int i = 0; i < count; i++) v[i] /= s;
         return *this;
@@ -76,16 +84,15 @@ template <class T> struct C3DTPoint : CPt {
 
     C3DTPoint() = default;
     template <class A, class B, class C>
-        requires(std::is_arithmetic_v<A> && std::is_arithmetic_v<B> && std::is_arithmetic_v<C>)
-    C3DTPoint(A ax, B ay, C az) : x(T(ax)), y(T(ay)), z(T(az)) {}
+    requires(std::is_arithmetic_v<A>&& std::is_arithmetic_v<B>&& std::is_arithmetic_v<C>) C3DTPoint(A ax, B ay, C az)
+        : x(T(ax)), y(T(ay)), z(T(az)) {}
     /// The point moved by the matrix, translation included.
     C3DTPoint(const C3DTPoint& p, const C4x4TMatrix<float>& m) : C3DTPoint(p) {
         flags = 0;
         MatrixTransform(m);
     }
     template <class U>
-        requires(!std::is_same_v<T, U>)
-    explicit C3DTPoint(const C3DTPoint<U>& p) : x(T(p.x)), y(T(p.y)), z(T(p.z)) {}
+    requires(!std::is_same_v<T, U>) explicit C3DTPoint(const C3DTPoint<U>& p) : x(T(p.x)), y(T(p.y)), z(T(p.z)) {}
 
     T& operator[](int axis) { return axis == 0 ? x : axis == 1 ? y : z; }
     T operator[](int axis) const { return axis == 0 ? x : axis == 1 ? y : z; }

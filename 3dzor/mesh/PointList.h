@@ -75,9 +75,9 @@ public:
     /// Points for which "all bits of the mask are set" is `value`.
     int GetNumberOfPoints(_POINT_PROPERTIES mask, bool value) const;
 
-    /// Removes the points flagged POINT_REMOVED, after flagging those that no valid face uses when faces are given. `map`
-    /// receives each old point's new index, 0xFFFFFFFF for a removed one, and is emptied when nothing was removed. The
-    /// caller renumbers the faces.
+    /// Removes the points flagged POINT_REMOVED, after flagging those that no valid face uses when faces are given.
+    /// `map` receives each old point's new index, 0xFFFFFFFF for a removed one, and is emptied when nothing was
+    /// removed. The caller renumbers the faces.
     bool Clean(const CFaceList* faces, CUIntArray* map);
     /// Flags with POINT_REMOVED the points that no valid face uses; with `keep`, flags set before stay.
     void SetInvalidPoints(const CFaceList& faces, bool keep);
@@ -112,8 +112,9 @@ public:
     void ConstructElement(void* element) const override { new (element) Point(); }
 };
 
-/// A point list of one kind. Point brings To4DPoint(C4DPoint&) and assignment from a C4DPoint.
-template <class Point> class CTypedPointList : public CPointList {
+/// A point list of one kind. Point brings To4DPoint(C4DPoint&) and assignment from a C4DPoint, Methods derives from
+/// CPointMethods<Point>.
+template <class Point, class Methods> class CTypedPointList : public CPointList {
 public:
     using CPointList::operator=;
 
@@ -144,5 +145,5 @@ public:
     void From4DPoint(int i, const C4DPoint& p) override { GetPoints()[i] = p; }
 
 protected:
-    using CPointList::CPointList;
+    explicit CTypedPointList(const CPointList* layoutFrom) : CPointList(new Methods, layoutFrom) {}
 };

@@ -30,7 +30,8 @@ public:
 
     /// The mirror image of an edge given with its smaller point first, if the list has such an edge (its point-to-face
     /// graph must be in use). It comes smaller point first too, or with `keepOrder` as the images of the edge's points.
-    SymetricEdgeInfo GetSymetricEdge(const CFaceList* faces, const C3DEdge& edge, C3DEdge& mirror, bool keepOrder) const;
+    SymetricEdgeInfo GetSymetricEdge(const CFaceList* faces, const C3DEdge& edge, C3DEdge& mirror,
+                                     bool keepOrder) const;
 
 private:
     std::vector<int> m_mirror;

@@ -18,7 +18,8 @@ public:
 
     CSimpleCollection() = default;
     /// The lists are runs of the values.
-    CSimpleCollection(std::vector<T> values, std::vector<CRun> runs) : m_values(std::move(values)), m_runs(std::move(runs)) {
+    CSimpleCollection(std::vector<T> values, std::vector<CRun> runs)
+        : m_values(std::move(values)), m_runs(std::move(runs)) {
         for (const CRun& run : m_runs) m_used += run.count;
     }
 
