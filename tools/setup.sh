@@ -1,0 +1,35 @@
+# Sourced by ./ombrevax and ./test: installs what the build lacks. Talks on standard error only.
+
+# need PACKAGE...: names the Debian packages that are missing and installs them, with sudo where that is needed.
+need() {
+    command -v dpkg-query >/dev/null || return 0 # another system: the build itself tells what it lacks
+    local missing=() package
+    for package in "$@"; do
+        [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
+    done
+    [ ${#missing[@]} -gt 0 ] || return 0
+    echo "Installing what the build needs: ${missing[*]}" >&2
+    local admin=()
+    [ "$(id -u)" = 0 ] || admin=(sudo)
+    {
+        "${admin[@]}" apt-get update -qq &&
+            "${admin[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}"
+    } >&2 || {
+        echo "These packages could not be installed; please install them by hand: ${missing[*]}" >&2
+        return 1
+    }
+}
+
+build_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev)
+test_packages=(libgtest-dev libgmock-dev)
+
+# build PRESET: configures and builds quietly; the log is shown when it fails.
+build() {
+    local log=build/$1.log
+    mkdir -p build
+    if ! { cmake --preset "$1" && cmake --build --preset "$1"; } >"$log" 2>&1; then
+        tail -n 40 "$log" >&2
+        echo "The build failed; the whole log is in $log" >&2
+        return 1
+    fi
+}
