@@ -1,0 +1,12 @@
+#pragma once
+
+#include "zortools/foundation/ArchiveEx.h"
+
+/// Base of every class that can be stored. Such objects are read and written through a CArchiveEx only.
+class CObjectEx : public CObject {
+public:
+    virtual void Serialize(CArchiveEx&) {}
+
+private:
+    void Serialize(CArchive& archive) final { Serialize(static_cast<CArchiveEx&>(archive)); }
+};
