@@ -37,7 +37,7 @@ public:
 
     /// How many valid faces use each material, on their back sides too when asked and the list has such materials. The
     /// map stays the list's; SetMaterialID and SetBackFaceMaterial do not update it (see DeleteMaterialsHashMap).
-    const CMaterialCounts* GetMaterialsHashMap(const CGeomInfo* geom, bool backFaces = false);
+    CMaterialCounts* GetMaterialsHashMap(const CGeomInfo* geom, bool backFaces = false);
     void DeleteMaterialsHashMap();
     /// True when some face used the old material.
     bool ReplaceMaterial(unsigned oldID, unsigned newID);

@@ -134,3 +134,5 @@ struct CChannelInfo {
     }
     bool operator==(const CChannelInfo&) const = default;
 };
+
+inline uint32_t HashKey(const CChannelInfo& info) { return (info.id + info.type) * 16; }
