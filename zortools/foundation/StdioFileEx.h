@@ -88,5 +88,6 @@ private:
     uint32_t m_flags = 0;
     unsigned m_codePage = 0;
     bool m_isUnicode = false;
+    uint64_t m_markLength = 0; // a text starts behind its byte-order mark
     uint64_t m_charCount = 0;
 };

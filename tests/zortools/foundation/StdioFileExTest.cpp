@@ -79,9 +79,7 @@ TEST(StdioFileEx, ReadsAndWritesAnywhere) {
     std::string expected;
     CStdioFileEx file(folder.File("data"), CFile::modeCreate | CFile::modeReadWrite);
     uint32_t random = 1;
-    const auto next = [&](uint32_t limit) {
-        return (random = random * 1664525 + 1013904223) / 65536 % limit * (limit / 65536 + 1);
-    };
+    const auto next = [&](uint32_t limit) { return (random = random * 1664525 + 1013904223) / 2 % limit; };
     for (int step = 0; step < 300; step++) {
         const size_t at = next(static_cast<uint32_t>(expected.size()) + 1), count = next(4) ? next(5000) : next(600000);
         file.Seek(static_cast<int64_t>(at), CFile::begin);
