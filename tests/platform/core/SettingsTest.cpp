@@ -1,34 +1,15 @@
 #include "platform/core/Settings.h"
+#include "tests/TemporaryFolder.h"
 
-#include <filesystem>
-#include <fstream>
 #include <gtest/gtest.h>
-#include <sstream>
 #include <thread>
 
 namespace {
 
 class SettingsTest : public testing::Test {
 protected:
-    SettingsTest() {
-        std::string name = (std::filesystem::temp_directory_path() / "settings-XXXXXX").native();
-        folder = mkdtemp(name.data());
-        path = folder / "sub" / "settings.ini";
-    }
-    ~SettingsTest() override { std::filesystem::remove_all(folder); }
-
-    CString Path() const { return FromUtf8(path.native()); }
-    static std::string ReadFile(const std::filesystem::path& file) {
-        std::ostringstream text;
-        text << std::ifstream(file).rdbuf();
-        return text.str();
-    }
-    void WriteFile(const std::string& text) {
-        std::filesystem::create_directories(path.parent_path());
-        std::ofstream(path) << text;
-    }
-
-    std::filesystem::path folder, path;
+    TemporaryFolder folder;
+    const CString path = folder.File("sub/settings.ini");
 };
 
 TEST_F(SettingsTest, KeepsEveryKindOfValueForTheNextProcess) {
@@ -39,16 +20,16 @@ TEST_F(SettingsTest, KeepsEveryKindOfValueForTheNextProcess) {
         {L"bytes", std::vector{std::byte(0), std::byte(0xAB)}},
         {L"a \"mark\" = \\", std::monostate()},
     };
-    CSettings written(Path());
+    CSettings written(path);
     for (const auto& [name, value] : values) ASSERT_TRUE(written.SetValue(L"Software\\Maker", name, value));
-    CSettings read(Path());
+    CSettings read(path);
     for (const auto& [name, value] : values) EXPECT_EQ(read.GetValue(L"software/maker/", name), value) << ToUtf8(name);
     EXPECT_EQ(read.GetValueNames(L"Software/Maker").size(), values.size());
     EXPECT_FALSE(read.GetValue(L"Software/Maker", L"missing"));
 }
 
 TEST_F(SettingsTest, KeysAreFolders) {
-    CSettings settings(Path());
+    CSettings settings(path);
     settings.SetValue(L"A/B/C", L"x", 1u);
     settings.SetValue(L"A/BC", L"x", 1u);
     EXPECT_TRUE(settings.CreateKey(L"A/b/D"));
@@ -65,14 +46,14 @@ TEST_F(SettingsTest, KeysAreFolders) {
 
 TEST_F(SettingsTest, SetsADamagedFileAside) {
     const std::string damaged = "[Key]\n\"good\" = 7\n\"bad\" = \"no end\n\x01\x02\n\"odd\" = bytes 0ax";
-    WriteFile(damaged);
-    CSettings settings(Path());
+    folder.Write("sub/settings.ini", damaged);
+    CSettings settings(path);
     EXPECT_EQ(settings.GetValue(L"Key", L"good"), SettingValue(7u));
     EXPECT_FALSE(settings.GetValue(L"Key", L"bad"));
-    EXPECT_EQ(ReadFile(path), damaged) << "reading changes nothing";
+    EXPECT_EQ(folder.Read("sub/settings.ini"), damaged) << "reading changes nothing";
     EXPECT_TRUE(settings.SetValue(L"Key", L"new", 8u));
-    EXPECT_EQ(ReadFile(path.native() + ".damaged"), damaged);
-    CSettings again(Path());
+    EXPECT_EQ(folder.Read("sub/settings.ini.damaged"), damaged);
+    CSettings again(path);
     EXPECT_EQ(again.GetValue(L"Key", L"good"), SettingValue(7u));
     EXPECT_EQ(again.GetValue(L"Key", L"new"), SettingValue(8u));
 }
@@ -82,21 +63,21 @@ TEST_F(SettingsTest, ChangesOfOthersAreNeitherLostNorMissed) {
     std::vector<std::thread> threads;
     for (int p = 0; p < kProcesses; p++) {
         threads.emplace_back([&, p] {
-            CSettings settings(Path());
+            CSettings settings(path);
             for (uint32_t i = 0; i < kValues; i++)
                 settings.SetValue(L"Key", L"v" + CString(wchar_t(L'a' + p), int(i) + 1), i);
         });
     }
     for (auto& thread : threads) thread.join();
-    CSettings settings(Path());
+    CSettings settings(path);
     EXPECT_EQ(settings.GetValueNames(L"Key").GetSize(), kProcesses * kValues);
-    CSettings(Path()).SetValue(L"Key", L"va", 99u);
+    CSettings(path).SetValue(L"Key", L"va", 99u);
     EXPECT_EQ(settings.GetValue(L"Key", L"va"), SettingValue(99u));
 }
 
 TEST_F(SettingsTest, ReportsWhatCannotBeSaved) {
-    WriteFile("");
-    CSettings settings(Path() + L"/settings.ini"); // below a file
+    folder.Write("sub/settings.ini", "");
+    CSettings settings(path + L"/settings.ini"); // below a file
     EXPECT_FALSE(settings.SetValue(L"Key", L"x", 1u));
     EXPECT_FALSE(settings.GetValue(L"Key", L"x"));
 }
