@@ -122,6 +122,24 @@ private:
     /// Untyped values came from streams that stored no kinds; their texts are wide or narrow.
     enum Legacy : uint32_t { typed, untypedWide, untypedNarrow };
 
+    struct Chunk {
+        uint32_t id = 0;
+        uint32_t kind = 0;
+        std::span<const std::byte> value; // in the block; null when there is no such chunk
+
+        size_t GetPackedSize() const;
+        bool IsPresent() const { return value.data() != nullptr; }
+    };
+    class CMerger;
+
+    Chunk ChunkAt(size_t offset) const;
+    Chunk FindChunk(uint32_t id) const;
+    bool IsOfKind(const Chunk& chunk, uint32_t kind) const { return m_legacyMode != typed || chunk.kind == kind; }
+    template <class T> bool GetValue(uint32_t id, uint32_t kind, T& value, T fallback) const;
+    bool GetText(uint32_t id, uint32_t kind, CString& text, const CString& fallback) const;
+    bool IsWide(const Chunk& chunk) const;
+    bool Adopt(std::span<const std::byte> block);
+
     std::vector<std::byte> m_block;
     uint32_t m_legacyMode = typed;
 };

@@ -50,10 +50,19 @@ public:
     }
 
     /// Copies an element in; past the end this does nothing.
-    void SetAt(int index, const void* element);
+    void SetAt(int index, const void* element) {
+        if (index >= m_size) return;
+        if (m_holdsObjects)
+            m_methods->CopyElement(Address(index), element);
+        else
+            std::memcpy(Address(index), element, m_elementSize);
+    }
     void SetAtGrow(int index, const void* element, int growBy = -1);
     /// Returns the new element's index.
-    int Add(const void* element, int growBy = -1);
+    int Add(const void* element, int growBy = -1) {
+        SetAtGrow(m_size, element, growBy);
+        return m_size - 1;
+    }
     /// Inserts `count` copies of an element, or new ones when it is null.
     void InsertAt(int index, const void* element, int count = 1);
     void InsertAt(int index, const CElementArray& other);
@@ -81,7 +90,8 @@ private:
     void Construct(int first, int last);
     void Destruct(int first, int last);
     void CopyElements(int to, int from, int count, const CElementArray& other);
-    void OpenGap(int index, int count);
+    /// Moves the elements behind the old ones in before `index`.
+    void MoveEndTo(int index, int oldSize);
 
     struct CFree {
         void operator()(std::byte* block) const { std::free(block); }
@@ -89,6 +99,7 @@ private:
     CRef<CElementMethods> m_methods;
     std::unique_ptr<std::byte[], CFree> m_data;
     size_t m_elementSize = 0;
+    bool m_holdsObjects = false;
     int m_size = 0;
     int m_capacity = 0;
     int m_growBy = 0;

@@ -9,6 +9,7 @@
 /// Says what the elements of a CElementArray are; all arrays of one kind may share it. A stream names the class, so a
 /// concrete one is serialisable.
 class CElementMethods : public CInstanciatedObject, public CObjectEx {
+    DECLARE_SERIAL(CElementMethods)
 public:
     /// False for elements that are plain bytes. Those are constructed, but copied, moved and stored as bytes.
     virtual bool IsObject() const { return false; }

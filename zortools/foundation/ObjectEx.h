@@ -4,6 +4,7 @@
 
 /// Base of every class that can be stored. Such objects are read and written through a CArchiveEx only.
 class CObjectEx : public CObject {
+    DECLARE_SERIAL(CObjectEx)
 public:
     virtual void Serialize(CArchiveEx&) {}
 

@@ -32,8 +32,8 @@ public:
         SetAt(index, value);
     }
 
-    /// New entries are 0.
-    void SetSize(uint32_t size);
+    /// New entries are 0. A `growBy` from 0 on is kept for the stream.
+    void SetSize(uint32_t size, int growBy = -1);
     void RemoveAll() { SetSize(0); }
     void RemoveAt(uint32_t index);
     void FreeExtra();
@@ -45,5 +45,5 @@ public:
 private:
     std::vector<uint32_t> m_low;
     std::vector<uint64_t> m_high; // the entries after those of m_low
-    uint32_t m_growBy = 0;        // kept for the stream
+    uint32_t m_growBy = 0;
 };

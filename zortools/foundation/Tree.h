@@ -72,13 +72,13 @@ public:
     static int GetDepth(const CTreeNode* node);
     /// The number of children, or of all nodes below.
     int GetChildNbr(const CTreeNode* node, bool directOnly) const;
-    /// The parent of `a` when it is `b` or stands below `b`, else null.
+    /// The parent of `a` when `b` is that node or stands below it, else null.
     static CTreeNode* GetCommonParent(const CTreeNode* a, const CTreeNode* b);
 
     /// Walks the subtree of `top`, itself left out:
     /// `for (auto* node = tree.GetFirstNode(top); node; node = tree.GetNextNode(node, top))`.
     CTreeNode* GetFirstNode(const CTreeNode* top) const { return GetChild(top ? top : m_root); }
-    CTreeNode* GetNextNode(const CTreeNode* node, const CTreeNode* top = nullptr) const;
+    static CTreeNode* GetNextNode(const CTreeNode* node, const CTreeNode* top = nullptr);
 
     /// Links a node that has no links, as the parent's last or first child.
     void AddChild(CTreeNode* parent, CTreeNode* child, bool atEnd);
@@ -95,7 +95,7 @@ public:
     void DeleteChilds(CTreeNode* first);
     /// Deletes all but the root.
     void DeleteAll();
-    /// Puts a node without links in the place of another, which keeps its children.
+    /// Puts a node without links in the place of another. Each keeps its children.
     bool ReplaceNode(CTreeNode* newNode, CTreeNode* oldNode, bool deleteOld);
 
     /// The copies become last children of the destination.
@@ -117,5 +117,11 @@ public:
     void Serialize(CArchiveEx& archive) override;
 
 private:
+    static CTreeNode* CopySubtree(const CTreeNode* top, uint32_t flags);
+    static void DeleteSubtree(CTreeNode* top);
+    static void Link(CTreeNode* parent, CTreeNode* left, CTreeNode* node);
+    void ReadNodes(CArchiveEx& archive);
+    void WriteNodes(CArchiveEx& archive) const;
+
     CTreeNode* m_root = nullptr;
 };

@@ -1,0 +1,3 @@
+#include "zortools/foundation/ObjectEx.h"
+
+IMPLEMENT_ABSTRACT(CObjectEx, CObject)
