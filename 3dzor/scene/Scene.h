@@ -6,7 +6,7 @@
 #include "3dzor/scene/SceneNode.h"
 #include "zortools/foundation/FileNameSpec.h"
 #include "zortools/foundation/Tree.h"
-#include "zortools/foundation/UserTexts.h"
+#include "zortools/foundation/Units.h"
 
 class CParserSceneInfo;
 class CSceneExportOptions;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "3dzor/scene/SceneImportOptions.h"
-#include "zortools/foundation/UserTexts.h"
+#include "zortools/foundation/Units.h"
 
 class C3DScene;
 
