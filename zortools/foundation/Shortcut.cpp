@@ -13,12 +13,12 @@ namespace {
 
 constexpr std::string_view kFileUrl = "file://";
 
-/// Puts a backslash before each of the characters.
+/// Puts a backslash before each of the characters; a line end becomes "\n".
 std::string Escape(std::string_view text, std::string_view characters) {
     std::string escaped;
     for (const char c : text) {
         if (characters.find(c) != characters.npos) escaped += '\\';
-        escaped += c;
+        escaped += c == '\n' ? 'n' : c;
     }
     return escaped;
 }
@@ -115,7 +115,7 @@ bool CShortcut::CreateShortcut(const CString& shortcutFile, const CString& targe
     const CString name = fileStripPathAndExtension(shortcutFile);
     std::string text = "[Desktop Entry]\n";
     const auto add = [&](std::string_view key, std::string_view value) {
-        if (!value.empty()) text.append(key).append("=").append(Escape(value, "\\")) += '\n';
+        if (!value.empty()) text.append(key).append("=").append(Escape(value, "\\\n")) += '\n';
     };
     add("Name", ToUtf8(name));
     add("Comment", ToUtf8(description.IsEmpty() ? fileStripPath(target) : description));

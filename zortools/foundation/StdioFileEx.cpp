@@ -45,7 +45,7 @@ bool CStdioFileEx::Open(const CString& path, uint32_t flags, CFileException* rea
     try {
         LoadMore();
         const std::string_view start(m_window.get(), m_end);
-        m_at = GetMarkLength(start);
+        m_at = m_markLength = GetMarkLength(start);
         if (m_at == 2) ConvertUtf16(start[0] == '\xFE');
     } catch (const CFileException& failure) {
         if (reason) *reason = failure;
@@ -69,7 +69,7 @@ void CStdioFileEx::Abort() {
     m_disk.reset();
     m_window.reset();
     m_capacity = m_at = m_end = 0;
-    m_start = m_diskPosition = m_charCount = 0;
+    m_start = m_diskPosition = m_markLength = m_charCount = 0;
     m_changed = m_whole = m_isUnicode = false;
 }
 
@@ -161,8 +161,9 @@ void CStdioFileEx::Write(const void* bytes, size_t count) {
 
 uint64_t CStdioFileEx::Seek(int64_t offset, SeekPosition from) {
     const uint64_t base = from == begin ? 0 : from == current ? GetPosition() : GetLength();
-    const uint64_t target = base + static_cast<uint64_t>(offset);
+    uint64_t target = base + static_cast<uint64_t>(offset);
     if (offset < 0 && target > base) throw CFileException(CFileException::genericException, m_path);
+    target = std::max(target, m_markLength);
     if (target >= m_start && target <= m_start + m_end) {
         m_at = static_cast<size_t>(target - m_start);
     } else if (m_whole) {
@@ -203,6 +204,7 @@ void CStdioFileEx::ConvertUtf16(bool bigEndian) {
         for (char16_t& unit : units) unit = static_cast<char16_t>(unit << 8 | unit >> 8);
     const std::string text = ToUtf8(FromUtf16(units));
     m_isUnicode = true;
+    m_markLength = 0;
     m_charCount = units.size();
     m_at = m_end = 0;
     m_start = 0;

@@ -15,11 +15,9 @@
 /// an exception there, `Abort` or the destructor leave the old file as it was.
 class CStdioFileEx : public CFile {
 public:
-    enum TextFlags : uint32_t {
-        typeText = 0x4000,       ///< heeds and skips the byte-order mark when reading
-        typeBinary = 0x8000,     ///< the default
-        writeUtf16 = 0x10000000, ///< writes text as UTF-16 with a byte-order mark
-    };
+    // Beside the flags of `CFile`:
+    static constexpr uint32_t typeText = 0x4000;       ///< heeds the byte-order mark when reading
+    static constexpr uint32_t writeUtf16 = 0x10000000; ///< writes text as UTF-16 with a byte-order mark
     static constexpr unsigned kUtf8 = 65001, kWindows1252 = 1252;
 
     CStdioFileEx();
@@ -90,5 +88,6 @@ private:
     uint32_t m_flags = 0;
     unsigned m_codePage = 0;
     bool m_isUnicode = false;
+    uint64_t m_markLength = 0; // a text starts behind its byte-order mark
     uint64_t m_charCount = 0;
 };

@@ -90,7 +90,7 @@ CString GetUniqueName(CHashTable<CString>& used, const CString& base, int maxLen
     };
     CString name = maxLength < 1 ? base : base.Left(maxLength);
     if (name.IsEmpty() || used.IsFound(name)) {
-        constexpr int kTriedInTurn = 100;
+        constexpr int kTriedInTurn = 16;
         int last = 0; // the lowest number that may be free
         while (last < kTriedInTurn && used.IsFound(candidate(last))) last++;
         if (last == kTriedInTurn) {
