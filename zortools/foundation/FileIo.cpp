@@ -65,7 +65,7 @@ CFileParser* CFileIo::InitParser() {
 void CFileIo::CloseParser() { m_parser.reset(); }
 
 CString CFileIo::GetPreferencesFilePath() {
-    return GetUserPreferencesPath(true) + GetInternalProductName() + L"io.prefs";
+    return GetUserPreferencesPath(false) + GetInternalProductName() + L"io.prefs";
 }
 
 bool CFileIo::LoadIoParameters(bool loading, CCustomData& data, unsigned classCode) const {
@@ -75,6 +75,7 @@ bool CFileIo::LoadIoParameters(bool loading, CCustomData& data, unsigned classCo
 bool CFileIo::SaveIoParameters(bool loading, CCustomData& data, unsigned classCode) const {
     if (IsFlagSet(FILE_PARSER_DEFAULT_OPTIONS)) return true;
     data.SetUInt("IOCL"_4cc, classCode);
+    GetUserPreferencesPath(true);
     return data.SaveToPrefs(GetPreferencesFilePath(), classCode, loading);
 }
 

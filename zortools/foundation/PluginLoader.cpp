@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <dlfcn.h>
+#include <link.h>
 #include <map>
 #include <set>
 
@@ -20,29 +21,34 @@ std::map<std::pair<CString, CString>, void*> plugins; // by path and entry name;
 std::set<unsigned> wantedClasses;
 CString pluginsFolder;
 
-/// The release that the file says it was built for; empty when it says nothing.
-std::string ReadRelease(const CString& path) {
-    CFile file;
-    if (!file.Open(path, CFile::modeRead)) return {};
-    std::string bytes(file.GetLength(), 0);
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
-    const size_t mark = bytes.find(ZORTOOLS_PLUGIN_MARK);
-    return mark == bytes.npos ? std::string() : bytes.c_str() + mark + std::strlen(ZORTOOLS_PLUGIN_MARK);
+/// False for a file that was cut short: the system would crash on loading it.
+bool IsWholeLibrary(const std::string& bytes) {
+    ElfW(Ehdr) header;
+    if (bytes.size() < sizeof header || !bytes.starts_with(ELFMAG)) return false;
+    std::memcpy(&header, bytes.data(), sizeof header);
+    const size_t tables = size_t(header.e_shnum) * header.e_shentsize; // the last thing in the file
+    return header.e_shoff <= bytes.size() && tables <= bytes.size() - header.e_shoff;
 }
 
 void* Load(const CString& path, const CString& entryName) {
-    const std::string release = ReadRelease(path);
-    if (release.empty()) return nullptr; // some other library
-    if (release != ZORTOOLS_RELEASE) {
-        CMessageBox(FormatString(5148, path, release, ZORTOOLS_RELEASE), MB_OK);
+    const auto refuse = [&](const CString& reason) {
+        WarningBox(FormatString(5351, fileStripPath(path)), reason);
         return nullptr;
-    }
+    };
+    CFile file;
+    if (!file.Open(path, CFile::modeRead)) return refuse(LoadStringW(5347));
+    std::string bytes(file.GetLength(), 0);
+    bytes.resize(file.Read(bytes.data(), bytes.size()));
+    if (!IsWholeLibrary(bytes)) return refuse(LoadStringW(5348));
+
+    const size_t mark = bytes.find(ZORTOOLS_PLUGIN_MARK);
+    if (mark == bytes.npos) return nullptr; // a library that plug-ins need
+    const std::string release = bytes.c_str() + mark + std::strlen(ZORTOOLS_PLUGIN_MARK);
+    if (release != ZORTOOLS_RELEASE) return refuse(FormatString(5148, path, release, ZORTOOLS_RELEASE));
+
     CSharedLibrary library;
     CString reason;
-    if (!library.Open(path, &reason)) {
-        CMessageBox(reason, MB_OK);
-        return nullptr;
-    }
+    if (!library.Open(path, &reason)) return refuse(reason);
     void* entry = reinterpret_cast<void*>(library.Find<void()>(ToUtf8(entryName).c_str()));
     if (entry) library.Release();
     return entry;

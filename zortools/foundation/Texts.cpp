@@ -6,11 +6,11 @@ namespace {
 
 constexpr TextEntry kTexts[] = {
     {5148,
-     L"Plug-ins contained in file %s\nuse libraries release %d.%d.\n\nThey cannot be used with this release of the "
-     L"software\nwhich uses libraries release %d.%d.",
-     L"Les modules du fichier %s\nutilisent la version %d.%d des bibliothèques.\n\nIls ne peuvent pas être utilisés "
+     L"Plug-ins contained in file %s\nuse libraries release %s.\n\nThey cannot be used with this release of the "
+     L"software\nwhich uses libraries release %s.",
+     L"Les modules du fichier %s\nutilisent la version %s des bibliothèques.\n\nIls ne peuvent pas être utilisés "
      L"avec "
-     L"cette version du logiciel\nqui utilise la version %d.%d des bibliothèques."},
+     L"cette version du logiciel\nqui utilise la version %s des bibliothèques."},
     {5150, L"Files are created in <b>%s</b> directory.", L"Les fichiers sont créés dans le dossier <b>%s</b>."},
     {5151, L"Files are created in the source files directories.",
      L"Les fichiers sont créés dans les dossiers des fichiers source."},
