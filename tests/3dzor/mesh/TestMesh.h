@@ -5,6 +5,8 @@
 #include "3dzor/mesh/GeomInfo.h"
 #include "zortools/foundation/ArchiveEx.h"
 
+#include <gtest/gtest.h>
+
 #include <initializer_list>
 #include <vector>
 
@@ -77,6 +79,8 @@ template <class Object> void LoadDamaged(const std::vector<std::byte>& bytes) {
             Load(*object, damaged);
             return true;
         } catch (const CArchiveException&) {
+            return false;
+        } catch (const CFileException&) { // from records of further data
             return false;
         }
     };
