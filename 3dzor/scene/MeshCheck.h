@@ -10,6 +10,7 @@ struct CMeshRepairs {
     size_t faces = 0;         ///< without an area: too few different corners, or corners that are no points
     size_t firstFace = 0;     ///< the first of them, as the file counts
     size_t channelFaces = 0;  ///< whose values were missing: now without values
+    size_t channels = 0;      ///< that did not belong to the mesh: now removed
     size_t channelValues = 0; ///< not a number or infinite: now 0
     size_t doubledFaces = 0;  ///< with the corners and the material of an earlier one
 
