@@ -5,7 +5,7 @@
 IMPLEMENT_SERIAL(COriginalIndexMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(CBackFaceMaterialMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(CMaxFaceMethods, CElementMethods, 1)
-IMPLEMENT_SERIAL(CMaxFaceMethods2, CObject, 1)
+IMPLEMENT_SERIAL(CMaxFaceMethods2, CElementMethods, 1)
 IMPLEMENT_SERIAL(CFacePropertyMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(C3DFacePropertyMethods, CElementMethods, 1)
 
