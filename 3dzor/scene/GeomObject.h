@@ -17,8 +17,10 @@ class CDependentChannels;
 class CFaceNormalChannel;
 class CMaterialMap;
 class CPointNormalChannel;
+class CUVWChannel;
 enum _Channel3DType : uint32_t;
-enum _NormalSmoothMode : unsigned;
+enum _FACE_SORT_MODE : unsigned;
+enum _NormalSmoothMode : uint32_t;
 
 /// New channel keys by old ones, after channels were merged or renumbered.
 using CChannelRenumbering = CHashMap<CChannelInfo, CChannelInfo>;
@@ -57,9 +59,9 @@ public:
     int GetFaceNbr() const;
 
     /// The caller's reference passes to the object; the old part is released, or left to the caller, as asked.
-    void SetPointList(C3DPointList* points, bool release = true);
-    void SetFaceList(C3DFaceList* faces, bool release = true);
-    void SetChannels(CDependentChannels* channels, bool release = true);
+    virtual void SetPointList(C3DPointList* points, bool release = true);
+    virtual void SetFaceList(C3DFaceList* faces, bool release = true);
+    virtual void SetChannels(CDependentChannels* channels, bool release = true);
 
     /// The channel passes to the object; returns its index, -1 for null.
     int AddChannel(CChannel* channel);
@@ -93,8 +95,8 @@ public:
     /// Whether every face whose flags pass the test is a triangle.
     bool IsTriangular(unsigned flags = 0, bool value = true) const;
     /// The face count of each material; belongs to the face list.
-    virtual CHashMap<unsigned, unsigned>* GetMaterialsHashMap(bool backFaces = true) const;
-    bool SortFaces(int mode);
+    const CHashMap<unsigned, unsigned>* GetMaterialsHashMap(bool backFaces = true) const;
+    bool SortFaces(_FACE_SORT_MODE mode);
     bool ReplaceMaterial(uint32_t oldId, uint32_t newId);
     void FreeExtra();
     /// Gives the object lists and channels of its own where it shares them with another object. Everything that
@@ -159,8 +161,9 @@ private:
         bool valid = false;
     };
 
-    unsigned CreateUVWChannel(CMaterialMap* map, unsigned materialId);
     CBox ComputeBox(unsigned mode, unsigned flags, bool value) const;
+    CUVWChannel* CreateUVWChannel(CMaterialMap& map, uint32_t material);
+    void SerializeLists(CArchiveEx& archive);
 
     CBox m_pointBox;
     CBox m_faceBox;

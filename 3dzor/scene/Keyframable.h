@@ -58,8 +58,8 @@ public:
     bool Evaluate(int t, C3DKeyframe& key) const;
 
     void DeleteAllKeys() { m_keys.clear(); }
-    /// Removes every key at that time and returns how many there were.
-    int DeleteKey(int t);
+    /// Removes the keys at that time, of one parameter or of all, and returns how many there were.
+    int DeleteKey(int t, uint64_t id = 0);
 
     bool operator==(const C3DKeyframable& other) const;
     void SerializeKeys(CArchiveEx& archive);

@@ -107,7 +107,8 @@ public:
     void SwapCoordinates(unsigned code, bool adjust);
 
     bool Assign(const C3DKeyframe& other) override;
-    bool Evaluate(const C3DKeyframe&, const C3DKeyframe&, int, const CTimeRange&) override { return false; }
+    /// Matrices are not interpolated: the previous one holds until the next.
+    bool Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) override;
     bool operator==(const C3DKeyframe& other) const override;
     void Serialize(CArchiveEx& archive) override;
 

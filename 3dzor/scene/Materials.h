@@ -16,6 +16,7 @@ public:
     CMaterials() = default;
     CMaterials(const CMaterials&) = delete;
     CMaterials& operator=(const CMaterials&) = delete;
+    ~CMaterials() override { RemoveAll(); }
 
     /// -1 takes a new id. An id that is taken gives the material that has it.
     C3DMaterial* CreateNewMaterial(unsigned id = unsigned(-1));
@@ -37,22 +38,26 @@ public:
     void RemoveMaterial(unsigned id);
     void RemoveAll();
 
-    int GetCount() const { return int(m_materials.size()); }
-    /// Walks the table; positions end at `kEnd`.
-    unsigned GetFirst() const { return m_materials.empty() ? kEnd : 0; }
-    void GetNext(unsigned& position, unsigned& id, C3DMaterial*& material) const;
+    int GetCount() const { return int(m_materials.GetCount()); }
+    /// Walks the table in the order in which the materials came; positions end at `kEnd`.
+    unsigned GetFirst() const { return m_materials.GetFirst(); }
+    void GetNext(unsigned& position, unsigned& id, C3DMaterial*& material) const {
+        m_materials.GetNext(position, id, material);
+    }
 
     void Serialize(CArchiveEx& archive) override;
 
 private:
     friend class C3DMaterial;
+    using CGroup = std::vector<C3DMaterial*>;
 
-    C3DMaterial* Add(std::unique_ptr<C3DMaterial> material);
+    C3DMaterial* Add(std::unique_ptr<C3DMaterial> material, uint32_t id);
+    /// Make a material found, or no longer found, by its name and colour.
     void HashInsert(C3DMaterial* material);
     void HashRemove(C3DMaterial* material);
+    CGroup& GetColorGroup(const C3DMaterial& material);
 
-    std::vector<std::unique_ptr<C3DMaterial>> m_materials;
-    std::unordered_map<uint32_t, C3DMaterial*> m_byId;
-    std::unordered_multimap<std::wstring, C3DMaterial*> m_byName;
-    std::unordered_multimap<uint32_t, C3DMaterial*> m_byColor; // diffuse colour without its alpha
+    CHashMap<uint32_t, C3DMaterial*> m_materials; // owned
+    std::unordered_map<std::wstring, CGroup> m_byName;
+    std::unordered_map<uint32_t, CGroup> m_byColor;
 };

@@ -36,11 +36,13 @@ public:
 
     CCustomData& GetCustomData() { return m_data; }
 
-private:
-    friend class C3DScene;
+    /// What became of an object in that scene; null when it wasn't copied there, or the copy has gone since.
+    C3DBaseObject* GetCopyOf(uint32_t sourceId, const C3DScene* destination) const;
+    void SetCopyOf(uint32_t sourceId, C3DBaseObject* copy);
 
+private:
     CCustomData m_data;
-    std::unordered_map<uint32_t, C3DBaseObject*> m_copies; // by the source object's id; held by the destination scene
+    std::unordered_map<uint32_t, CRef<C3DBaseObject>> m_copies;
 };
 
 /// Makes a polygon mesh of whatever it copies.

@@ -59,7 +59,7 @@ public:
     void GetObjectLocalTM(int time, C4x4TMatrix<float>& matrix) const;
     /// From the object to the scene: the keys of the node and of its ancestors, and the node's pivot.
     void GetNodeTM(int time, C4x4TMatrix<float>& matrix, bool withRoot = true) const;
-    /// From the object to the parent node.
+    /// From the object to the parent's object.
     void GetNodeLocalTM(int time, C4x4TMatrix<float>& matrix) const;
 
     /// The box of the node and its subtree in the scene. `mode` joins `_BOX_MODE` and `_NODE_BOX_FLAGS`; `flags`
@@ -92,10 +92,6 @@ public:
     void Serialize(CArchiveEx& archive) override;
 
 private:
-    bool InternalGetBoundingBox(int time, C3DTPoint<float>& min, C3DTPoint<float>& max, unsigned mode,
-                                unsigned flags) const;
-    bool InternalGetCG(int time, C3DTPoint<float>& centre) const;
-
     C3DScene* m_scene = nullptr; // not owned
     C3DBaseObject* m_object = nullptr;
     uint32_t m_id;
