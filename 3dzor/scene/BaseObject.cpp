@@ -17,7 +17,8 @@ CIdCounter objectIds;
 unsigned GetInvalidated(unsigned request) {
     unsigned invalid = 0;
     if (request & (0x1 | 0x8)) invalid |= INVALID_DISPLAY | INVALID_FACE_BOX;
-    if (request & UPDATE_POINTS) invalid |= INVALID_DISPLAY | INVALID_POINT_BOX | INVALID_FACE_BOX | INVALID_GENERATED_UV;
+    if (request & UPDATE_POINTS)
+        invalid |= INVALID_DISPLAY | INVALID_POINT_BOX | INVALID_FACE_BOX | INVALID_GENERATED_UV;
     if (request & UPDATE_FACES) invalid |= INVALID_DISPLAY | INVALID_FACE_BOX | INVALID_GENERATED_UV;
     if (request & UPDATE_CHANNELS) invalid |= INVALID_GENERATED_UV;
     return invalid;

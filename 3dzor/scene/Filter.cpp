@@ -1,8 +1,8 @@
 #include "3dzor/scene/Filter.h"
 
 #include "3dzor/mesh/3DFace.h"
-#include "3dzor/scene/SceneNode.h"
 #include "3dzor/scene/GeomObject.h"
+#include "3dzor/scene/SceneNode.h"
 
 bool C3DFilter::ProcessNode(unsigned flags, const C3DSceneNode* node) {
     if (flags & FILTER_SKIP_EMPTY && node->GetBaseObject() && node->GetBaseObject()->IsFlagSet(OBJECT_EMPTY))

@@ -227,21 +227,16 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
     }
     if (points == 0 || (faces == 0 && GetKindOf() != OBJECT_CURVE)) return false;
 
-    // Channels of one type join by their rank; the last object names them.
+    // Channels with the same id are one; the others of a type join by their rank. The last object names them.
     OwnContent();
     CChannelRenumbering renumbering;
     std::vector<const CChannel*> emptied;
     for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
         const CDependentChannels& channels = *part->object->m_channels;
-        std::unordered_map<_Channel3DType, int> ranks;
-        for (int i = 0; i < channels.GetSize(); i++) {
-            const CChannel* source = channels[i];
-            if (!IsKept(*source)) continue;
-            CChannel* target = m_channels->GetChannelByIndex(ranks[source->GetType()]++, source->GetType(), true);
-            if (!target) {
-                target = source->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
-                m_channels->AddChannel(target);
-            }
+        std::vector<const CChannel*> taken;
+        const auto isFree = [&](const CChannel* target) { return std::ranges::find(taken, target) == taken.end(); };
+        const auto join = [&](const CChannel* source, CChannel* target) {
+            taken.push_back(target);
             if (std::ranges::find(emptied, target) == emptied.end()) {
                 emptied.push_back(target);
                 if (target->GetFaceList()) target->GetFaceList()->RemoveAll();
@@ -249,6 +244,26 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
             }
             renumbering.Insert(CChannelInfo(source), CChannelInfo(target));
             part->channels.emplace_back(source, target);
+        };
+        std::vector<const CChannel*> unnamed;
+        for (int i = 0; i < channels.GetSize(); i++) {
+            if (!IsKept(*channels[i])) continue;
+            CChannel* target = GetChannelByID(channels[i]->GetChannelID(), channels[i]->GetType());
+            if (target && isFree(target))
+                join(channels[i], target);
+            else
+                unnamed.push_back(channels[i]);
+        }
+        for (const CChannel* source : unnamed) {
+            int rank = 0;
+            CChannel* target;
+            do target = GetChannelByIndex(rank++, source->GetType());
+            while (target && !isFree(target));
+            if (!target) {
+                target = source->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
+                AddChannel(target);
+            }
+            join(source, target);
         }
     }
 
@@ -266,13 +281,13 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
         std::vector<bool> accepted(object.GetFaceNbr());
         for (int i = 0; i < object.GetFaceNbr(); i++) accepted[i] = accepts(&object, i);
         const auto isAccepted = [&](int i) { return size_t(i) < accepted.size() && accepted[i]; };
-        if (m_faces && object.m_faces)
-            AppendFaces(*m_faces, *object.m_faces, firstPoint, FACE_INVALID, isAccepted);
+        if (m_faces && object.m_faces) AppendFaces(*m_faces, *object.m_faces, firstPoint, FACE_INVALID, isAccepted);
         AppendPoints(*m_points, *object.m_points);
         for (const auto& [source, target] : part.channels) {
             CPointList& values = *target->GetPointList();
             const CFaceList* sourceFaces = source->GetFaceList();
-            if (!target->GetFaceList()) values.SetSize(firstPoint); // one value for each point of the mesh
+            if (!target->GetFaceList())
+                values.SetSize(firstPoint); // one value for each point of the mesh
             else if (sourceFaces)
                 AppendFaces(*target->GetFaceList(), *sourceFaces, values.GetSize(), FACE_INVALID | FACE_SKIPPED,
                             isAccepted);
@@ -321,7 +336,8 @@ C3DObject* C3DGeomObject::SubObject(int corners, _SUBOBJECT_MODE mode) const {
         } else {
             values.SetSize(pointCount);
             for (size_t j = 0; j < points.GetIndices().size(); j++)
-                if (points.GetIndices()[j] >= 0) values.CopyPoint(points.GetIndices()[j], int(j), *source.GetPointList());
+                if (points.GetIndices()[j] >= 0)
+                    values.CopyPoint(points.GetIndices()[j], int(j), *source.GetPointList());
         }
         part->AddChannel(channel.Detach());
     }

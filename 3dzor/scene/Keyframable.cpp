@@ -88,9 +88,8 @@ bool C3DKeyframable::Evaluate(int t, C3DKeyframe& key) const {
 }
 
 int C3DKeyframable::DeleteKey(int t, uint64_t id) {
-    return int(std::erase_if(m_keys, [=](const auto& entry) {
-        return entry.time == t && (id == 0 || entry.key->GetClassID() == id);
-    }));
+    return int(std::erase_if(
+        m_keys, [=](const auto& entry) { return entry.time == t && (id == 0 || entry.key->GetClassID() == id); }));
 }
 
 bool C3DKeyframable::operator==(const C3DKeyframable& other) const {

@@ -21,8 +21,10 @@ CRGBColor Interpolate(const CRGBColor& from, const CRGBColor& to, double weight)
 
 template <class T> void SerializeValue(CArchiveEx& archive, T& value) {
     if constexpr (std::is_arithmetic_v<T>) {
-        if (archive.IsStoring()) archive << value;
-        else archive >> value;
+        if (archive.IsStoring())
+            archive << value;
+        else
+            archive >> value;
     } else {
         value.Serialize(archive);
     }

@@ -65,7 +65,8 @@ bool C3DMaterial::operator==(const C3DMaterial& other) const {
 
 bool C3DMaterial::HasSameParameters(const C3DMaterial& other) const {
     return m_vertexColorChannel == other.m_vertexColorChannel && C3DKeyframable::operator==(other) &&
-           std::ranges::equal(m_maps, other.m_maps, [](const auto& a, const auto& b) { return a && b ? *a == *b : !a && !b; });
+           std::ranges::equal(m_maps, other.m_maps,
+                              [](const auto& a, const auto& b) { return a && b ? *a == *b : !a && !b; });
 }
 
 void C3DMaterial::SetName(const CString& name) {

@@ -40,8 +40,10 @@ void C3DCurve::InheritFlags(const C3DBaseObject& source) {
 
 void C3DCurve::Serialize(CArchiveEx& archive) {
     C3DGeomObject::Serialize(archive);
-    if (archive.IsStoring()) archive << m_materialId;
-    else archive >> m_materialId;
+    if (archive.IsStoring())
+        archive << m_materialId;
+    else
+        archive >> m_materialId;
 }
 
 C3DCamera::C3DCamera() : C3DBaseObject(OBJECT_CAMERA) {
@@ -73,6 +75,8 @@ C3DBaseObject* C3DCamera::GetTarget() const {
 }
 
 void C3DCamera::SetTarget(const C3DBaseObject* target) {
-    if (target) GetCustomData().SetUInt("catg"_4cc, target->GetObjectID());
-    else GetCustomData().RemoveCustom("catg"_4cc);
+    if (target)
+        GetCustomData().SetUInt("catg"_4cc, target->GetObjectID());
+    else
+        GetCustomData().RemoveCustom("catg"_4cc);
 }

@@ -2,6 +2,8 @@
 
 #include "3dzor/mesh/Point.h"
 
+#include <vector>
+
 class C3DGeomObject;
 class C3DSceneNode;
 
@@ -26,6 +28,6 @@ C3DSceneNode* CreatePlane(const C3DTPoint<float>& centre, const C3DTVector<float
 C3DSceneNode* CreateCapsule(const C3DTPoint<float>& centre, float radius, float height, unsigned segments,
                             unsigned rings, unsigned rows, int axis, unsigned material);
 
-/// For each point of the object the texture-coordinate point that its faces use, -1 for none. Null, and count 0, when
-/// no face has any. The caller deletes the array.
-int* GetUVVertexFromUVFace(C3DGeomObject* object, unsigned channel, int& count);
+/// For each point of the object the texture-coordinate point that its faces use, -1 for none. Empty when no face has
+/// any.
+std::vector<int> GetUVVertexFromUVFace(const C3DGeomObject* object, unsigned channel);

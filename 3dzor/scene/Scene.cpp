@@ -116,7 +116,8 @@ int C3DScene::GetMaterials(const C3DSceneNode* node, CHashMap<unsigned, unsigned
 int C3DScene::GetNodeNbr(const C3DSceneNode* node, unsigned kinds) const {
     int count = 0;
     C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(kinds, WALK_SUBTREE, node); position; GetNextNode(object, position)) count++;
+    for (C3DNodePos position = GetFirstNode(kinds, WALK_SUBTREE, node); position; GetNextNode(object, position))
+        count++;
     return count;
 }
 

@@ -76,9 +76,9 @@ void C3DScene::CopyChilds(C3DScene* destination, C3DSceneNode* parent, const C3D
             size_t attached = path.size() - 1;
             while (attached > 0 && (flags & COPY_FLAT || !path[attached].copy)) attached--;
             if (!onlySelected || source->IsFlagSet(NODE_SELECTED))
-                entry.copy = CopySingleNode(destination, path[attached].copy, source,
-                                            flags | COPY_NO_MATERIALS | (isBelow && flags & COPY_FLAT ? COPY_NO_GROUPS : 0),
-                                            creator);
+                entry.copy = CopySingleNode(
+                    destination, path[attached].copy, source,
+                    flags | COPY_NO_MATERIALS | (isBelow && flags & COPY_FLAT ? COPY_NO_GROUPS : 0), creator);
             entry.isOpen = !(flags & COPY_NO_CHILDREN) && (entry.copy || flags & COPY_FLAT || onlySelected);
             for (size_t i = path.size() - 1; entry.copy && i > attached; i--)
                 destination->MergeMatrixKeyframes(path[i].source, entry.copy);
@@ -166,7 +166,8 @@ int C3DScene::ConvertToType(C3DSceneNode* node, C3DObjectCreator* creator) {
         GetNextNode(object, position);
         uint32_t target;
         if (!object->GetCustomData().GetUInt("catg"_4cc, target)) continue;
-        if (C3DBaseObject* const* substitute = converted.Find(target)) ObjectAs<C3DCamera>(object)->SetTarget(*substitute);
+        if (C3DBaseObject* const* substitute = converted.Find(target))
+            ObjectAs<C3DCamera>(object)->SetTarget(*substitute);
     }
     return count;
 }
@@ -189,7 +190,8 @@ void C3DScene::MergeMatrixKeyframes(const C3DSceneNode* parent, C3DSceneNode* ch
     if (parent->GetKeyNbr() == 0) return;
     std::set<int> times;
     int time;
-    for (const C3DKeyframable* keys : {static_cast<const C3DKeyframable*>(parent), static_cast<const C3DKeyframable*>(child)})
+    for (const C3DKeyframable* keys :
+         {static_cast<const C3DKeyframable*>(parent), static_cast<const C3DKeyframable*>(child)})
         for (int i = 0; i < keys->GetKeyNbr(); i++) {
             keys->GetKeyByIndex(i, &time);
             times.insert(time);

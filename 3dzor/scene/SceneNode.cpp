@@ -103,8 +103,10 @@ void C3DSceneNode::GetNodeLocalTM(int time, C4x4TMatrix<float>& matrix) const {
     const C3DSceneNode* parent = GetParentNode(this);
     if (!parent) return;
     C4x4TMatrix<float> toParent;
-    if (IsRoot(parent)) parent->GetObjectLocalTM(time, toParent);
-    else toParent.SetTranslation(-GetPivot(parent, time));
+    if (IsRoot(parent))
+        parent->GetObjectLocalTM(time, toParent);
+    else
+        toParent.SetTranslation(-GetPivot(parent, time));
     matrix = toParent * matrix;
 }
 
@@ -186,10 +188,14 @@ bool C3DSceneNode::SwapTransformations(unsigned swap) {
     if (swap == 0) return false;
     for (int i = 0; i < GetKeyNbr(); i++) {
         C3DKeyframe* key = GetKeyByIndex(i);
-        if (auto* rotation = dynamic_cast<C3DRotateKey*>(key)) rotation->SwapCoordinates(swap);
-        else if (auto* scale = dynamic_cast<C3DScaleKey*>(key)) scale->SwapCoordinates(swap & 7); // has no direction
-        else if (auto* vector = dynamic_cast<C3DVectorKey*>(key)) vector->SwapCoordinates(swap);
-        else if (auto* matrix = dynamic_cast<C3DMatrixKey*>(key)) matrix->SwapCoordinates(swap, true);
+        if (auto* rotation = dynamic_cast<C3DRotateKey*>(key))
+            rotation->SwapCoordinates(swap);
+        else if (auto* scale = dynamic_cast<C3DScaleKey*>(key))
+            scale->SwapCoordinates(swap & 7); // has no direction
+        else if (auto* vector = dynamic_cast<C3DVectorKey*>(key))
+            vector->SwapCoordinates(swap);
+        else if (auto* matrix = dynamic_cast<C3DMatrixKey*>(key))
+            matrix->SwapCoordinates(swap, true);
     }
     if (m_object) m_object->Invalidate(UPDATE_CHANNELS);
     return true;

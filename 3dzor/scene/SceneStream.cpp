@@ -75,7 +75,8 @@ C3DBaseObject* CSceneStream::ReadObject(CArchiveEx& archive) {
         return (*known)->Copy(COPY_INSTANCE);
     }
     if (kind != objectFollows) throw CArchiveException(CArchiveException::badIndex);
-    CRef<C3DBaseObject> object(static_cast<C3DBaseObject*>(archive.ReadClass(RUNTIME_CLASS(C3DBaseObject))->CreateObject()));
+    CRef<C3DBaseObject> object(
+        static_cast<C3DBaseObject*>(archive.ReadClass(RUNTIME_CLASS(C3DBaseObject))->CreateObject()));
     object->Serialize(archive);
     m_objects.Insert(object->GetObjectID(), object.Get());
     return object.Detach();
@@ -107,5 +108,6 @@ void C3DScene::Serialize(CArchiveEx& archive) {
     m_materials.Serialize(archive);
     CTree::Serialize(archive);
     for (const CTreeNode* node = GetChildNode(); node && archive.IsLoading(); node = CTree::GetNextNode(node))
-        if (node->GetRuntimeClass() != RUNTIME_CLASS(C3DSceneNode)) throw CArchiveException(CArchiveException::badClass);
+        if (node->GetRuntimeClass() != RUNTIME_CLASS(C3DSceneNode))
+            throw CArchiveException(CArchiveException::badClass);
 }

@@ -23,6 +23,6 @@ private:
     int m_axis;
     C3DTVector<float> m_tile;
     C3DTPoint<float> m_offset;
-    C4x4TMatrix<float> m_matrix;        // without its translation, which is the offset
+    C4x4TMatrix<float> m_matrix; // without its translation, which is the offset
     C4x4TMatrix<float> m_axisExchange;
 };
