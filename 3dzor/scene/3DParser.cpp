@@ -36,3 +36,8 @@ bool C3DParser::Save(const CString&, C3DScene*, CSceneExportOptions&) {
 bool C3DParser::Update(const CString& fileName, C3DScene* scene, void*, CSceneExportOptions& options) {
     return C3DParser::Save(fileName, scene, options);
 }
+
+C3DScene* C3DParser::Fail(IO_FILE_RESULT code, CSceneImportOptions& options) {
+    GetIoMgr().SetIoError(code, &options, code == IO_CANCELLED ? IoLogInfo::warning : IoLogInfo::error);
+    return nullptr;
+}

@@ -46,6 +46,10 @@ public:
     using SaveOptionsHook = bool (*)(C3DParser& parser, CSceneExportOptions& options);
     static void SetSaveOptionsDialog(SaveOptionsHook hook);
 
+protected:
+    /// For readers: sets the result code, with an entry in the log, and returns null.
+    C3DScene* Fail(IO_FILE_RESULT code, CSceneImportOptions& options);
+
 private:
     C3DScene* m_scene = nullptr; // not owned
 };

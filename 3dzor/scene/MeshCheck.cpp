@@ -79,17 +79,18 @@ void RepairFaces(C3DGeomObject& object, CMeshRepairs& repairs) {
     C3DFaceList& faces = *object.GetFaceList();
     const int points = object.GetPointNbr();
     const size_t size = static_cast<size_t>(faces.GetSize());
-    repairs.firstFace = FindFace(faces, [&](size_t face) {
+    const size_t firstBad = FindFace(faces, [&](size_t face) {
         const auto corners = std::as_const(faces).GetCorners(face);
         return !faces.IsValid(face) || corners.size() < 3 || !AreBelow(corners, points) || HasRepeatedCorner(corners);
     });
-    if (repairs.firstFace == size) return;
-    for (size_t face = repairs.firstFace; face < size; face++) {
+    if (firstBad == size) return;
+    for (size_t face = firstBad; face < size; face++) {
         const auto corners = std::as_const(faces).GetCorners(face);
         if (corners.size() < 3 || !AreBelow(corners, points)) faces.GetFlags()[face] |= FACE_INVALID;
     }
     object.Clean();
     repairs.faces = size - static_cast<size_t>(object.GetFaceNbr());
+    repairs.firstFace = firstBad;
 }
 
 /// A channel that has no value for some mesh face says so; one that fits the mesh nowhere goes.

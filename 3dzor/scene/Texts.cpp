@@ -43,6 +43,8 @@ constexpr TextEntry kTexts[] = {
      L"Réparation de %s : %d coordonnées de texture, couleurs ou normales invalides supprimées"},
     {9150, L"Repairing %s: %d attributes that do not fit it removed",
      L"Réparation de %s : %d attributs qui ne lui correspondent pas supprimés"},
+    {9151, L"The file ends too early; only %d faces could be read",
+     L"Le fichier se termine trop tôt ; seules %d faces ont pu être lues"},
     {9197, L"Merging confused points", L"Fusion des points confondus"},
     {9198, L"Merging...", L"Fusion..."},
     {9210, L"Object", L"Objet"},
