@@ -135,7 +135,7 @@ std::wstring FromUtf16(std::u16string_view text) {
     return result;
 }
 
-std::string ToCodePage1252(std::wstring_view text) {
+std::string ToCodePage1252(std::wstring_view text, char missing) {
     std::string result;
     result.reserve(text.size());
     for (const wchar_t c : text) {
@@ -147,7 +147,7 @@ std::string ToCodePage1252(std::wstring_view text) {
         else if (c < 0x10000 && special != std::end(kCodePage1252))
             result += static_cast<char>(0x80 + (special - kCodePage1252));
         else
-            result += '?';
+            result += missing;
     }
     return result;
 }

@@ -18,8 +18,8 @@ bool IsValidUtf8(std::string_view text);
 std::u16string ToUtf16(std::wstring_view text);
 std::wstring FromUtf16(std::u16string_view text);
 
-/// Windows-1252; characters that it lacks become "?".
-std::string ToCodePage1252(std::wstring_view text);
+/// Windows-1252; characters that it lacks become `missing`.
+std::string ToCodePage1252(std::wstring_view text, char missing = '?');
 std::wstring FromCodePage1252(std::string_view text);
 
 /// Letter case by the Unicode tables, whatever the process's locale.
