@@ -6,6 +6,7 @@
 
 #include <charconv>
 #include <cstdio>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
@@ -271,22 +272,54 @@ void SetProfileName(const CString& maker, const CString& program) {
 
 CString GetProfileKey(const CString& section) { return programKey + L"/" + section; }
 
-CString GetProfileString(const CString& section, const CString& entry, const CString& defaultText) {
+namespace {
+
+template <class T> std::optional<T> GetProfileValue(const CString& section, const CString& entry) {
     const auto value = CSettings::GetUserSettings().GetValue(GetProfileKey(section), entry);
-    const CString* text = value ? std::get_if<CString>(&*value) : nullptr;
-    return text ? *text : defaultText;
+    const T* wanted = value ? std::get_if<T>(&*value) : nullptr;
+    return wanted ? std::optional(*wanted) : std::nullopt;
+}
+
+bool WriteProfileValue(const CString& section, const CString& entry, const SettingValue& value) {
+    return CSettings::GetUserSettings().SetValue(GetProfileKey(section), entry, value);
+}
+
+}
+
+CString GetProfileString(const CString& section, const CString& entry, const CString& defaultText) {
+    return GetProfileValue<CString>(section, entry).value_or(defaultText);
 }
 
 int GetProfileInt(const CString& section, const CString& entry, int defaultValue) {
-    const auto value = CSettings::GetUserSettings().GetValue(GetProfileKey(section), entry);
-    const uint32_t* number = value ? std::get_if<uint32_t>(&*value) : nullptr;
-    return number ? static_cast<int>(*number) : defaultValue;
+    return static_cast<int>(GetProfileValue<uint32_t>(section, entry).value_or(static_cast<uint32_t>(defaultValue)));
+}
+
+bool GetProfileBinary(const CString& section, const CString& entry, std::vector<std::byte>& bytes) {
+    const auto value = GetProfileValue<std::vector<std::byte>>(section, entry);
+    if (value) bytes = *value;
+    return value.has_value();
+}
+
+bool GetProfileFloat(const CString& section, const CString& entry, float& value) {
+    std::vector<std::byte> bytes;
+    if (!GetProfileBinary(section, entry, bytes) || bytes.size() != sizeof value) return false;
+    std::memcpy(&value, bytes.data(), sizeof value);
+    return true;
 }
 
 bool WriteProfileString(const CString& section, const CString& entry, const CString& text) {
-    return CSettings::GetUserSettings().SetValue(GetProfileKey(section), entry, text);
+    return WriteProfileValue(section, entry, text);
 }
 
 bool WriteProfileInt(const CString& section, const CString& entry, int value) {
-    return CSettings::GetUserSettings().SetValue(GetProfileKey(section), entry, static_cast<uint32_t>(value));
+    return WriteProfileValue(section, entry, static_cast<uint32_t>(value));
+}
+
+bool WriteProfileBinary(const CString& section, const CString& entry, const std::vector<std::byte>& bytes) {
+    return WriteProfileValue(section, entry, bytes);
+}
+
+bool WriteProfileFloat(const CString& section, const CString& entry, float value) {
+    const auto* bytes = reinterpret_cast<const std::byte*>(&value);
+    return WriteProfileBinary(section, entry, {bytes, bytes + sizeof value});
 }

@@ -70,3 +70,8 @@ CString GetProfileString(const CString& section, const CString& entry, const CSt
 int GetProfileInt(const CString& section, const CString& entry, int defaultValue);
 bool WriteProfileString(const CString& section, const CString& entry, const CString& text);
 bool WriteProfileInt(const CString& section, const CString& entry, int value);
+/// False when there is no such value; a float must have been written as one.
+bool GetProfileBinary(const CString& section, const CString& entry, std::vector<std::byte>& bytes);
+bool WriteProfileBinary(const CString& section, const CString& entry, const std::vector<std::byte>& bytes);
+bool GetProfileFloat(const CString& section, const CString& entry, float& value);
+bool WriteProfileFloat(const CString& section, const CString& entry, float value);
