@@ -1,106 +1,70 @@
-#include "platform/core/Archive.h"
+#include "zortools/foundation/IoFile.h"
+
 #include "platform/core/Numbers.h"
-#include "tests/TemporaryFolder.h"
-#include "zortools/foundation/StdioFileEx.h"
 
 #include <benchmark/benchmark.h>
+#include <filesystem>
 
 namespace {
 
-constexpr int kLines = 1'000'000;
+const CString kPath = FromUtf8((std::filesystem::temp_directory_path() / "benchmark-lines.txt").native());
 
-/// Points as a text format writes them.
-std::string PointLines() {
-    std::string text;
-    for (int i = 0; i < kLines; i++) {
-        text += 'v';
-        for (const float x : {i * 0.001f, -i / 7.f, 1.f / (i + 1)}) AppendNumber(text += ' ', x);
-        text += '\n';
+/// A text file of `range(0)` lines as point formats have them, written once.
+uint64_t MakeLines(int64_t count) {
+    IoFile file;
+    file.OpenFile(kPath, false);
+    std::string line;
+    for (int64_t i = 0; i < count; i++) {
+        line = "v ";
+        for (const double value : {i * 0.001, i * -0.37, 1.0 / double(i + 1)})
+            AppendNumber(line, float(value)), line += ' ';
+        line.back() = '\n';
+        file.FileWrite(line.data(), line.size());
     }
-    return text;
+    file.CloseFile();
+    return std::filesystem::file_size(ToUtf8(kPath));
 }
 
-struct TextFile {
-    TemporaryFolder folder;
-    std::string text = PointLines();
-    CString path = folder.Write("points.txt", text);
-
-    void Count(benchmark::State& state) const {
-        state.SetItemsProcessed(state.iterations() * kLines);
-        state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(text.size()));
-    }
-};
-
-}
-
-static void ReadLines(benchmark::State& state) {
-    const TextFile file;
+template <class Read> void Measure(benchmark::State& state, Read read) {
+    const uint64_t size = MakeLines(state.range(0));
     for (auto _ : state) {
-        CStdioFileEx in(file.path, CFile::modeRead | CStdioFileEx::typeText);
-        std::string_view line;
-        while (in.ReadLine(line)) benchmark::DoNotOptimize(line);
+        IoFile file;
+        file.OpenFile(kPath, true);
+        read(file);
     }
-    file.Count(state);
+    state.SetBytesProcessed(static_cast<int64_t>(size) * state.iterations());
+    std::filesystem::remove(ToUtf8(kPath));
 }
-BENCHMARK(ReadLines)->Unit(benchmark::kMillisecond);
 
-static void ReadWholeFile(benchmark::State& state) {
-    const TextFile file;
-    for (auto _ : state) {
-        CStdioFileEx in(file.path, CFile::modeRead | CStdioFileEx::typeText);
-        benchmark::DoNotOptimize(in.ReadAll());
-    }
-    file.Count(state);
+void ReadAtOnce(benchmark::State& state) {
+    Measure(state, [](IoFile& file) { benchmark::DoNotOptimize(file.GetText().size()); });
 }
-BENCHMARK(ReadWholeFile)->Unit(benchmark::kMillisecond);
+void ReadLines(benchmark::State& state) {
+    Measure(state, [](IoFile& file) {
+        for (std::string_view line; file.GetTextFile().ReadLine(line);) benchmark::DoNotOptimize(line.data());
+    });
+}
+void ReadWideLines(benchmark::State& state) {
+    Measure(state, [](IoFile& file) {
+        for (CString line; file.ReadString(line);) benchmark::DoNotOptimize(line.GetLength());
+    });
+}
+void ReadValues(benchmark::State& state) {
+    Measure(state, [](IoFile& file) {
+        for (float value; file.FileRead(&value, sizeof value);) benchmark::DoNotOptimize(value);
+    });
+}
+void WriteLines(benchmark::State& state) {
+    uint64_t size = 0;
+    for (auto _ : state) size += MakeLines(state.range(0));
+    state.SetBytesProcessed(static_cast<int64_t>(size));
+    std::filesystem::remove(ToUtf8(kPath));
+}
 
-static void ScanFields(benchmark::State& state) {
-    const TextFile file;
-    for (auto _ : state) {
-        CStdioFileEx in(file.path, CFile::modeRead | CStdioFileEx::typeText);
-        float x, y, z;
-        while (in.FScanfS(" v %f %f %f", x, y, z) == 3) benchmark::DoNotOptimize(z);
-    }
-    file.Count(state);
-}
-BENCHMARK(ScanFields)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadAtOnce)->Arg(4'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(ReadLines)->Arg(4'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(ReadWideLines)->Arg(4'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(ReadValues)->Arg(4'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(WriteLines)->Arg(4'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-static void ParsePoints(benchmark::State& state) {
-    const std::string text = PointLines();
-    for (auto _ : state) {
-        for (const char *at = text.data(), *end = at + text.size(); at != end; at++) {
-            at++; // the "v"
-            for (float x; *at == ' ';) benchmark::DoNotOptimize(at = ParseNumber(at + 1, end, x));
-        }
-    }
-    state.SetItemsProcessed(state.iterations() * kLines);
 }
-BENCHMARK(ParsePoints)->Unit(benchmark::kMillisecond);
-
-static void FormatPoints(benchmark::State& state) {
-    for (auto _ : state) benchmark::DoNotOptimize(PointLines());
-    state.SetItemsProcessed(state.iterations() * kLines);
-}
-BENCHMARK(FormatPoints)->Unit(benchmark::kMillisecond);
-
-static void WriteNumbers(benchmark::State& state) {
-    for (auto _ : state) {
-        CMemFile file;
-        CArchive archive(&file, CArchive::store);
-        for (int i = 0; i < kLines; i++) archive << i;
-        archive.Close();
-    }
-    state.SetItemsProcessed(state.iterations() * kLines);
-}
-BENCHMARK(WriteNumbers)->Unit(benchmark::kMillisecond);
-
-static void ReadNumbers(benchmark::State& state) {
-    const std::vector<int> numbers(kLines);
-    for (auto _ : state) {
-        CMemFile file(std::as_bytes(std::span(numbers)));
-        CArchive archive(&file, CArchive::load);
-        for (int i = 0, number; i < kLines; i++) benchmark::DoNotOptimize((archive >> number, number));
-    }
-    state.SetItemsProcessed(state.iterations() * kLines);
-}
-BENCHMARK(ReadNumbers)->Unit(benchmark::kMillisecond);

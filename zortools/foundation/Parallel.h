@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+
+/// The number of cores this process may run on.
+unsigned GetCoreCount();
+
+/// Calls body(begin, end) for ranges that together cover 0 .. count once, on all cores when there are at least two
+/// grains of work. The ranges are multiples of the grain and run in any order, so the body must give the same result
+/// for any split. The first exception thrown by a range is thrown again here, after all ranges have ended.
+void ParallelFor(size_t count, size_t grain, const std::function<void(size_t begin, size_t end)>& body);
