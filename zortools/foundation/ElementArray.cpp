@@ -10,7 +10,7 @@ IMPLEMENT_ABSTRACT(CElementMethods, CObjectEx)
 IMPLEMENT_SERIAL(CElementArray, CObjectEx, 1)
 
 void CElementArray::SetMethods(CElementMethods* methods) {
-    CElementArray::RemoveAll();
+    RemoveAll();
     m_methods = CRef(methods);
     m_elementSize = methods ? methods->GetSizeof() : 0;
     m_holdsObjects = methods && methods->IsObject();
