@@ -2,12 +2,12 @@
 
 #include "platform/core/Numbers.h"
 
-IMPLEMENT_SERIAL(COriginalIndexMethods, CObject, 1)
-IMPLEMENT_SERIAL(CBackFaceMaterialMethods, CObject, 1)
-IMPLEMENT_SERIAL(CMaxFaceMethods, CObject, 1)
-IMPLEMENT_SERIAL(CMaxFaceMethods2, CObject, 1)
-IMPLEMENT_SERIAL(CFacePropertyMethods, CObject, 1)
-IMPLEMENT_SERIAL(C3DFacePropertyMethods, CObject, 1)
+IMPLEMENT_SERIAL(COriginalIndexMethods, CElementMethods, 1)
+IMPLEMENT_SERIAL(CBackFaceMaterialMethods, CElementMethods, 1)
+IMPLEMENT_SERIAL(CMaxFaceMethods, CElementMethods, 1)
+IMPLEMENT_SERIAL(CMaxFaceMethods2, CElementMethods, 1)
+IMPLEMENT_SERIAL(CFacePropertyMethods, CElementMethods, 1)
+IMPLEMENT_SERIAL(C3DFacePropertyMethods, CElementMethods, 1)
 
 uint32_t COriginalIndexMethods::GetType() const { return "ORIN"_4cc; }
 uint32_t CBackFaceMaterialMethods::GetType() const { return "BKMT"_4cc; }

@@ -1,6 +1,7 @@
 #include "3dzor/mesh/Point.h"
 
 #include "3dzor/mesh/Geometry.h"
+#include "3dzor/mesh/Matrix.h"
 #include "zortools/foundation/ArchiveEx.h"
 
 #include <utility>

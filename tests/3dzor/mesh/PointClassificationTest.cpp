@@ -1,3 +1,4 @@
+#include "3dzor/mesh/Matrix.h"
 #include "TestMesh.h"
 
 #include <gmock/gmock.h>

@@ -172,7 +172,7 @@ TEST(Matrix, DecomposesAndRecomposes) {
         Decompose(m, parts);
         ExpectNear(Recompose(parts), m, 2e-5, "recomposed");
         EXPECT_GE(parts.scale.x, 0);
-        if (i % 4 == 0) EXPECT_EQ(parts.determinantSign < 0, m.Determinant() < 0);
+        EXPECT_EQ(parts.determinantSign < 0, i % 4 == 0 && m.Determinant() < 0);
     }
 }
 

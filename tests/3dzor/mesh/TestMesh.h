@@ -5,6 +5,8 @@
 #include "3dzor/mesh/GeomInfo.h"
 #include "zortools/foundation/ArchiveEx.h"
 
+#include <gtest/gtest.h>
+
 #include <initializer_list>
 #include <vector>
 
