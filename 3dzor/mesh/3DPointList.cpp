@@ -63,7 +63,7 @@ C3DTPoint<float> C3DPointList::GetCenterOfBoudingBox() const {
 }
 
 bool C3DPointList::MatrixTransform(const C4x4TMatrix<float>& m) {
-    if (m.IsIdentity()) return false;
+    if (m == C4x4TMatrix<float>()) return false;
     TransformAll(GetPoints(), m);
     return true;
 }
@@ -80,7 +80,7 @@ bool C3DVectorList::MatrixTransform(const C4x4TMatrix<float>& m) {
     C4x4TMatrix<float> turn = m;
     turn.RemoveScale();
     turn.SetTranslation(0, 0, 0);
-    if (turn.IsIdentity()) return false;
+    if (turn == C4x4TMatrix<float>()) return false;
     TransformAll(GetPoints(), turn);
     return true;
 }

@@ -183,7 +183,7 @@ bool CDependentChannels::Weld(const CGeomInfo* geom, double tolerance, uint32_t 
 }
 
 bool CDependentChannels::MatrixTransform(const C4x4TMatrix<float>& matrix, uint32_t typeMask) {
-    if (matrix.IsIdentity()) return false;
+    if (matrix == C4x4TMatrix<float>()) return false;
     bool changed = false;
     for (const CRef<CChannel>& channel : m_channels)
         if (channel->GetType() & typeMask) changed |= channel->MatrixTransform(matrix);

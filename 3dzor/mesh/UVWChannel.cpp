@@ -4,7 +4,7 @@
 
 #include <array>
 
-IMPLEMENT_SERIAL(CUVWPointMethods, CObject, 1)
+IMPLEMENT_SERIAL(CUVWPointMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(CUVWPointList, CObject, 1)
 IMPLEMENT_SERIAL(CUVWFaceList, CFaceList, 1)
 IMPLEMENT_SERIAL(CUVWChannel, CChannel, 1)

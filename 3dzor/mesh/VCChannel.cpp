@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-IMPLEMENT_SERIAL(CVCPointMethods, CObject, 1)
+IMPLEMENT_SERIAL(CVCPointMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(CVCPointList, CObject, 1)
 IMPLEMENT_SERIAL(CVCFaceList, CFaceList, 1)
 IMPLEMENT_SERIAL(CVCChannel, CChannel, 1)

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-IMPLEMENT_SERIAL(CWeightPointMethods, CObject, 1)
+IMPLEMENT_SERIAL(CWeightPointMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(CWeightPointList, CObject, 1)
 IMPLEMENT_SERIAL(CWeightFaceList, CFaceList, 1)
 IMPLEMENT_SERIAL(CWeightChannel, CChannel, 1)

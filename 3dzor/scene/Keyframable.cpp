@@ -24,7 +24,9 @@ int C3DKeyframable::AddKey(int t, std::unique_ptr<C3DKeyframe> key) {
         entry->key = std::move(key);
         return int(entry - m_keys.begin());
     }
-    return int(m_keys.insert(after, {t, std::move(key)}) - m_keys.begin());
+    const int index = int(after - m_keys.begin());
+    m_keys.insert(after, {t, std::move(key)});
+    return index;
 }
 
 C3DKeyframe* C3DKeyframable::CreateKey(int t, uint64_t id, unsigned flags) {

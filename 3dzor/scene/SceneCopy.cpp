@@ -182,8 +182,9 @@ void C3DScene::ConvertToGlobalCoordinates(C3DSceneNode* node) {
         moves.emplace_back(moved, transforms.GetNodeTM(moved));
     }
     if (isWhole) GetRoot()->DeleteAllKeys();
-    for (auto& [moved, matrix] : moves)
-        if (!moved->ConvertToGlobalCoordinates(matrix)) moved->DeleteAllKeys();
+    // From the last to the first, which keeps an object that several show.
+    for (auto move = moves.rbegin(); move != moves.rend(); ++move)
+        if (!move->first->ConvertToGlobalCoordinates(move->second)) move->first->DeleteAllKeys();
 }
 
 void C3DScene::MergeMatrixKeyframes(const C3DSceneNode* parent, C3DSceneNode* child) {

@@ -80,6 +80,8 @@ template <class Object> void LoadDamaged(const std::vector<std::byte>& bytes) {
             return true;
         } catch (const CArchiveException&) {
             return false;
+        } catch (const CFileException&) { // from records of further data
+            return false;
         }
     };
     for (size_t length = 0; length < bytes.size(); length++)
