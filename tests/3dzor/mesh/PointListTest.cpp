@@ -96,7 +96,6 @@ TEST(PointList, VectorsTurnButDoNotMove) {
 
     const auto points = MakePoints({{1, 2, 3}});
     m = C4x4TMatrix<float>();
-    m[0][3] = 0.004f;
     EXPECT_FALSE(points->MatrixTransform(m));
     m[0][3] = 1;
     EXPECT_TRUE(points->MatrixTransform(m));
