@@ -4,6 +4,8 @@
 
 #include <bit>
 #include <cstring>
+#include <new>
+#include <sys/mman.h>
 
 namespace {
 
@@ -92,7 +94,14 @@ uint64_t CStdioFileEx::GetCharCount() const {
 
 void CStdioFileEx::Reserve(size_t capacity) {
     if (capacity <= m_capacity) return;
-    auto window = std::make_unique_for_overwrite<char[]>(capacity);
+    // In huge pages a big file is read several times faster: most of the time goes into the first touch of each page.
+    constexpr size_t kHugePage = 1 << 21;
+    const bool huge = capacity > kHugePage;
+    if (huge) capacity = (capacity + kHugePage - 1) / kHugePage * kHugePage;
+    decltype(m_window) window(
+        static_cast<char*>(huge ? std::aligned_alloc(kHugePage, capacity) : std::malloc(capacity)));
+    if (!window) throw std::bad_alloc();
+    if (huge) ::madvise(window.get(), capacity, MADV_HUGEPAGE);
     if (m_end) std::memcpy(window.get(), m_window.get(), m_end);
     m_window = std::move(window);
     m_capacity = capacity;
@@ -127,7 +136,8 @@ bool CStdioFileEx::LoadMore() {
     return count > 0;
 }
 
-size_t CStdioFileEx::Read(void* bytes, size_t count) {
+/// Reads over the window's end.
+size_t CStdioFileEx::ReadAcross(void* bytes, size_t count) {
     auto* out = static_cast<char*>(bytes);
     size_t left = count;
     while (left > 0) {
@@ -141,7 +151,7 @@ size_t CStdioFileEx::Read(void* bytes, size_t count) {
     return count - left;
 }
 
-void CStdioFileEx::Write(const void* bytes, size_t count) {
+void CStdioFileEx::WriteAcross(const void* bytes, size_t count) {
     const auto* in = static_cast<const char*>(bytes);
     while (count > 0) {
         if (m_at == m_capacity) {
@@ -150,10 +160,7 @@ void CStdioFileEx::Write(const void* bytes, size_t count) {
             m_at = m_end = 0;
         }
         const size_t part = std::min(count, m_capacity - m_at);
-        std::memcpy(m_window.get() + m_at, in, part);
-        m_at += part;
-        m_end = std::max(m_end, m_at);
-        m_changed = true;
+        Write(in, part);
         in += part;
         count -= part;
     }

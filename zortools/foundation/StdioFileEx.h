@@ -4,6 +4,9 @@
 #include "platform/core/Text.h"
 #include "zortools/foundation/ScanText.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -59,8 +62,19 @@ public:
     /// Length in characters of a UTF-16 file, in bytes of any other; 0 when closed.
     uint64_t GetCharCount() const;
 
-    size_t Read(void* bytes, size_t count) override;
-    void Write(const void* bytes, size_t count) override;
+    size_t Read(void* bytes, size_t count) override {
+        if (count == 0 || count > m_end - m_at) return ReadAcross(bytes, count);
+        std::memcpy(bytes, m_window.get() + m_at, count);
+        m_at += count;
+        return count;
+    }
+    void Write(const void* bytes, size_t count) override {
+        if (count == 0 || count > m_capacity - m_at) return WriteAcross(bytes, count);
+        std::memcpy(m_window.get() + m_at, bytes, count);
+        m_at += count;
+        m_end = std::max(m_end, m_at);
+        m_changed = true;
+    }
     uint64_t Seek(int64_t offset, SeekPosition from) override;
     uint64_t GetPosition() const override { return m_start + m_at; }
     uint64_t GetLength() const override;
@@ -68,6 +82,8 @@ public:
     void Flush() override;
 
 private:
+    size_t ReadAcross(void* bytes, size_t count);
+    void WriteAcross(const void* bytes, size_t count);
     void Reserve(size_t capacity);
     bool LoadMore();
     void StoreWindow();
@@ -76,7 +92,10 @@ private:
 
     // The window: `m_end` bytes of the file, which start at its byte `m_start`. Reading and writing happen at `m_at`.
     std::unique_ptr<CFile> m_disk;
-    std::unique_ptr<char[]> m_window;
+    struct Free {
+        void operator()(char* memory) const { std::free(memory); }
+    };
+    std::unique_ptr<char[], Free> m_window;
     size_t m_capacity = 0;
     size_t m_at = 0;
     size_t m_end = 0;
