@@ -2,7 +2,6 @@
 
 #include "platform/core/SafeFile.h"
 
-#include <bit>
 #include <cstring>
 #include <new>
 #include <sys/mman.h>
