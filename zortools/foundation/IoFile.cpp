@@ -3,8 +3,6 @@
 #include "zortools/foundation/MessageBox.h"
 #include "zortools/foundation/UserTexts.h"
 
-#include <memory>
-
 void ReverseBuffer(void* bytes, size_t count) {
     auto* first = static_cast<char*>(bytes);
     std::reverse(first, first + count);
@@ -22,10 +20,7 @@ bool IoFile::OpenFile(const CString& path, bool forReading, CFileException* reas
         if (forReading && (m_flags & WHOLE) && m_file.GetLength() <= kMostInMemory) m_file.ReadAll();
         return true;
     } catch (const CFileException& failure) {
-        if (reason) *reason = failure;
-        m_file.Abort();
-        ReportError(failure);
-        return false;
+        return Fail(failure, reason);
     }
 }
 
@@ -34,11 +29,15 @@ bool IoFile::CloseFile(CFileException* reason) {
         m_file.Close();
         return true;
     } catch (const CFileException& failure) {
-        if (reason) *reason = failure;
-        m_file.Abort();
-        ReportError(failure);
-        return false;
+        return Fail(failure, reason);
     }
+}
+
+bool IoFile::Fail(const CFileException& failure, CFileException* reason) {
+    if (reason) *reason = failure;
+    m_file.Abort();
+    ReportError(failure);
+    return false;
 }
 
 void IoFile::ReportError(const std::exception& failure) const {

@@ -103,7 +103,7 @@ TEST(CustomData, MergesAndCompares) {
     EXPECT_FALSE(reversed.HasData());
 }
 
-TEST(CustomData, ComesBackFromItsStreamOrRefusesACutOne) {
+TEST(CustomData, ComesBackFromItsStreamOrRefusesADamagedOne) {
     CCustomData record = Sample();
     const auto bytes = Stored(record);
     EXPECT_EQ(std::vector(bytes.begin(), bytes.begin() + 16), Bytes({"CUS5"_4cc, uint32_t(bytes.size() - 8), 1u, 9u}));
@@ -114,6 +114,7 @@ TEST(CustomData, ComesBackFromItsStreamOrRefusesACutOne) {
         EXPECT_ANY_THROW(Load(loaded, std::span(bytes).first(length))) << length;
         EXPECT_FALSE(loaded.HasData()) << length;
     }
+    LoadDamaged<CCustomData>(bytes);
     CCustomData empty;
     EXPECT_EQ(Stored(empty), Bytes({"CUS5"_4cc, 0u}));
 }

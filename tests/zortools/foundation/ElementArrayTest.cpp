@@ -109,7 +109,7 @@ TEST_P(ElementArray, Reorders) {
     EXPECT_FALSE(array.Reorder(order, 2));
 }
 
-TEST_P(ElementArray, ComesBackFromItsStreamOrRefusesACutOne) {
+TEST_P(ElementArray, ComesBackFromItsStreamOrRefusesADamagedOne) {
     Fill(array, 100);
     array.SetGrowFactor(12);
     const auto bytes = Stored(array);
@@ -117,6 +117,7 @@ TEST_P(ElementArray, ComesBackFromItsStreamOrRefusesACutOne) {
         CElementArray loaded;
         EXPECT_THROW(Load(loaded, std::span(bytes).first(length)), CArchiveException) << length;
     }
+    LoadDamaged<CElementArray>(bytes);
     CElementArray loaded;
     Load(loaded, bytes);
     EXPECT_EQ(Numbers(loaded), Numbers(array));

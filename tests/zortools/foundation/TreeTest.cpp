@@ -114,7 +114,7 @@ TEST_F(Tree, SortsEveryListOfSiblings) {
     EXPECT_EQ(Shape(), "B A(A2 A1)");
 }
 
-TEST_F(Tree, ComesBackFromItsStreamOrRefusesACutOne) {
+TEST_F(Tree, ComesBackFromItsStreamOrRefusesADamagedOne) {
     a2->SetFlag(6, true);
     a2->GetCustomData().SetInt("NUMB"_4cc, 3);
     const auto bytes = Stored(tree);
@@ -122,6 +122,7 @@ TEST_F(Tree, ComesBackFromItsStreamOrRefusesACutOne) {
         CTree cut;
         EXPECT_ANY_THROW(Load(cut, std::span(bytes).first(length))) << length;
     }
+    LoadDamaged<CTree>(bytes);
     CTree loaded;
     Load(loaded, bytes);
     EXPECT_EQ(::Shape(loaded.GetFirstNode(nullptr)), "A(A1 A2) B");
