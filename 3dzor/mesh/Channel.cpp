@@ -129,6 +129,7 @@ bool CChannel::Clean(const CGeomInfo* geom, const CUIntArray* faceMap, const CUI
         changed = m_faces->Clean(geom, false, nullptr);
     }
     if (m_points && m_faces) {
+        m_points->SetPointsFlags(POINT_REMOVED, false); // corners decide alone what goes
         CUIntArray map;
         if (m_points->Clean(m_faces.Get(), &map)) {
             m_faces->UpdateIndex(&map, true);
@@ -229,7 +230,7 @@ void CChannel::CreateGraph(const CGeomInfo* geom) {
     const bool skipUnset = IsFlagSet(CHANNEL_SKIP_UNSET_VALUES);
     const auto forEachConnection = [&](auto body) {
         for (size_t i = 0; i < faces; i++) {
-            if (meshFaces->GetFlags()[i] & FACE_INVALID || !m_faces->IsValid(i)) continue;
+            if (!meshFaces->IsValid(i) || !m_faces->IsValid(i)) continue;
             const std::span<const int> corners = meshFaces->GetCorners(i),
                                        values = std::as_const(*m_faces).GetCorners(i);
             for (size_t j = 0; j < std::min(corners.size(), values.size()); j++) {
@@ -241,7 +242,7 @@ void CChannel::CreateGraph(const CGeomInfo* geom) {
 
     m_graph.corners.resize(points);
     for (int i = 0; i < meshFaces->GetSize(); i++) {
-        if (meshFaces->GetFlags()[i] & FACE_INVALID) continue;
+        if (!meshFaces->IsValid(i)) continue;
         for (const int point : meshFaces->GetCorners(i)) m_graph.corners[point]++;
     }
 
