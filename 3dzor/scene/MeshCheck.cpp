@@ -128,17 +128,35 @@ bool RepairChannel(CChannel& channel, const C3DGeomObject& object, CMeshRepairs&
     return channel.GetType() != CHANNEL_SPEC_NORMAL || static_cast<CSpecNormalChannel&>(channel).Normalize();
 }
 
-/// The same for a face whatever corner it starts from.
-uint64_t HashFace(std::span<const int> corners, uint32_t material) {
-    const size_t first = static_cast<size_t>(std::min_element(corners.begin(), corners.end()) - corners.begin());
-    uint64_t hash = material;
-    for (size_t i = 0; i < corners.size(); i++) {
-        const size_t corner = first + i < corners.size() ? first + i : first + i - corners.size();
-        hash = (hash ^ static_cast<uint32_t>(corners[corner])) * 0x9E3779B97F4A7C15;
-        hash ^= hash >> 32;
+/// The places where a face may stand in a hash table, the same for equal faces whatever corner they start from.
+class CFaceSlots {
+public:
+    CFaceSlots(std::span<const int> corners, uint32_t material, size_t points, size_t tableSize)
+        : m_mask(tableSize - 1), m_hash(material) {
+        const auto lowest = std::min_element(corners.begin(), corners.end());
+        m_near = static_cast<size_t>(*lowest) * tableSize / points & ~(kNearSlots - 1);
+        for (auto corner = lowest; corner != corners.end(); ++corner) Add(*corner);
+        for (auto corner = corners.begin(); corner != lowest; ++corner) Add(*corner);
     }
-    return hash;
-}
+    /// Neighbouring faces look at the same few places first, so most of the work stays in the processor's cache. Where
+    /// many faces have one lowest corner the hash spreads them.
+    size_t Next() {
+        const size_t probe = m_probe++;
+        return (probe < kNearSlots ? m_near + probe : m_hash + probe) & m_mask;
+    }
+
+private:
+    static constexpr size_t kNearSlots = 16; // a cache line
+    void Add(int corner) {
+        m_hash = (m_hash ^ static_cast<uint32_t>(corner)) * 0x9E3779B97F4A7C15;
+        m_hash ^= m_hash >> 32;
+    }
+
+    size_t m_mask;
+    uint64_t m_hash;
+    size_t m_near;
+    size_t m_probe = 0;
+};
 
 /// Whether two faces without repeated corners run through the same ones, from whatever corner they start.
 bool AreSameFaces(std::span<const int> a, std::span<const int> b) {
@@ -175,29 +193,30 @@ size_t RemoveDoubledFaces(C3DGeomObject& object) {
 
     // An open hash table of faces (index + 1) that all cores fill at once. Of equal faces the first one ends up in it,
     // in whatever order they came.
-    const size_t mask = std::bit_ceil(size + size / 2) - 1;
-    const auto table = std::make_unique<std::atomic<uint32_t>[]>(mask + 1);
+    const size_t tableSize = std::bit_ceil(2 * size);
+    const auto table = std::make_unique<std::atomic<uint32_t>[]>(tableSize);
     std::atomic<size_t> doubled = 0;
-    ParallelFor(size, kGrain, [&](size_t begin, size_t end) {
-        for (size_t face = begin; face < end; face++) {
-            if (!faces->IsValid(face)) continue;
-            const auto corners = std::as_const(*faces).GetCorners(face);
-            uint32_t mine = static_cast<uint32_t>(face) + 1;
-            for (size_t slot = HashFace(corners, getMaterial(face)) & mask;;) {
-                uint32_t other = table[slot].load(std::memory_order_acquire);
-                if (other == 0 && table[slot].compare_exchange_strong(other, mine)) break;
-                if (getMaterial(other - 1) != getMaterial(face) ||
-                    !AreSameFaces(corners, std::as_const(*faces).GetCorners(other - 1))) {
-                    slot = (slot + 1) & mask;
-                    continue;
-                }
-                while (mine < other && !table[slot].compare_exchange_weak(other, mine)) {
-                }
-                std::atomic_ref(faces->GetFlags()[std::max(mine, other) - 1]).fetch_or(FACE_INVALID);
-                doubled++;
-                break;
+    const auto enter = [&](size_t face) {
+        const auto corners = std::as_const(*faces).GetCorners(face);
+        const uint32_t mine = static_cast<uint32_t>(face) + 1;
+        CFaceSlots slots(corners, getMaterial(face), static_cast<size_t>(object.GetPointNbr()), tableSize);
+        while (true) {
+            std::atomic<uint32_t>& slot = table[slots.Next()];
+            uint32_t other = slot.load(std::memory_order_acquire);
+            if (other == 0 && slot.compare_exchange_strong(other, mine)) return;
+            if (getMaterial(other - 1) != getMaterial(face) ||
+                !AreSameFaces(corners, std::as_const(*faces).GetCorners(other - 1)))
+                continue;
+            while (mine < other && !slot.compare_exchange_weak(other, mine)) {
             }
+            std::atomic_ref(faces->GetFlags()[std::max(mine, other) - 1]).fetch_or(FACE_INVALID);
+            doubled++;
+            return;
         }
+    };
+    ParallelFor(size, kGrain, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; face++)
+            if (faces->IsValid(face)) enter(face);
     });
     if (doubled > 0) object.Clean();
     return doubled;

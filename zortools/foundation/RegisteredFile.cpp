@@ -96,8 +96,8 @@ public:
 private:
     /// A format that nothing here can read or write never stands before one that works.
     void PutWorkingFirst(std::vector<unsigned>& classes) {
-        std::ranges::stable_partition(
-            classes, [this](unsigned c) { return m_types[c].IsReadable() || m_types[c].IsWritable(); });
+        std::stable_partition(classes.begin(), classes.end(),
+                              [this](unsigned c) { return m_types[c].IsReadable() || m_types[c].IsWritable(); });
     }
 
     std::map<unsigned, CFileExt> m_types;

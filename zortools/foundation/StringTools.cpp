@@ -1,5 +1,6 @@
 #include "zortools/foundation/StringTools.h"
 
+#include "platform/core/Numbers.h"
 #include "zortools/foundation/FileInfo.h"
 
 #include <algorithm>
@@ -84,9 +85,10 @@ void SortStringArray(CStringArray& array, _CompareStringsEnum mode) {
 
 CString GetUniqueName(CHashTable<CString>& used, const CString& base, int maxLength, bool noDash) {
     const auto candidate = [&](int n) {
-        CString suffix;
-        suffix.Format(noDash ? L"%d" : L"-%d", n);
-        return (maxLength < 1 ? base : base.Left(std::max(maxLength - suffix.GetLength(), 0))) + suffix;
+        const std::string suffix = (noDash ? "" : "-") + FormatNumber(n);
+        const int room = std::max(maxLength - static_cast<int>(suffix.size()), 0);
+        std::wstring name(base.Str(), 0, maxLength < 1 ? std::wstring::npos : static_cast<size_t>(room));
+        return CString(name.append(suffix.begin(), suffix.end()));
     };
     CString name = maxLength < 1 ? base : base.Left(maxLength);
     if (name.IsEmpty() || used.IsFound(name)) {
