@@ -79,7 +79,7 @@ public:
 
 private:
     int DoTriangulation(const CGeomInfo* geom, _FACE_PROPERTIES mask, bool state);
-    void CreateMaterialsHashMap(bool backFaces);
+    void CountMaterials(std::span<const uint32_t> materials);
 
     CMaterialCounts m_materials;
     enum { STALE, FRONT, FRONT_AND_BACK } m_materialsState = STALE;

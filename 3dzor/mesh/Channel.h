@@ -40,6 +40,7 @@ struct _ChannelConnectionInfo {
 /// face for each mesh face, whose corners are indices of values. Kinds without a face list hold a value for each mesh
 /// point or face.
 class CChannel : public CInstanciatedObject, public CObjectEx {
+    DECLARE_SERIAL(CChannel)
 public:
     /// An id of `kNewID` asks for one that no living channel has.
     static constexpr uint32_t kNewID = 0xFFFFFFFF;
@@ -60,8 +61,8 @@ public:
     CCustomData& GetCustomData() { return m_customData; }
 
     /// Either may be null.
-    CPointList* GetPointList() const { return m_points; }
-    CFaceList* GetFaceList() const { return m_faces; }
+    CPointList* GetPointList() const { return m_points.Get(); }
+    CFaceList* GetFaceList() const { return m_faces.Get(); }
     /// The channel takes over the caller's reference. Its former list is released unless told otherwise.
     void SetPointList(_Channel3DType type, CPointList* list, bool releaseOld = true);
     void SetFaceList(_Channel3DType type, CFaceList* list, bool releaseOld = true);
@@ -93,6 +94,7 @@ public:
     /// The corners at a mesh point that carry a value, in the order of their faces. `corners` receives the number of
     /// all corners of valid mesh faces there, 0 when none carries a value.
     std::span<const _ChannelConnectionInfo> GetConnections(int point, int& corners) const;
+    std::span<const _ChannelConnectionInfo> GetConnections(int point) const;
     const _ChannelConnectionInfo* GetChannelPointsConnectedToPoint(int point, int& count, int& corners) const;
     const _ChannelConnectionInfo* GetChannelPointsConnectedToPoint(int point, int& count) const;
     /// The value that a mesh face uses at a mesh point, or null.
@@ -106,19 +108,21 @@ protected:
 
 private:
     void CreateGraph(const CGeomInfo* geom);
-    void FreeGraph();
 
     uint32_t m_id;
     _Channel3DType m_type;
     uint32_t m_flags;
-    CPointList* m_points; // one reference each
-    CFaceList* m_faces;
+    CRef<CPointList> m_points;
+    CRef<CFaceList> m_faces;
     CCustomData m_customData;
 
-    std::vector<uint32_t> m_graphStarts; // for each mesh point, and one more
-    std::vector<uint32_t> m_graphCorners;
-    std::vector<_ChannelConnectionInfo> m_graph;
-    unsigned m_meshStamp = 0, m_faceStamp = 0; // of the lists that the graph describes
+    struct CGraph {
+        std::vector<uint32_t> starts;  // of each mesh point's connections, and one more
+        std::vector<uint32_t> corners; // of valid faces at each mesh point
+        std::vector<_ChannelConnectionInfo> connections;
+        uint32_t meshStamp = 0, faceStamp = 0; // of the lists that the graph describes
+    };
+    CGraph m_graph;
     int m_graphUsers = 0;
 };
 

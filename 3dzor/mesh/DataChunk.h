@@ -59,7 +59,10 @@ public:
     /// See CElementArray::Reorder.
     bool Reorder(const uint32_t* order, uint32_t count, bool inverse);
 
-    void Serialize(CArchiveEx& ar);
+    /// Throws CArchiveException when the blocks don't fit together.
+    void Load(CArchiveEx& ar);
+    /// Stores the blocks, with those of another set of the same size.
+    void Store(CArchiveEx& ar, const CDataChunk* more = nullptr) const;
 
 private:
     struct CBlock {

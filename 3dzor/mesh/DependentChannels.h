@@ -10,6 +10,8 @@
 /// channel is one without CHANNEL_INVALID. Lookups that find nothing return null, 0 or -1.
 class CDependentChannels : public CInstanciatedObject {
 public:
+    static constexpr uint32_t kAllTypes = 0x7F;
+
     static CDependentChannels* Create() { return new CDependentChannels; }
     CDependentChannels() = default;
     CDependentChannels(const CDependentChannels&) = delete;

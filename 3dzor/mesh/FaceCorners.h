@@ -3,6 +3,7 @@
 #include "3dzor/mesh/SimpleCollection.h"
 
 #include <climits>
+#include <utility>
 
 /// The corners (point indices) of all faces of a list. As long as no face has more than three, face i stands at 3 i and
 /// takes 12 bytes; the first larger one turns the storage into a collection of polygons. Faces may be written from
@@ -30,11 +31,14 @@ public:
     /// Corners of all faces together.
     size_t GetCornerCount() const;
 
-    /// New faces have no corners.
-    void SetSize(size_t faces);
+    /// New faces have no corners; an empty storage makes room for `room` corners in each.
+    void SetSize(size_t faces, size_t room = 3);
     /// Starts over with faces of these corner counts, all corners 0.
     void SetCornerCounts(std::span<const uint32_t> counts);
+    /// Makes room in an empty storage.
     void Reserve(size_t faces, size_t corners);
+    /// Puts face `order[i]` at i; faces that are not in the order go.
+    void Reorder(std::span<const uint32_t> order);
     /// Keeps the corners there are; new ones are 0.
     std::span<int> SetCornerCount(size_t face, size_t corners);
     void RemoveCorner(size_t face, size_t position);

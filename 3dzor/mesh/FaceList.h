@@ -278,7 +278,8 @@ public:
     /// Whether no other face uses a corner of this one.
     bool IsIsolatedFace(int face) const;
     /// Whether two points are neighbours on some face or, unless it is -1, on that face.
-    bool DoesEdgeExists(const C3DEdge& edge, int face) const;
+    bool DoesEdgeExists(const C3DEdge& edge, int face = -1) const;
+    bool IsPointNeighbourg(int a, int b) const { return DoesEdgeExists({a, b}); }
 
     /// Faces around two points.
     const int* GetFacesConnectedToPoints(CFaceGraphHelper& helper, int a, int b, _ConnectionInfoType type,
@@ -292,7 +293,6 @@ public:
     const int* GetPointsNeighbourg(CFaceGraphHelper& helper, int point, int& count, _ConnectionInfoType type) const;
     /// All corners of the faces that use both points; nothing when these have no third one.
     const int* GetPointsConnectedToEdge(CFaceGraphHelper& helper, int a, int b, int& count, bool excludeEnds) const;
-    bool IsPointNeighbourg(CFaceGraphHelper& helper, int a, int b) const;
     /// For the triangles on the edge a, b: the faces on their edges that start at a (sides & 1) or at b (sides & 2),
     /// without those triangles themselves when sides & 4. Returns the number of edges in `out`.
     int GetFacesByOppositeEdges(CFaceGraphHelper& helper, int a, int b, int sides,
@@ -335,7 +335,6 @@ private:
     void CleanPointsIndex(const CGeomInfo* info);
     void CopyProperties(unsigned to, unsigned from, const CFaceList& other);
     void StoreCorners(CArchiveEx& ar) const;
-    void LoadCorners(CArchiveEx& ar, uint32_t faces);
 
     CFaceCorners m_corners;
     std::vector<unsigned> m_flagsOfFaces;
@@ -346,6 +345,7 @@ private:
     CSimpleCollection<int> m_pointGraph;
     CEdgeGraph m_edgeGraph;
     int m_pointGraphUsers = 0, m_edgeGraphUsers = 0;
+    std::vector<int> m_mergedFaces; // memory of GraphMergePointConnectivity
     uint32_t m_changeStamp = 0;
     unsigned m_flags = 0;
 };

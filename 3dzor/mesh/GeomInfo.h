@@ -74,7 +74,7 @@ private:
         if (detach) slot = nullptr;
         return list;
     }
-    void Own(unsigned own, unsigned shift) { m_ownership |= (own & 3) << shift; }
+    void CheckChannel(int i) const;
 
     unsigned m_ownership = 0; // OWN_ bits of the points, then of the faces, then of the channels
     C3DScene* m_scene = nullptr;

@@ -23,6 +23,8 @@ public:
     C3DVectorList* GetNormalVectorList() const { return static_cast<C3DVectorList*>(GetPointList()); }
     /// Computes the normals when they are out of date.
     void InitNormals(const CGeomInfo* geom);
+    /// The bundle's source channel of face normals, up to date; one of its own when the bundle has no channels.
+    static CRef<CFaceNormalChannel> GetNormalsOf(const CGeomInfo* geom);
 
     CChannel* Duplicate(bool inherit) const override;
     bool SwapCoordinates(unsigned code) override;

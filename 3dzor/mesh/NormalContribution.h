@@ -19,17 +19,22 @@ enum _NormalSmoothMode : uint32_t {
 };
 
 /// What each face of a mesh contributes to the normal at one of its corners, weighted as the mesh object asks.
+/// Degenerate faces contribute nothing.
 class CFaceNormalContributionInfo {
 public:
-    /// `unitNormals` has one for each source face of the bundle; both must outlive this object.
+    /// The source faces and points of the bundle, and one unit normal for each face; all must outlive this object.
     CFaceNormalContributionInfo(const CGeomInfo* geom, std::span<const C3DTVector<float>> unitNormals);
 
     const C3DTVector<float>& GetFaceNormal(int face) const { return m_unitNormals[face]; }
-    C3DTVector<float> GetContribution(int face, int corner) const;
+    bool IsDegenerate(int face) const { return m_areas[face] == 0; }
+    C3DTVector<double> GetContribution(int face, int corner) const;
+    /// The same for the face's first corner at a mesh point.
+    C3DTVector<double> GetContributionAt(int face, int point) const;
 
 private:
-    const CFaceList* m_faces;
+    const CFaceList& m_faces;
     std::span<const C3DTPoint<float>> m_points;
     std::span<const C3DTVector<float>> m_unitNormals;
+    std::vector<float> m_areas; // twice the area of each face
     _NormalSmoothMode m_mode;
 };

@@ -86,7 +86,19 @@ public:
         m_used--;
     }
 
-    /// Closes the gaps and gives spare memory back; the lists then stand in order.
+    /// Puts list `order[i]` at i; lists that are not in the order go.
+    void Reorder(std::span<const uint32_t> order) {
+        std::vector<CRun> runs(order.size());
+        m_used = 0;
+        for (size_t i = 0; i < order.size(); i++) {
+            runs[i] = m_runs[order[i]];
+            m_used += runs[i].count;
+        }
+        m_runs = std::move(runs);
+        Pack(m_used);
+    }
+
+    /// Closes the gaps and gives spare memory back.
     void FreeExtra() {
         if (m_used != m_values.size() || m_values.capacity() != m_values.size()) Pack(m_used);
         m_runs.shrink_to_fit();

@@ -14,11 +14,12 @@ void SetInternalProductName(const CString& name);
 
 /// Where the user's data of a product (this one without a name) is kept; the folder is created.
 CString GetUserApplicationDataPath(const CString& product = {});
-/// What all users share. Nobody but an administrator may write such a folder here, so it is the user's own.
-CString GetCommonApplicationDataPath(const CString& product = {});
-
+/// Where preference files are kept; `create` makes the folder.
 CString GetUserPreferencesPath(bool create);
-CString GetCommonPreferencesPath(bool create);
+/// Only an administrator could write to a folder that all users share, so these are the user's own.
+inline CString GetCommonApplicationDataPath(const CString& product = {}) { return GetUserApplicationDataPath(product); }
+inline CString GetCommonPreferencesPath(bool create) { return GetUserPreferencesPath(create); }
+/// An empty folder brings the usual one back.
 void SetUserPreferencesPath(const CString& folder);
 CString GetPreferencesFile();
 

@@ -366,21 +366,18 @@ bool CCustomData::ChangeID(uint32_t from, uint32_t to) {
 
 bool CCustomData::GetCustomData(uint32_t id, CCustomData& record) const {
     const Chunk chunk = FindChunk(id);
-    CCustomData nested;
-    bool found = false;
-    if (chunk.value.empty()) {
-    } else if (chunk.kind == kRecord) {
+    CCustomData nested; // apart, since `record` may be this one
+    bool found = !chunk.value.empty();
+    if (found && chunk.kind == kRecord) {
         found = nested.Adopt(chunk.value);
-    } else if (chunk.kind == kRecordWithHeader) {
-        if (chunk.value.size() >= sizeof(StreamHead) && HeadAt<StreamHead>(chunk.value).legacyMode == typed)
-            found = nested.SetData(chunk.value.subspan(sizeof(StreamHead)));
-    } else if (m_legacyMode != typed && chunk.kind == kUntyped) {
-        CMerger merger(nested);
-        merger.SetUntypedChunks(chunk.value);
-        nested.m_block = merger.GetBlock();
-        nested.m_legacyMode = m_legacyMode;
-        found = true;
-    } else if (m_legacyMode != typed) {
+    } else if (found && chunk.kind == kRecordWithHeader) {
+        found = chunk.value.size() >= sizeof(StreamHead) && HeadAt<StreamHead>(chunk.value).legacyMode == typed &&
+                nested.SetData(chunk.value.subspan(sizeof(StreamHead)));
+    } else if (m_legacyMode == typed) {
+        found = false;
+    } else if (found && chunk.kind == kUntyped) {
+        nested.SetUntyped(chunk.value, m_legacyMode);
+    } else if (found) {
         found = nested.SetData(chunk.value);
     }
     record = std::move(nested);
@@ -471,6 +468,13 @@ bool CCustomData::SetData(std::span<const std::byte> block) {
     return adopted;
 }
 
+void CCustomData::SetUntyped(std::span<const std::byte> list, uint32_t legacyMode) {
+    CMerger merger{CCustomData()};
+    merger.SetUntypedChunks(list);
+    m_block = merger.GetBlock();
+    m_legacyMode = m_block.empty() ? uint32_t(typed) : legacyMode;
+}
+
 void CCustomData::Serialize(CArchiveEx& archive) {
     if (archive.IsStoring()) {
         if (m_block.size() > UINT32_MAX - sizeof(StreamHead)) throw CFileException(CFileException::genericException);
@@ -508,9 +512,6 @@ void CCustomData::Serialize(CArchiveEx& archive) {
             throw CFileException(CFileException::genericException);
         if (!m_block.empty()) m_legacyMode = HeadAt<StreamHead>(bytes).legacyMode;
     } else {
-        CMerger merger(*this);
-        merger.SetUntypedChunks(bytes);
-        m_block = merger.GetBlock();
-        m_legacyMode = signature == kUntypedWideSignature ? untypedWide : untypedNarrow;
+        SetUntyped(bytes, signature == kUntypedWideSignature ? untypedWide : untypedNarrow);
     }
 }

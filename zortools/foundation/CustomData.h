@@ -139,6 +139,7 @@ private:
     bool GetText(uint32_t id, uint32_t kind, CString& text, const CString& fallback) const;
     bool IsWide(const Chunk& chunk) const;
     bool Adopt(std::span<const std::byte> block);
+    void SetUntyped(std::span<const std::byte> list, uint32_t legacyMode);
 
     std::vector<std::byte> m_block;
     uint32_t m_legacyMode = typed;

@@ -10,7 +10,7 @@ IMPLEMENT_ABSTRACT(CElementMethods, CObjectEx)
 IMPLEMENT_SERIAL(CElementArray, CObjectEx, 1)
 
 void CElementArray::SetMethods(CElementMethods* methods) {
-    CElementArray::RemoveAll();
+    RemoveAll();
     m_methods = CRef(methods);
     m_elementSize = methods ? methods->GetSizeof() : 0;
     m_holdsObjects = methods && methods->IsObject();
@@ -21,7 +21,7 @@ void CElementArray::SetSize(int size, bool growOnly, int growBy) {
     if (growBy > 0) m_growBy = growBy;
     if (size > m_size) {
         if (size > m_capacity) {
-            const int64_t grown = int64_t(m_capacity) + std::max(m_growBy, m_capacity / 2);
+            const int64_t grown = int64_t(m_capacity) + std::max(m_growBy, m_capacity);
             SetCapacity(int(std::clamp<int64_t>(grown, size, std::numeric_limits<int>::max())));
         }
         Construct(m_size, size);

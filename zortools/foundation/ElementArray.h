@@ -6,16 +6,17 @@
 #include <cstring>
 #include <memory>
 #include <span>
+#include <type_traits>
 
 /// A growable array of elements whose kind is known at run time: CElementMethods says what they are.
-class CElementArray : public CObjectEx {
+class CElementArray final : public CObjectEx {
     DECLARE_SERIAL(CElementArray)
 public:
     /// Takes over the caller's reference to the methods. Without methods, the array gets them from a stream.
     explicit CElementArray(CElementMethods* methods = nullptr) { SetMethods(methods); }
     CElementArray(const CElementArray&) = delete;
     CElementArray& operator=(const CElementArray&) = delete;
-    ~CElementArray() override { CElementArray::RemoveAll(); }
+    ~CElementArray() override { RemoveAll(); }
 
     /// Empties the array and takes over the caller's reference.
     void SetMethods(CElementMethods* methods);
@@ -29,8 +30,8 @@ public:
 
     /// Constructs new elements and destructs surplus ones; with `growOnly` there are none of these. A `growBy` above 0
     /// becomes the least number of elements by which the storage grows.
-    virtual void SetSize(int size, bool growOnly = false, int growBy = -1);
-    virtual void RemoveAll() { SetSize(0); }
+    void SetSize(int size, bool growOnly = false, int growBy = -1);
+    void RemoveAll() { SetSize(0); }
 
     /// Empties the array and takes storage for `count` elements.
     void PreAllocate(int count);
@@ -59,7 +60,13 @@ public:
     }
     void SetAtGrow(int index, const void* element, int growBy = -1);
     /// Returns the new element's index.
-    int Add(const void* element, int growBy = -1) {
+    template <class T> int Add(const T* element, int growBy = -1) {
+        if constexpr (!std::is_void_v<T>) {
+            if (sizeof(T) == m_elementSize && m_size < m_capacity && !m_holdsObjects) {
+                std::memcpy(Address(m_size), element, sizeof(T));
+                return m_size++;
+            }
+        }
         SetAtGrow(m_size, element, growBy);
         return m_size - 1;
     }
@@ -69,7 +76,7 @@ public:
     void RemoveAt(int index, int count = 1);
 
     /// An array of the same kind, empty or with copies of the elements.
-    virtual std::unique_ptr<CElementArray> Duplicate(bool copyElements) const;
+    std::unique_ptr<CElementArray> Duplicate(bool copyElements) const;
     /// Becomes a copy of the other array's elements; false, and unchanged, when the kinds are unrelated.
     bool Copy(const CElementArray& other, bool growOnly = false);
     /// Copies one element of another array over one of this.

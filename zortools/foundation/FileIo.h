@@ -37,11 +37,11 @@ public:
     // The file
     const CFileInfo& GetFileInfo() const { return m_file; }
     void SetNewFileName(const CFileNameSpec& file);
-    CString GetCompleteName() const { return m_file.GetCompleteName(); }
-    CString GetPath() const { return m_file.GetPath(); }
+    const CString& GetCompleteName() const { return m_file.GetCompleteName(); }
+    const CString& GetPath() const { return m_file.GetPath(); }
     CString GetName() const { return m_file.GetName(); }
-    CString GetNameWithoutExt() const { return m_file.GetNameWithoutExt(); }
-    CString GetExtension() const { return m_file.GetExtension(); }
+    const CString& GetNameWithoutExt() const { return m_file.GetNameWithoutExt(); }
+    const CString& GetExtension() const { return m_file.GetExtension(); }
     unsigned GetClass() const { return m_file.GetClass(); }
     unsigned GetKindOf() const { return m_file.GetKindOf(); }
     unsigned GetProperties() const { return m_file.GetProperties(); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/Array.h"
+
 #include "platform/core/Time.h"
 
 // Files and folders on disk. Functions that return bool report success.

@@ -87,7 +87,8 @@ public:
 
     /// The first entry at or after a position, or kNoPosition.
     uint32_t FindActiveElement(uint32_t position) const {
-        while (position < m_removed.size() && m_removed[position]) ++position;
+        if (m_removedCount > 0)
+            while (IsRemoved(position)) ++position;
         return position < m_entries.size() ? position : kNoPosition;
     }
 
@@ -148,15 +149,23 @@ private:
     /// The first slot on the key's way that is empty or whose position is the wanted one. At most half of the slots
     /// are taken, so there is one.
     template <class Wanted> uint32_t Probe(const Key& key, Wanted isWanted) const {
-        // Sixteen neighbouring numbers stay side by side, in one cache line; the sixteens are scattered.
+        // Consecutive numbers take consecutive slots. A key whose slot is taken leaps, by a step of its own, so that
+        // it leaves any such run at once.
         const uint32_t hash = HashKey(key);
-        const uint32_t block = (hash >> 4) * 0x9E3779B1;
-        uint32_t slot = static_cast<uint32_t>(uint64_t(block) * m_tableSize >> 32) + (hash & 15);
-        for (uint32_t step = 1;; step += 2) {
-            if (slot >= m_tableSize) slot -= m_tableSize;
-            if (m_slots[slot] == kEmpty || isWanted(m_slots[slot])) return slot;
+        uint32_t slot = ModuloTableSize(hash);
+        if (m_slots[slot] == kEmpty || isWanted(m_slots[slot])) return slot;
+        const uint32_t step = 1 + static_cast<uint32_t>(uint64_t(hash * 0x9E3779B1) * (m_tableSize - 1) >> 32);
+        do {
             slot += step;
-        }
+            if (slot >= m_tableSize) slot -= m_tableSize;
+        } while (m_slots[slot] != kEmpty && !isWanted(m_slots[slot]));
+        return slot;
+    }
+
+    /// `hash % m_tableSize` without a division.
+    uint32_t ModuloTableSize(uint32_t hash) const {
+        const uint64_t fraction = m_tableInverse * hash;
+        return static_cast<uint32_t>(static_cast<unsigned __int128>(fraction) * m_tableSize >> 64);
     }
 
     void ReHash(uint32_t tableSize) {
@@ -173,6 +182,7 @@ private:
 
     void FillSlots() {
         m_slots.assign(m_tableSize, kEmpty);
+        m_tableInverse = UINT64_MAX / m_tableSize + 1;
         for (uint32_t position = 0; position < m_entries.size(); ++position)
             if (!IsRemoved(position))
                 m_slots[Probe(m_entries[position].key, [](uint32_t) { return false; })] = position;
@@ -183,4 +193,5 @@ private:
     uint32_t m_removedCount = 0;
     uint32_t m_initialSize;
     uint32_t m_tableSize;
+    uint64_t m_tableInverse = 0;
 };

@@ -75,6 +75,7 @@ public:
 private:
     template <class T> void Put(T value) { m_file.Write(&value, sizeof value); }
     bool CheckRead(bool complete) const;
+    bool Fail(const CFileException& failure, CFileException* reason);
 
     CStdioFileEx m_file;
     CString m_path;

@@ -2,8 +2,9 @@
 
 #include "platform/core/SafeFile.h"
 
-#include <bit>
 #include <cstring>
+#include <new>
+#include <sys/mman.h>
 
 namespace {
 
@@ -45,7 +46,7 @@ bool CStdioFileEx::Open(const CString& path, uint32_t flags, CFileException* rea
     try {
         LoadMore();
         const std::string_view start(m_window.get(), m_end);
-        m_at = GetMarkLength(start);
+        m_at = m_markLength = GetMarkLength(start);
         if (m_at == 2) ConvertUtf16(start[0] == '\xFE');
     } catch (const CFileException& failure) {
         if (reason) *reason = failure;
@@ -69,7 +70,7 @@ void CStdioFileEx::Abort() {
     m_disk.reset();
     m_window.reset();
     m_capacity = m_at = m_end = 0;
-    m_start = m_diskPosition = m_charCount = 0;
+    m_start = m_diskPosition = m_markLength = m_charCount = 0;
     m_changed = m_whole = m_isUnicode = false;
 }
 
@@ -92,7 +93,14 @@ uint64_t CStdioFileEx::GetCharCount() const {
 
 void CStdioFileEx::Reserve(size_t capacity) {
     if (capacity <= m_capacity) return;
-    auto window = std::make_unique_for_overwrite<char[]>(capacity);
+    // In huge pages a big file is read several times faster: most of the time goes into the first touch of each page.
+    constexpr size_t kHugePage = 1 << 21;
+    const bool huge = capacity > kHugePage;
+    if (huge) capacity = (capacity + kHugePage - 1) / kHugePage * kHugePage;
+    decltype(m_window) window(
+        static_cast<char*>(huge ? std::aligned_alloc(kHugePage, capacity) : std::malloc(capacity)));
+    if (!window) throw std::bad_alloc();
+    if (huge) ::madvise(window.get(), capacity, MADV_HUGEPAGE);
     if (m_end) std::memcpy(window.get(), m_window.get(), m_end);
     m_window = std::move(window);
     m_capacity = capacity;
@@ -127,7 +135,8 @@ bool CStdioFileEx::LoadMore() {
     return count > 0;
 }
 
-size_t CStdioFileEx::Read(void* bytes, size_t count) {
+/// Reads over the window's end.
+size_t CStdioFileEx::ReadAcross(void* bytes, size_t count) {
     auto* out = static_cast<char*>(bytes);
     size_t left = count;
     while (left > 0) {
@@ -141,7 +150,7 @@ size_t CStdioFileEx::Read(void* bytes, size_t count) {
     return count - left;
 }
 
-void CStdioFileEx::Write(const void* bytes, size_t count) {
+void CStdioFileEx::WriteAcross(const void* bytes, size_t count) {
     const auto* in = static_cast<const char*>(bytes);
     while (count > 0) {
         if (m_at == m_capacity) {
@@ -150,10 +159,7 @@ void CStdioFileEx::Write(const void* bytes, size_t count) {
             m_at = m_end = 0;
         }
         const size_t part = std::min(count, m_capacity - m_at);
-        std::memcpy(m_window.get() + m_at, in, part);
-        m_at += part;
-        m_end = std::max(m_end, m_at);
-        m_changed = true;
+        Write(in, part);
         in += part;
         count -= part;
     }
@@ -161,8 +167,9 @@ void CStdioFileEx::Write(const void* bytes, size_t count) {
 
 uint64_t CStdioFileEx::Seek(int64_t offset, SeekPosition from) {
     const uint64_t base = from == begin ? 0 : from == current ? GetPosition() : GetLength();
-    const uint64_t target = base + static_cast<uint64_t>(offset);
+    uint64_t target = base + static_cast<uint64_t>(offset);
     if (offset < 0 && target > base) throw CFileException(CFileException::genericException, m_path);
+    target = std::max(target, m_markLength);
     if (target >= m_start && target <= m_start + m_end) {
         m_at = static_cast<size_t>(target - m_start);
     } else if (m_whole) {
@@ -203,6 +210,7 @@ void CStdioFileEx::ConvertUtf16(bool bigEndian) {
         for (char16_t& unit : units) unit = static_cast<char16_t>(unit << 8 | unit >> 8);
     const std::string text = ToUtf8(FromUtf16(units));
     m_isUnicode = true;
+    m_markLength = 0;
     m_charCount = units.size();
     m_at = m_end = 0;
     m_start = 0;

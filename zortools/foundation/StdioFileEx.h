@@ -4,6 +4,9 @@
 #include "platform/core/Text.h"
 #include "zortools/foundation/ScanText.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -15,11 +18,9 @@
 /// an exception there, `Abort` or the destructor leave the old file as it was.
 class CStdioFileEx : public CFile {
 public:
-    enum TextFlags : uint32_t {
-        typeText = 0x4000,       ///< heeds and skips the byte-order mark when reading
-        typeBinary = 0x8000,     ///< the default
-        writeUtf16 = 0x10000000, ///< writes text as UTF-16 with a byte-order mark
-    };
+    // Beside the flags of `CFile`:
+    static constexpr uint32_t typeText = 0x4000;       ///< heeds the byte-order mark when reading
+    static constexpr uint32_t writeUtf16 = 0x10000000; ///< writes text as UTF-16 with a byte-order mark
     static constexpr unsigned kUtf8 = 65001, kWindows1252 = 1252;
 
     CStdioFileEx();
@@ -61,8 +62,19 @@ public:
     /// Length in characters of a UTF-16 file, in bytes of any other; 0 when closed.
     uint64_t GetCharCount() const;
 
-    size_t Read(void* bytes, size_t count) override;
-    void Write(const void* bytes, size_t count) override;
+    size_t Read(void* bytes, size_t count) override {
+        if (count == 0 || count > m_end - m_at) return ReadAcross(bytes, count);
+        std::memcpy(bytes, m_window.get() + m_at, count);
+        m_at += count;
+        return count;
+    }
+    void Write(const void* bytes, size_t count) override {
+        if (count == 0 || count > m_capacity - m_at) return WriteAcross(bytes, count);
+        std::memcpy(m_window.get() + m_at, bytes, count);
+        m_at += count;
+        m_end = std::max(m_end, m_at);
+        m_changed = true;
+    }
     uint64_t Seek(int64_t offset, SeekPosition from) override;
     uint64_t GetPosition() const override { return m_start + m_at; }
     uint64_t GetLength() const override;
@@ -70,6 +82,8 @@ public:
     void Flush() override;
 
 private:
+    size_t ReadAcross(void* bytes, size_t count);
+    void WriteAcross(const void* bytes, size_t count);
     void Reserve(size_t capacity);
     bool LoadMore();
     void StoreWindow();
@@ -78,7 +92,10 @@ private:
 
     // The window: `m_end` bytes of the file, which start at its byte `m_start`. Reading and writing happen at `m_at`.
     std::unique_ptr<CFile> m_disk;
-    std::unique_ptr<char[]> m_window;
+    struct Free {
+        void operator()(char* memory) const { std::free(memory); }
+    };
+    std::unique_ptr<char[], Free> m_window;
     size_t m_capacity = 0;
     size_t m_at = 0;
     size_t m_end = 0;
@@ -90,5 +107,6 @@ private:
     uint32_t m_flags = 0;
     unsigned m_codePage = 0;
     bool m_isUnicode = false;
+    uint64_t m_markLength = 0; // a text starts behind its byte-order mark
     uint64_t m_charCount = 0;
 };

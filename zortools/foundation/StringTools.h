@@ -43,3 +43,7 @@ CString GetUniqueName(CHashTable<CString>& used, const CString& base, int maxLen
 CString CleanText(const CString& text);
 /// Without its "<...>" tags.
 CString CleanEnhancedText(const CString& text);
+
+/// Makes a text unreadable at a glance, and readable again. This keeps no secret.
+CString CText(const CString& text);
+CString DText(const CString& text);

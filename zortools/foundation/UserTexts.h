@@ -34,22 +34,6 @@ CString YesNoString(bool yes);
 /// "Visible: Yes"; a label with a "%s" receives the answer there.
 CString YesNoString(unsigned labelId, bool yes, bool newline = false);
 
-/// Units of length.
-enum _UNIT_MODE {
-    UNIT_UNDEFINED = 0,
-    UNIT_MICROMETER = 2,
-    UNIT_MILLIMETER = 3,
-    UNIT_CENTIMETER = 4,
-    UNIT_METER = 5,
-    UNIT_KILOMETER = 6,
-    UNIT_INCH = 7,
-    UNIT_FOOT = 8,
-    UNIT_YARD = 9,
-    UNIT_MILE = 10,
-    UNIT_PIXEL = 11,
-};
-CString GetUnitText(_UNIT_MODE unit, bool abbreviation);
-
 /// "1.50 Mb"; up to 1024 bytes in bytes.
 CString GetFileSizeString(int64_t size);
 /// The local date, time or both; the long date has the names of day and month.

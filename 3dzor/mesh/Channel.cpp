@@ -1,0 +1,313 @@
+#include "3dzor/mesh/Channel.h"
+#include "3dzor/mesh/DependentChannels.h"
+#include "3dzor/mesh/GeomInfo.h"
+#include "zortools/foundation/UserTexts.h"
+
+#include <algorithm>
+#include <array>
+#include <mutex>
+#include <tuple>
+
+IMPLEMENT_ABSTRACT(CChannel, CObject)
+
+namespace {
+
+constexpr uint32_t kFirstID = 10000;
+
+std::mutex idLock;
+uint32_t nextID = kFirstID;
+unsigned livingChannels = 0;
+
+constexpr uint32_t kRemoved = 0xFFFFFFFF; // in maps from old to new indices
+
+template <class List> void Replace(CRef<List>& member, List* list, bool releaseOld) {
+    if (list == member.Get()) return;
+    CRef<List> old = std::exchange(member, CRef<List>(list));
+    if (!releaseOld) (void)old.Detach();
+}
+
+/// Which values of a list have become one with another.
+class CMergedValues {
+public:
+    explicit CMergedValues(size_t values) : m_mergedInto(values, kRemoved) {}
+
+    int Find(int value) const {
+        while (m_mergedInto[value] != kRemoved) value = int(m_mergedInto[value]);
+        return value;
+    }
+    void Merge(int value, int into) { m_mergedInto[value] = uint32_t(into); }
+    /// For each value the one that it has become, kRemoved where it is still itself.
+    const std::vector<uint32_t>& Finish() {
+        for (size_t i = 0; i < m_mergedInto.size(); i++)
+            if (m_mergedInto[i] != kRemoved) m_mergedInto[i] = uint32_t(Find(int(i)));
+        return m_mergedInto;
+    }
+
+private:
+    std::vector<uint32_t> m_mergedInto;
+};
+
+}
+
+uint32_t CChannel::CreateID() {
+    const std::lock_guard lock(idLock);
+    return nextID++;
+}
+
+CChannel* CChannel::Create(_Channel3DType type, uint32_t id) {
+    switch (type) {
+    case CHANNEL_UVW: return new CUVWChannel(id);
+    case CHANNEL_VC: return new CVCChannel(id);
+    case CHANNEL_WEIGHT: return new CWeightChannel(id);
+    case CHANNEL_POINT_NORMAL: return new CPointNormalChannel(id);
+    case CHANNEL_FACE_NORMAL: return new CFaceNormalChannel(id);
+    case CHANNEL_SPEC_NORMAL: return new CSpecNormalChannel(id);
+    default: return nullptr;
+    }
+}
+
+CChannel::CChannel(uint32_t id, _Channel3DType type, CPointList* points, CFaceList* faces, uint32_t flags)
+    : m_id(id == kNewID ? CreateID() : id), m_type(type), m_flags(flags), m_points(points), m_faces(faces) {
+    const std::lock_guard lock(idLock);
+    livingChannels++;
+}
+
+CChannel::~CChannel() {
+    const std::lock_guard lock(idLock);
+    if (--livingChannels == 0) nextID = kFirstID;
+}
+
+CString CChannel::GetTypeString() const {
+    switch (m_type) {
+    case CHANNEL_UVW: return LoadStringW(9322, L"UV");
+    case CHANNEL_VC: return LoadStringW(9323, L"VC");
+    case CHANNEL_WEIGHT: return LoadStringW(9324, L"Weight");
+    case CHANNEL_POINT_NORMAL: return LoadStringW(9320, L"Points");
+    case CHANNEL_FACE_NORMAL: return LoadStringW(9319, L"Faces");
+    case CHANNEL_SPEC_NORMAL: return LoadStringW(9321, L"Normals");
+    default: return {};
+    }
+}
+
+void CChannel::SetPointList(_Channel3DType, CPointList* list, bool releaseOld) { Replace(m_points, list, releaseOld); }
+
+void CChannel::SetFaceList(_Channel3DType, CFaceList* list, bool releaseOld) { Replace(m_faces, list, releaseOld); }
+
+void CChannel::FreeExtra() {
+    if (m_points) m_points->FreeExtra();
+    if (m_faces) m_faces->FreeExtra();
+}
+
+CChannel* CChannel::Copy(uint32_t flags) const {
+    CChannel* copy = Duplicate(true);
+    copy->m_customData = m_customData;
+    if (flags & COPY_ID) copy->m_id = m_id;
+    if (flags & COPY_NO_LISTS) return copy;
+    if (m_faces) *copy->m_faces = *m_faces;
+    if (m_points) *copy->m_points = *m_points;
+    return copy;
+}
+
+void CChannel::Inherit(const CChannel& other) {
+    m_flags = other.m_flags;
+    if (m_flags & CHANNEL_COMPUTED) m_flags |= CHANNEL_TO_RECOMPUTE;
+    if (m_faces && other.m_faces) m_faces->Inherit(*other.m_faces);
+    if (m_points && other.m_points) m_points->Inherit(*other.m_points);
+}
+
+bool CChannel::Clean(const CGeomInfo* geom, const CUIntArray* faceMap, const CUIntArray* pointMap) {
+    bool changed = false;
+    if (m_faces) {
+        // Faces that the mesh has removed go; faces that are invalid here alone stay, without values.
+        const std::span<unsigned> flags = m_faces->GetFlags();
+        const bool followMesh = faceMap && faceMap->size() == flags.size();
+        for (size_t i = 0; i < flags.size(); i++) {
+            if (flags[i] & FACE_INVALID) flags[i] |= FACE_SKIPPED;
+            const bool removed = followMesh && (*faceMap)[i] == kRemoved;
+            flags[i] = removed ? flags[i] | FACE_INVALID : flags[i] & ~FACE_INVALID;
+        }
+        changed = m_faces->Clean(geom, false, nullptr);
+    }
+    if (m_points && m_faces) {
+        CUIntArray map;
+        if (m_points->Clean(m_faces.Get(), &map)) {
+            m_faces->UpdateIndex(&map, true);
+            changed = true;
+        }
+    } else if (m_points) {
+        if (pointMap && pointMap->GetSize() == m_points->GetSize())
+            for (int i = 0; i < m_points->GetSize(); i++)
+                if ((*pointMap)[i] == kRemoved) m_points->ElementAt(i)->SetFlag(POINT_REMOVED, true);
+        changed |= m_points->Clean(nullptr, nullptr);
+    }
+
+    const CFaceList* meshFaces = geom->GetSrcFaceList();
+    if (meshFaces && m_faces && meshFaces->GetSize() != m_faces->GetSize()) {
+        m_flags |= CHANNEL_INVALID;
+        return false;
+    }
+    if (changed && m_flags & CHANNEL_COMPUTED) m_flags |= CHANNEL_TO_RECOMPUTE;
+    return changed;
+}
+
+bool CChannel::Weld(const CGeomInfo* geom, double tolerance) {
+    if (!m_points || !m_faces || !geom->GetSrcPointList() || IsOneFlagSet(CHANNEL_INVALID | CHANNEL_DERIVED))
+        return false;
+    if (!(tolerance >= 0 && tolerance <= 1)) tolerance = 0;
+
+    CMergedValues merged(m_points->GetSize());
+    std::vector<int> lastSeenAt(m_points->GetSize(), -1);
+    std::vector<int> values; // that meet at one mesh point
+    std::vector<std::array<double, 4>> coordinates;
+    InitGraph(geom);
+    for (int point = 0; point < int(m_graph.corners.size()); point++) {
+        values.clear();
+        for (const auto& connection : GetConnections(point)) {
+            const int value = merged.Find(connection.point);
+            if (std::exchange(lastSeenAt[value], point) == point) continue;
+            if (!m_points->ElementAt(value)->IsOneFlagSet(POINT_REMOVED | POINT_UNSET)) values.push_back(value);
+        }
+        if (values.size() < 2) continue;
+
+        if (tolerance == 0) {
+            // Sorting brings equal values together, however many faces meet here.
+            const auto key = [&](int value) {
+                C4DPoint p;
+                m_points->To4DPoint(value, p);
+                return std::tuple(p.v[0], p.v[1], p.v[2], p.v[3], value);
+            };
+            std::ranges::sort(values, {}, key);
+            for (size_t i = 1, kept = 0; i < values.size(); i++) {
+                if (Compare(m_points->ElementAt(values[kept]), m_points->ElementAt(values[i]), 0))
+                    merged.Merge(values[i], values[kept]);
+                else
+                    kept = i;
+            }
+        } else {
+            for (size_t kept = 0; kept < values.size(); kept++) {
+                const CPt* value = m_points->ElementAt(values[kept]);
+                const auto others = std::remove_if(values.begin() + kept + 1, values.end(), [&](int other) {
+                    const bool isEqual = Compare(value, m_points->ElementAt(other), tolerance);
+                    if (isEqual) merged.Merge(other, values[kept]);
+                    return isEqual;
+                });
+                values.erase(others, values.end());
+            }
+        }
+    }
+    DeleteGraph();
+
+    const std::vector<uint32_t>& newIndex = merged.Finish();
+    if (!m_faces->UpdateIndex(newIndex.data(), uint32_t(newIndex.size()), true)) return false;
+    Clean(geom, nullptr, nullptr);
+    return true;
+}
+
+void CChannel::InitGraph(const CGeomInfo* geom) {
+    const CFaceList* meshFaces = geom->GetSrcFaceList();
+    const bool isStale = m_faces && meshFaces &&
+                         (meshFaces->GetChangedStamp() != m_graph.meshStamp ||
+                          m_faces->GetChangedStamp() != m_graph.faceStamp);
+    if (m_graphUsers == 0 || m_graph.corners.empty() || isStale) CreateGraph(geom);
+    m_graphUsers++;
+}
+
+void CChannel::DeleteGraph() {
+    if (--m_graphUsers == 0) m_graph = {};
+}
+
+void CChannel::CreateGraph(const CGeomInfo* geom) {
+    m_graph = {};
+    const CFaceList* meshFaces = geom->GetSrcFaceList();
+    const CPointList* meshPoints = geom->GetSrcPointList();
+    if (!m_faces || !meshFaces || !meshPoints || meshFaces->GetSize() == 0) return;
+    m_graph.meshStamp = meshFaces->GetChangedStamp();
+    m_graph.faceStamp = m_faces->GetChangedStamp();
+
+    const size_t points = meshPoints->GetSize();
+    const size_t faces = std::min(meshFaces->GetSize(), m_faces->GetSize());
+    const bool skipUnset = IsFlagSet(CHANNEL_SKIP_UNSET_VALUES);
+    const auto forEachConnection = [&](auto body) {
+        for (size_t i = 0; i < faces; i++) {
+            if (meshFaces->GetFlags()[i] & FACE_INVALID || !m_faces->IsValid(i)) continue;
+            const std::span<const int> corners = meshFaces->GetCorners(i), values = std::as_const(*m_faces).GetCorners(i);
+            for (size_t j = 0; j < std::min(corners.size(), values.size()); j++) {
+                const CPt* value = m_points->ElementAt(values[j]);
+                if (value && !(skipUnset && value->IsFlagSet(POINT_UNSET))) body(corners[j], values[j], int(i));
+            }
+        }
+    };
+
+    m_graph.corners.resize(points);
+    for (int i = 0; i < meshFaces->GetSize(); i++) {
+        if (meshFaces->GetFlags()[i] & FACE_INVALID) continue;
+        for (const int point : meshFaces->GetCorners(i)) m_graph.corners[point]++;
+    }
+
+    // Count, then fill from the end of each point's run.
+    std::vector<uint32_t>& starts = m_graph.starts;
+    starts.resize(points + 1);
+    forEachConnection([&](int point, int, int) { starts[point + 1]++; });
+    for (size_t i = 0; i < points; i++) starts[i + 1] += starts[i];
+    m_graph.connections.resize(starts[points]);
+    std::vector<uint32_t> next(starts.begin(), starts.end() - 1);
+    forEachConnection([&](int point, int value, int face) { m_graph.connections[next[point]++] = {value, face}; });
+}
+
+std::span<const _ChannelConnectionInfo> CChannel::GetConnections(int point) const {
+    if (unsigned(point) >= m_graph.corners.size()) return {};
+    const uint32_t first = m_graph.starts[point];
+    return {m_graph.connections.data() + first, m_graph.starts[point + 1] - first};
+}
+
+std::span<const _ChannelConnectionInfo> CChannel::GetConnections(int point, int& corners) const {
+    const auto connections = GetConnections(point);
+    corners = connections.empty() ? 0 : int(m_graph.corners[point]);
+    return connections;
+}
+
+const _ChannelConnectionInfo* CChannel::GetChannelPointsConnectedToPoint(int point, int& count, int& corners) const {
+    const auto connections = GetConnections(point, corners);
+    count = int(connections.size());
+    return count ? connections.data() : nullptr;
+}
+
+const _ChannelConnectionInfo* CChannel::GetChannelPointsConnectedToPoint(int point, int& count) const {
+    int corners;
+    return GetChannelPointsConnectedToPoint(point, count, corners);
+}
+
+CPt* CChannel::GetChannelPointIndex(int face, int point) const {
+    const auto connections = GetConnections(point);
+    const auto found = std::ranges::lower_bound(connections, face, {}, &_ChannelConnectionInfo::face);
+    return found != connections.end() && found->face == face ? m_points->ElementAt(found->point) : nullptr;
+}
+
+void CChannel::Serialize(CArchiveEx& ar) {
+    if (ar.IsStoring()) {
+        ar << uint32_t(m_type) << m_flags << m_id;
+        ar << uint32_t(m_faces ? 1 : 0);
+        if (m_faces) m_faces->Serialize(ar);
+        ar << uint32_t(m_points ? 1 : 0);
+        if (m_points) m_points->Serialize(ar);
+        m_customData.Serialize(ar);
+        return;
+    }
+
+    uint32_t type, hasFaces, hasPoints;
+    ar >> type >> m_flags >> m_id >> hasFaces;
+    if (type != m_type) throw CArchiveException(CArchiveException::badClass);
+    if (hasFaces) {
+        if (!m_faces && m_type == CHANNEL_WEIGHT) m_faces = CRef<CFaceList>(new CWeightFaceList);
+        if (!m_faces) throw CArchiveException(CArchiveException::badClass);
+        m_faces->Serialize(ar);
+    }
+    ar >> hasPoints;
+    if (hasPoints) m_points->Serialize(ar);
+    m_customData.Serialize(ar);
+    if (m_faces && !m_faces->AreCornersBelow(m_points->GetSize())) throw CArchiveException(CArchiveException::badIndex);
+    if (m_flags & CHANNEL_COMPUTED) m_flags |= CHANNEL_TO_RECOMPUTE;
+
+    const std::lock_guard lock(idLock);
+    if (m_id >= nextID && m_id != kNewID) nextID = m_id + 1;
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "platform/core/Array.h"
+#include "zortools/foundation/CustomData.h"
+
+#include <mutex>
+
+/// How a point's normal weighs the faces around it.
+enum _NormalSmoothMode : unsigned;
+
+/// The settings of the 3D library that last from one run to the next. One object serves the whole process and all its
+/// threads; changes reach the file with Save, which the last Close3DZor calls.
+class C3DPreferences {
+public:
+    /// Loads the file on the first call; what is missing or unreadable has its default.
+    static C3DPreferences& Get3DPreferences();
+
+    bool Save() const;
+
+    /// Folders searched for texture images after the scene's own, and for objects that scenes refer to.
+    CStringArray GetTexturePaths() const;
+    void SetTexturePaths(const CStringArray& folders);
+    CStringArray GetLWPaths() const;
+    void SetLWPaths(const CStringArray& folders);
+
+    /// Subdivision of patches that have no level of their own.
+    unsigned GetPatchLevel() const;
+    void SetPatchLevel(unsigned level);
+
+    /// Largest angle between faces that share a smooth normal, in radians; a value outside 0 to 180 degrees is ignored.
+    float GetSmoothAngle() const;
+    void SetSmoothAngle(float radians);
+    _NormalSmoothMode GetSmoothMode() const;
+    void SetSmoothMode(_NormalSmoothMode mode);
+
+    /// Angle from which the isometric points of view look down, in radians.
+    float GetViewAngle() const;
+    void SetViewAngle(float radians);
+
+    /// Free entries of other parts of the system, found again only with the same size.
+    bool GetBinaryData(unsigned key, void* buffer, unsigned size) const;
+    void SetBinaryData(unsigned key, const void* buffer, unsigned size);
+
+private:
+    C3DPreferences();
+
+    CStringArray GetFolders(unsigned key) const;
+    void SetFolders(unsigned key, const CStringArray& folders);
+    unsigned GetUInt(unsigned key, unsigned missing) const;
+    void SetUInt(unsigned key, unsigned value);
+    float GetFloat(unsigned key, float missing) const;
+    void SetFloat(unsigned key, float value);
+
+    mutable std::mutex m_lock;
+    CCustomData m_data;
+};

@@ -1,0 +1,116 @@
+#include "3dzor/scene/Scene.h"
+#include "3dzor/scene/SceneExportOptions.h"
+#include "zortools/foundation/FilePath.h"
+#include "zortools/foundation/FileSystem.h"
+#include "zortools/foundation/UserTexts.h"
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+constexpr uint32_t kTextureFolders = "TXTP"_4cc;
+constexpr uint32_t kFormerTextureFolders = "SMMO"_4cc; // older scenes; a smoothing mode there is no list
+
+bool HasSameContent(const std::filesystem::path& a, const std::filesystem::path& b) {
+    std::error_code error;
+    if (std::filesystem::file_size(a, error) != std::filesystem::file_size(b, error) || error) return false;
+    std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
+    using Iterator = std::istreambuf_iterator<char>;
+    return first && second && std::equal(Iterator(first), Iterator(), Iterator(second), Iterator());
+}
+
+} // namespace
+
+bool C3DScene::AddTexturePath(const CString& folder) {
+    if (!fileDirectoryExists(folder)) return false;
+    CStringArray folders;
+    GetTexturePaths(folders, true);
+    for (const CString& listed : folders)
+        if (fileCompareDirectory(listed, folder) == DIR_SAME) return false;
+    CString added = folder;
+    fileSlashTerminate(added);
+    folders.Add(added);
+    GetCustomData().SetStringArray(kTextureFolders, folders);
+    return true;
+}
+
+bool C3DScene::GetTexturePath(int index, CString& folder) const {
+    CStringArray folders;
+    const bool found = index >= 0 && index < GetTexturePaths(folders, true);
+    folder = found ? folders.GetAt(index) : CString();
+    return found;
+}
+
+int C3DScene::GetTexturePaths(CStringArray& folders, bool clear) const {
+    if (clear) folders.RemoveAll();
+    CStringArray own;
+    if (GetCustomData().GetStringArray(kTextureFolders, own) == 0)
+        GetCustomData().GetStringArray(kFormerTextureFolders, own);
+    folders.Append(own);
+    return folders.GetSize();
+}
+
+int C3DScene::GetLinkedFiles(CStringArray& files) const {
+    files.RemoveAll();
+    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const CMaterialMap* map = GetNextMaterial(pos)->GetDiffuseMaps();
+        if (map && !map->GetFileName().IsEmpty()) files.Add(map->GetFileName());
+    }
+    return files.GetSize();
+}
+
+bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolder, CSceneExportOptions* options) {
+    const CString base = fileStripName(fileName);
+    const bool beside = options && options->m_texturesBesideFile;
+    CString folder = beside ? base : fileMakeAbsolutePath(base, textureFolder);
+    fileSlashTerminate(folder);
+
+    bool folderExists = fileDirectoryExists(folder);
+    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        CMaterialMap* map = GetNextMaterial(pos)->GetDiffuseMaps();
+        if (!map) continue;
+        for (const bool alpha : {false, true}) {
+            const CString source = map->GetBitmapPath(this, alpha);
+            if (source.IsEmpty()) continue;
+            // A scene without textures leaves no empty folder behind.
+            if (!folderExists && !(folderExists = fileCreateDirectory(folder, true))) return false;
+            CString moved;
+            if (!MoveTextureFile(source, folder, moved, options)) continue;
+            if (alpha)
+                map->SetAlphaFileName(moved, base);
+            else
+                map->SetFileName(moved, base);
+        }
+    }
+    return true;
+}
+
+bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CString& destination,
+                               CSceneExportOptions* options) {
+    if (!fileExists(source)) return false;
+    const int longest = options ? static_cast<int>(options->m_textureNameLength & 0xFFFFFF) : 0;
+    const int limit = longest ? longest : -1;
+    CString target = fileCutName(folder + fileStripPath(source), limit);
+    if (fileIsSameFile(source, target)) return false;
+
+    const std::filesystem::path from = ToUtf8(source);
+    bool copied = fileExists(target) && HasSameContent(from, ToUtf8(target));
+    if (!copied) {
+        // Another file of that name may belong to somebody.
+        target = fileCutName(fileCreateUniqueName(target), limit);
+        std::error_code error;
+        copied = std::filesystem::copy_file(from, ToUtf8(target), error);
+        if (!copied) std::filesystem::remove(ToUtf8(target), error);
+    }
+    if (options) {
+        const CString shown = fileMakeRelativePath(GetFilepath(), source);
+        if (copied)
+            options->AddLogInfo(IoLogInfo::information, FormatString(9134, shown, target));
+        else
+            options->AddLogInfo(IoLogInfo::warning, FormatString(9125, shown));
+    }
+    if (copied) destination = target;
+    return copied;
+}

@@ -1,0 +1,40 @@
+#include "formats/formatpack/StlIo.h"
+#include "platform/core/Array.h"
+#include "zortools/foundation/FileExt.h"
+#include "zortools/foundation/PluginInterface.h"
+
+DECLARE_ZORTOOLS_PLUGIN();
+
+namespace {
+
+constexpr unsigned kRead = FILE_3D | FILE_MAIN_FORMAT | FILE_READABLE;
+constexpr unsigned kWrite = FILE_3D | FILE_MAIN_FORMAT | FILE_WRITABLE;
+
+struct Format {
+    const wchar_t* description;
+    const wchar_t* extensions; // each with its dot, separated by "|"
+    unsigned fileClass;
+    unsigned properties;
+    CFileParser* (*create)(CFileIo& io);
+};
+
+template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io); }
+
+constexpr Format kFormats[] = {
+    {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
+};
+
+}
+
+extern "C" int Init3DParser(IoPluginMode mode, void* data) {
+    if (mode == IO_PLUGIN_LIST) {
+        for (const Format& format : kFormats)
+            static_cast<CArray<CFileExt>*>(data)->push_back({format.description, format.extensions, format.fileClass,
+                                                             format.properties, FILE_BY_PLUGIN, FILE_BY_PLUGIN});
+    } else if (mode == IO_PLUGIN_CREATE) {
+        auto& request = *static_cast<IoParserRequest*>(data);
+        for (const Format& format : kFormats)
+            if (format.fileClass == request.fileClass) request.parser = format.create(*request.io);
+    }
+    return 1;
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "3dzor/mesh/3DFaceList.h"
+#include "3dzor/mesh/3DPointList.h"
+#include "3dzor/mesh/DependentChannels.h"
+#include "3dzor/scene/ObjectKinds.h"
+#include "3dzor/scene/Scene.h"
+
+#include <vector>
+
+using TinyFaces = std::vector<std::vector<int>>;
+
+inline C3DObject* MakeMesh(const std::vector<C3DTPoint<float>>& points, const TinyFaces& faces) {
+    auto* pointList = new C3DPointList;
+    for (const auto& point : points) pointList->Add(point);
+    auto* faceList = new C3DFaceList;
+    faceList->SetSize(int(faces.size()), 3);
+    CFace face;
+    for (unsigned i = 0; faceList->GetFace(i, face); i++) {
+        face.SetCorners(faces[i]);
+        face.SetFlags(0); // readers say nothing about the faces they write
+    }
+    return new C3DObject(pointList, faceList, nullptr);
+}
+
+/// A unit square of two triangles in the plane z = 0, with its first corner at the origin.
+inline C3DObject* MakeSquare() {
+    return MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2}, {0, 2, 3}});
+}
+
+/// Below `parent`, the root for null. The node takes the object.
+inline C3DSceneNode* AddNode(C3DScene& scene, const wchar_t* name, C3DBaseObject* object,
+                             C3DSceneNode* parent = nullptr) {
+    auto* node = new C3DSceneNode;
+    node->SetObject(object);
+    node->SetName(name);
+    scene.AddNode(parent, node);
+    return node;
+}
+
+inline void Move(C3DSceneNode* node, float x, float y, float z) {
+    node->AddKey(0, C3DTranslateKey(C3DTVector<float>(x, y, z)));
+}
+
+/// Where the scene shows the first point of the node's mesh.
+inline C3DTPoint<float> GetFirstPoint(const C3DSceneNode* node) {
+    C4x4TMatrix<float> matrix;
+    node->GetNodeTM(0, matrix);
+    return C3DTPoint<float>(*node->GetGeomObject()->GetPointList()->GetFirst(), matrix);
+}
+
+/// "Car(Wheel Wheel) Road": the names below a node, with those below them in brackets.
+inline std::string Outline(const C3DScene& scene, const C3DSceneNode* node = nullptr) {
+    std::string text;
+    for (const C3DSceneNode* child = scene.GetChildNode(node); child; child = scene.GetRightNode(child)) {
+        if (!text.empty()) text += ' ';
+        text += ToUtf8(child->GetName());
+        if (scene.GetChildNode(child)) text += '(' + Outline(scene, child) + ')';
+    }
+    return text;
+}
+
+inline TinyFaces GetFaces(const C3DGeomObject& object) {
+    TinyFaces faces;
+    for (int i = 0; i < object.GetFaceNbr(); i++) {
+        const auto corners = std::as_const(*object.GetFaceList()).GetCorners(i);
+        faces.emplace_back(corners.begin(), corners.end());
+    }
+    return faces;
+}

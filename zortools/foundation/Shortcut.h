@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/core/Array.h"
+
+/// A desktop entry (".desktop") that stands for a file: a link, or a launcher of a program with an absolute path.
+class CShortcut {
+public:
+    /// False when the file is no such entry; the object is empty then.
+    bool Init(const CString& shortcutFile);
+    /// Writes an entry: a launcher when the target is a program, else a link. An empty description stands for the
+    /// target's name.
+    static bool CreateShortcut(const CString& shortcutFile, const CString& target, const CString& arguments = {},
+                               const CString& workingDirectory = {}, const CString& description = {});
+
+    const CString& GetPath() const { return m_path; }
+    const CString& GetLinkPath() const { return m_linkPath; }
+    const CString& GetLinkArguments() const { return m_arguments; }
+    const CString& GetLinkDescription() const { return m_description; }
+    const CString& GetLinkWorkingDirectory() const { return m_workingDirectory; }
+    /// The target's name without folder and extension.
+    CString GetLinkName() const;
+    bool TargetExists() const;
+
+private:
+    CString m_path, m_linkPath, m_arguments, m_description, m_workingDirectory;
+};
+
+class CShortcutsArray : public CArray<CShortcut> {
+public:
+    /// Appends the shortcuts found in a folder and returns how many the array holds. With `removeDeadLinks`, those
+    /// whose target is gone are deleted from the disk instead.
+    int ReadShortcuts(const CString& folder, bool removeDeadLinks);
+};
