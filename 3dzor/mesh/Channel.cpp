@@ -205,9 +205,9 @@ bool CChannel::Weld(const CGeomInfo* geom, double tolerance) {
 
 void CChannel::InitGraph(const CGeomInfo* geom) {
     const CFaceList* meshFaces = geom->GetSrcFaceList();
-    const bool isStale = m_faces && meshFaces &&
-                         (meshFaces->GetChangedStamp() != m_graph.meshStamp ||
-                          m_faces->GetChangedStamp() != m_graph.faceStamp);
+    const bool isStale =
+        m_faces && meshFaces &&
+        (meshFaces->GetChangedStamp() != m_graph.meshStamp || m_faces->GetChangedStamp() != m_graph.faceStamp);
     if (m_graphUsers == 0 || m_graph.corners.empty() || isStale) CreateGraph(geom);
     m_graphUsers++;
 }
@@ -230,7 +230,8 @@ void CChannel::CreateGraph(const CGeomInfo* geom) {
     const auto forEachConnection = [&](auto body) {
         for (size_t i = 0; i < faces; i++) {
             if (meshFaces->GetFlags()[i] & FACE_INVALID || !m_faces->IsValid(i)) continue;
-            const std::span<const int> corners = meshFaces->GetCorners(i), values = std::as_const(*m_faces).GetCorners(i);
+            const std::span<const int> corners = meshFaces->GetCorners(i),
+                                       values = std::as_const(*m_faces).GetCorners(i);
             for (size_t j = 0; j < std::min(corners.size(), values.size()); j++) {
                 const CPt* value = m_points->ElementAt(values[j]);
                 if (value && !(skipUnset && value->IsFlagSet(POINT_UNSET))) body(corners[j], values[j], int(i));

@@ -67,10 +67,10 @@ private:
     std::span<const C3DTPoint<float>> m_points;
     CRef<CFaceNormalChannel> m_normalChannel;
     std::span<const C3DTVector<float>> m_normals;
-    double m_cosine;     // of the largest angle between two neighbours
-    bool m_isBounded;    // whether that angle also holds for the patch as a whole
-    double m_slope;      // of points seen from the patch's first one
-    double m_noise = 0;  // how far rounding may have moved a point
+    double m_cosine;    // of the largest angle between two neighbours
+    bool m_isBounded;   // whether that angle also holds for the patch as a whole
+    double m_slope;     // of points seen from the patch's first one
+    double m_noise = 0; // how far rounding may have moved a point
 
     std::vector<uint32_t> m_firstSide; // of each face
     std::vector<CSide> m_across;       // of each side
@@ -85,7 +85,8 @@ CPatches::CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle
     : m_list(faces), m_points(std::as_const(*geom->GetSrc3DPointList()).GetPoints()),
       m_normalChannel(CFaceNormalChannel::GetNormalsOf(geom)),
       m_normals(m_normalChannel->GetNormalVectorList()->GetPoints()), m_cosine(std::cos(angle) - 1e-6),
-      m_isBounded(angle < std::numbers::pi / 2), m_slope(std::sqrt(1 - m_cosine * m_cosine)), m_isKept(m_points.size()) {
+      m_isBounded(angle < std::numbers::pi / 2), m_slope(std::sqrt(1 - m_cosine * m_cosine)),
+      m_isKept(m_points.size()) {
     for (const C3DTPoint<float>& p : m_points)
         m_noise = std::max({m_noise, std::abs(double(p.x)), std::abs(double(p.y)), std::abs(double(p.z))});
     m_noise *= 1e-6;
@@ -99,14 +100,16 @@ bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) 
         switch (channel->GetType()) {
         case CHANNEL_UVW:
             // The least tolerance: any difference counts.
-            if (static_cast<const CUVWChannel*>(channel)->IsUVFrontier(geom, std::numeric_limits<float>::min(), edge, a, b))
+            if (static_cast<const CUVWChannel*>(channel)->IsUVFrontier(geom, std::numeric_limits<float>::min(), edge, a,
+                                                                       b))
                 return true;
             break;
         case CHANNEL_VC:
             if (static_cast<const CVCChannel*>(channel)->IsVCFrontier(geom, 0, edge, a, b)) return true;
             break;
         case CHANNEL_SPEC_NORMAL:
-            if (static_cast<const CSpecNormalChannel*>(channel)->IsNormalFrontier(geom, std::numbers::pi / 18, edge, a, b))
+            if (static_cast<const CSpecNormalChannel*>(channel)->IsNormalFrontier(geom, std::numbers::pi / 18, edge, a,
+                                                                                  b))
                 return true;
             break;
         default: break;
@@ -117,7 +120,8 @@ bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) 
 
 void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
     m_firstSide.resize(m_list.GetSize() + 1);
-    for (int i = 0; i < m_list.GetSize(); i++) m_firstSide[i + 1] = m_firstSide[i] + uint32_t(m_list.GetCorners(i).size());
+    for (int i = 0; i < m_list.GetSize(); i++)
+        m_firstSide[i + 1] = m_firstSide[i] + uint32_t(m_list.GetCorners(i).size());
     m_across.resize(m_firstSide.back());
 
     ParallelFor(m_list.GetSize(), kGrain, [&](size_t begin, size_t end) {
@@ -252,7 +256,8 @@ size_t CPatches::MarkTurns(const CPatch& patch) {
         return float(Dot(before, after)) == 1;
     };
     size_t start = 0;
-    while (start < patch.sideCount && isStraight(pointAt(start + patch.sideCount - 1), pointAt(start), pointAt(start + 1)))
+    while (start < patch.sideCount &&
+           isStraight(pointAt(start + patch.sideCount - 1), pointAt(start), pointAt(start + 1)))
         start++;
 
     // Compared with the last turn, so that a gentle curve keeps enough of its points.

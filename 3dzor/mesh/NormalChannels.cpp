@@ -1,9 +1,9 @@
 #include "3dzor/mesh/NormalChannels.h"
+#include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/mesh/GeomInfo.h"
 #include "3dzor/mesh/Geometry.h"
 #include "3dzor/mesh/NormalContribution.h"
 #include "3dzor/mesh/SpecNormalChannel.h"
-#include "3dzor/mesh/DependentChannels.h"
 #include "zortools/foundation/Parallel.h"
 
 #include <atomic>

@@ -45,6 +45,8 @@ constexpr TextEntry kTexts[] = {
      L"Réparation de %s : %d attributs qui ne lui correspondent pas supprimés"},
     {9151, L"The file ends too early; only %d faces could be read",
      L"Le fichier se termine trop tôt ; seules %d faces ont pu être lues"},
+    {9152, L"Cleaning %s: %d faces without area removed", L"Nettoyage de %s : %d faces sans surface supprimées"},
+    {9153, L"Can't create the texture folder %s", L"Impossible de créer le dossier de textures %s"},
     {9197, L"Merging confused points", L"Fusion des points confondus"},
     {9198, L"Merging...", L"Fusion..."},
     {9210, L"Object", L"Objet"},

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <new>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -14,9 +15,7 @@ CFile::CFile(const CString& path, uint32_t flags) {
     if (!Open(path, flags, &reason)) throw reason;
 }
 
-CFile::~CFile() {
-    if (m_descriptor >= 0) ::close(m_descriptor);
-}
+CFile::~CFile() { CFile::Abort(); }
 
 bool CFile::Open(const CString& path, uint32_t flags, CFileException* reason) {
     Close();
@@ -76,7 +75,22 @@ void CFile::SetLength(uint64_t length) {
     if (::ftruncate(m_descriptor, static_cast<off_t>(length)) != 0) throw CFileException::FromSystem(errno, m_path);
 }
 
+std::string_view CFile::Map() {
+    struct stat info {};
+    if (!m_map && ::fstat(m_descriptor, &info) == 0 && S_ISREG(info.st_mode) && info.st_size > 0) {
+        const auto length = static_cast<size_t>(info.st_size);
+        void* map = ::mmap(nullptr, length, PROT_READ, MAP_PRIVATE | MAP_POPULATE, m_descriptor, 0);
+        if (map != MAP_FAILED) m_map = map, m_mapLength = length;
+    }
+    return {static_cast<const char*>(m_map), m_mapLength};
+}
+
+void CFile::Unmap() {
+    if (m_map) ::munmap(std::exchange(m_map, nullptr), std::exchange(m_mapLength, 0));
+}
+
 void CFile::Close() {
+    Unmap();
     if (m_descriptor < 0) return;
     const int descriptor = m_descriptor;
     m_descriptor = -1;
@@ -84,6 +98,7 @@ void CFile::Close() {
 }
 
 void CFile::Abort() {
+    Unmap();
     if (m_descriptor >= 0) ::close(m_descriptor);
     m_descriptor = -1;
 }

@@ -40,12 +40,22 @@ public:
     /// Closes without reporting anything.
     virtual void Abort();
 
+    /// The whole file in place, to be read only, until it is closed. Empty for what is no plain file. Much cheaper than
+    /// reading a big file into memory.
+    std::string_view Map();
+
     void SeekToBegin() { Seek(0, begin); }
     uint64_t SeekToEnd() { return Seek(0, end); }
 
 protected:
     int m_descriptor = -1;
     CString m_path;
+
+private:
+    void Unmap();
+
+    void* m_map = nullptr;
+    size_t m_mapLength = 0;
 };
 
 /// A file in memory.

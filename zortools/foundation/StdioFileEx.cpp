@@ -223,6 +223,8 @@ void CStdioFileEx::ConvertUtf16(bool bigEndian) {
 std::string_view CStdioFileEx::ReadAll() {
     if (!m_whole) {
         const uint64_t length = GetLength();
+        if (length > kWindowSize && !(m_flags & (modeWrite | modeReadWrite)))
+            if (const std::string_view all = m_disk->Map(); !all.empty()) return all.substr(std::min<size_t>(GetPosition(), all.size()));
         if (length > GetPosition() + (m_end - m_at)) Reserve(m_at + static_cast<size_t>(length - GetPosition()) + 1);
         while (LoadMore()) {
         }
