@@ -51,7 +51,7 @@ TVector<float> Position(const CWorkPoint& p) { return {p.x, p.y, p.z}; }
 
 }
 
-void CContractionBlock::Load(std::span<const CWorkFace> faces, std::vector<uint32_t>& places, float costLimit) {
+void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint32_t>& places, float costLimit) {
     m_points.clear();
     m_nodes.clear();
     m_edges.clear();
@@ -97,7 +97,7 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, std::vector<uint3
     }
 }
 
-void CContractionBlock::LoadMirrorImages(const std::vector<uint32_t>& places) {
+void CContractionBlock::LoadMirrorImages(const CLargeArray<uint32_t>& places) {
     m_mirror.assign(m_nodes.size(), kNone);
     for (uint32_t p = 0; p < m_nodes.size(); ++p) {
         const uint32_t image = m_mesh.mirror[m_nodes[p].index];

@@ -20,7 +20,7 @@ public:
 
     /// Takes up faces and their points, to contract what costs less than the limit. Held points stay as they are.
     /// `places` has room for every point of the mesh; blocks without common points may share it.
-    void Load(std::span<const CWorkFace> faces, std::vector<uint32_t>& places, float costLimit);
+    void Load(std::span<const CWorkFace> faces, CLargeArray<uint32_t>& places, float costLimit);
     static constexpr float kNoLimit =
         CPlacement::kForbidden; ///< contracts what was refused, too, when all else is done
 
@@ -60,7 +60,7 @@ private:
     enum EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
     enum class EMirror { None, Image, Itself };
 
-    void LoadMirrorImages(const std::vector<uint32_t>& places);
+    void LoadMirrorImages(const CLargeArray<uint32_t>& places);
     void TakeCareOfEdges(uint32_t point);
     void CollectNeighbours(uint32_t point);
     void Enqueue(uint32_t point);

@@ -21,7 +21,7 @@ void CContractionStep::Sort() {
     std::stable_sort(sorted.begin(), sorted.end(), [&](uint32_t a, uint32_t b) { return order[a] < order[b]; });
     order.clear();
 
-    std::vector<CContraction> inOrder;
+    CLargeArray<CContraction> inOrder;
     inOrder.reserve(sorted.size());
     for (const uint32_t i : sorted) {
         place[i] = uint32_t(inOrder.size());

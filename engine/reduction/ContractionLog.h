@@ -26,9 +26,9 @@ struct CValueChange {
 /// Contractions that were found together. Until they are sorted they stand in an order in which they can be done, but
 /// not yet from the least error to the largest.
 struct CContractionStep {
-    std::vector<CContraction> contractions;
-    std::vector<CValueChange> values; ///< in the contractions' order
-    std::vector<uint64_t> order;      ///< what to sort by; empty once sorted
+    CLargeArray<CContraction> contractions;
+    CLargeArray<CValueChange> values; ///< in the contractions' order
+    CLargeArray<uint64_t> order;      ///< what to sort by; empty once sorted
     size_t facesRemoved = 0;
 
     void Append(const CContractionStep& other);

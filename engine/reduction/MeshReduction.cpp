@@ -23,7 +23,7 @@ bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& 
         if (!ReduceInBlocks(progress, countPoints)) return false;
 
     if (!m_whole && removed() < toRemove) {
-        m_places.resize(m_mesh.points.size());
+        m_places.assign(m_mesh.points.size(), 0);
         for (CWorkPoint& point : m_mesh.points) point.state &= ~CWorkPoint::Held;
         m_whole = std::make_unique<CContractionBlock>(m_mesh, m_rules);
         m_whole->Load(m_mesh.faces, m_places, CContractionBlock::kNoLimit);
@@ -57,8 +57,8 @@ float CMeshReduction::FindCostLimit() const {
 }
 
 bool CMeshReduction::ReduceInBlocks(const CProgress& progress, bool countPoints) {
-    std::vector<CWorkPoint>& points = m_mesh.points;
-    std::vector<CWorkFace>& faces = m_mesh.faces;
+    CLargeArray<CWorkPoint>& points = m_mesh.points;
+    CLargeArray<CWorkFace>& faces = m_mesh.faces;
     const auto position = [&](uint32_t point) {
         C3DTPoint<float> p{points[point].x, points[point].y, points[point].z};
         if (!m_mesh.mirror.empty())

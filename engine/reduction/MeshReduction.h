@@ -30,8 +30,8 @@ private:
     CContractionRules m_rules;
     CContractionLog m_log;
     std::unique_ptr<CContractionBlock> m_whole; ///< all that is left, once it is small
-    std::vector<CWorkFace> m_sorted;            ///< by block
-    std::vector<uint32_t> m_places;
+    CLargeArray<CWorkFace> m_sorted;            ///< by block
+    CLargeArray<uint32_t> m_places;
     unsigned m_turn = 0;
     bool m_isStuck = false;
 };

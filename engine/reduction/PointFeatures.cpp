@@ -23,7 +23,7 @@ enum EFeature : uint8_t {
 /// The corners of faces around each point, in the order of the faces; corner 4f + i is corner i of face f.
 class CPointCorners {
 public:
-    explicit CPointCorners(const CWorkMesh& mesh) : m_first(mesh.points.size() + 1), m_corners(mesh.faces.size() * 3) {
+    explicit CPointCorners(const CWorkMesh& mesh) : m_first(mesh.points.size() + 1, 0), m_corners(mesh.faces.size() * 3) {
         // Each range of points is filled by one pass over all faces, so the result does not depend on the split.
         const size_t points = mesh.points.size(), grain = points / GetCoreCount() + 1;
         const auto forEachCorner = [&](size_t begin, size_t end, auto visit) {
@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    std::vector<uint32_t> m_first, m_corners;
+    CLargeArray<uint32_t> m_first, m_corners;
 };
 
 /// One face at an edge from a point to a neighbour: its corners at both.

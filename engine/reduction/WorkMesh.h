@@ -4,7 +4,7 @@
 
 #include <array>
 #include <cstdint>
-#include <vector>
+#include "zortools/foundation/LargeArray.h"
 
 /// How firmly a point stays where it is: two points merge at the place of the one with the larger factor.
 enum MOVE_FACTOR : uint32_t {
@@ -62,8 +62,8 @@ struct CWorkChannel {
 
     EKind kind;
     double tolerance;              ///< up to which values count as one: a distance, or the cosine of an angle
-    std::vector<uint32_t> corners; ///< for each corner of each face, by face index, the index of its value
-    std::vector<CValue> values;    ///< no value is used by two points
+    CLargeArray<uint32_t> corners; ///< for each corner of each face, by face index, the index of its value
+    CLargeArray<CValue> values;    ///< no value is used by two points
 
     bool AreAlike(uint32_t a, uint32_t b) const;
     /// The sum of three values by weights that make up 1.
@@ -72,8 +72,8 @@ struct CWorkChannel {
 
 /// A triangle mesh in the form that is reduced, in coordinates of about unit size.
 struct CWorkMesh {
-    std::vector<CWorkPoint> points;
-    std::vector<CWorkFace> faces;
+    CLargeArray<CWorkPoint> points;
+    CLargeArray<CWorkFace> faces;
     std::vector<uint32_t> materials; ///< by face index; empty unless frontiers are kept
     std::vector<CWorkChannel> channels;
     std::vector<uint32_t> mirror; ///< each point's mirror image, itself on the plane, ~0 without one; empty if unused
