@@ -299,7 +299,7 @@ bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
                 return m_mesh.materials[FaceOf(face.removedCorner)] == m_mesh.materials[FaceOf(corner)];
             }))
             return false;
-        for (CWorkChannel& channel : m_mesh.channels) {
+        for (const CWorkChannel& channel : m_mesh.channels) {
             if (channel.kind != CWorkChannel::Texture) continue;
             uint32_t destination = kNone;
             for (const CCollapsingFace& face : m_collapsing) {
@@ -454,7 +454,7 @@ void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
 
 /// What the plane of a face, on which a channel's values change evenly, holds at a position. `fit` tells how far
 /// outside the face that is, in sizes of the face: 0 or more is inside.
-CWorkChannel::CValue CContractionBlock::ReadValueAt(CWorkChannel& channel, uint32_t corner, const CPlacement& at,
+CWorkChannel::CValue CContractionBlock::ReadValueAt(const CWorkChannel& channel, uint32_t corner, const CPlacement& at,
                                                     float& fit) const {
     const uint32_t corners[] = {corner, NextCorner(corner), PreviousCorner(corner)};
     const auto origin = Position(m_points[m_corners[corner]]);
@@ -524,11 +524,8 @@ void CContractionBlock::MoveValues(const CPair& pair, const CPlacement& target) 
             for (const CMovingFace& face : m_moving) read(face.corner);
         }
 
-        for (size_t i = 0; i < m_changing; ++i) {
-            uint32_t& value = ValueAt(channel, m_moving[i].corner);
-            if (const auto own = find(value); own != m_values.end()) value = own->to;
-        }
         for (const CMovedValue& value : m_values) {
+            channel.heirs[value.from] = value.to;
             channel.values[value.to] = value.value;
             m_log.values.push_back({contraction, c, value.from, value.to, value.value});
         }

@@ -76,15 +76,15 @@ private:
     EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
     void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
     void MoveValues(const CPair& pair, const CPlacement& target);
-    CWorkChannel::CValue ReadValueAt(CWorkChannel& channel, uint32_t corner, const CPlacement& at, float& fit) const;
+    CWorkChannel::CValue ReadValueAt(const CWorkChannel& channel, uint32_t corner, const CPlacement& at, float& fit) const;
     void RemoveLonelyPoints(const CPair& pair);
 
     float& MirroredCoordinate(CPlacement& p) const {
         return m_mesh.mirrorAxis == 0 ? p.x : m_mesh.mirrorAxis == 1 ? p.y : p.z;
     }
     uint32_t FaceOf(uint32_t corner) const { return m_corners[corner | 3]; }
-    uint32_t& ValueAt(CWorkChannel& channel, uint32_t corner) const {
-        return channel.corners[size_t(FaceOf(corner)) * 3 + (corner & 3)];
+    uint32_t ValueAt(const CWorkChannel& channel, uint32_t corner) const {
+        return channel.GetValue(size_t(FaceOf(corner)) * 3 + (corner & 3));
     }
 
     CWorkMesh& m_mesh;

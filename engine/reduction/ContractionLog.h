@@ -2,6 +2,7 @@
 
 #include "engine/reduction/WorkMesh.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <span>
 
@@ -51,8 +52,9 @@ public:
     /// Puts all of the log in its final order.
     void Sort();
 
-    /// Calls visit(contraction, its value changes) for each contraction up to a level.
+    /// Calls visit(contraction, its value changes) for each contraction up to a level, first to last or last to first.
     template <class Visitor> void ForEach(const CLevel& level, Visitor visit) const;
+    template <class Visitor> void ForEachBackwards(const CLevel& level, Visitor visit) const;
 
 private:
     std::vector<CContractionStep> m_steps;
@@ -62,13 +64,27 @@ private:
 template <class Visitor> void CContractionLog::ForEach(const CLevel& level, Visitor visit) const {
     size_t left = level.contractions;
     for (const CContractionStep& step : m_steps) {
-        const CValueChange* value = step.values.data();
-        const CValueChange* const lastValue = value + step.values.size();
-        for (uint32_t i = 0; i < step.contractions.size(); ++i) {
-            if (left-- == 0) return;
+        const size_t count = std::min(left, step.contractions.size());
+        const CValueChange *value = step.values.data(), *const end = value + step.values.size();
+        for (size_t i = 0; i < count; ++i) {
             const CValueChange* const first = value;
-            while (value != lastValue && value->contraction == i) ++value;
-            visit(step.contractions[i], std::span<const CValueChange>(first, value));
+            while (value != end && value->contraction == i) ++value;
+            visit(step.contractions[i], std::span(first, value));
         }
+        left -= count;
+    }
+}
+
+template <class Visitor> void CContractionLog::ForEachBackwards(const CLevel& level, Visitor visit) const {
+    size_t after = m_end.contractions;
+    for (auto step = m_steps.rbegin(); step != m_steps.rend(); ++step) {
+        const size_t before = after - step->contractions.size();
+        const CValueChange *const begin = step->values.data(), *value = begin + step->values.size();
+        for (size_t i = step->contractions.size(); i-- > 0;) {
+            const CValueChange* const end = value;
+            while (value != begin && value[-1].contraction == i) --value;
+            if (before + i < level.contractions) visit(step->contractions[i], std::span(value, end));
+        }
+        after = before;
     }
 }

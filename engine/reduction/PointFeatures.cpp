@@ -5,8 +5,11 @@
 #include "zortools/foundation/Parallel.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <numeric>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -67,7 +70,12 @@ public:
                 for (size_t point = begin; point < end; ++point) visit(uint32_t(point), spokes);
             });
         };
+        for (CWorkChannel& channel : m_mesh.channels) SeparateValues(channel);
         forEachPoint([&](uint32_t point, std::vector<CSpoke>& spokes) {
+            if (m_corners[point].empty()) {
+                m_mesh.points[point].state |= CWorkPoint::Gone;
+                return;
+            }
             SumPlanes(point);
             FindFeatures(point, spokes);
             SetFactor(point);
@@ -87,8 +95,58 @@ private:
     }
     uint32_t PointAt(uint32_t corner) const { return m_mesh.faces[corner / 4].point[corner % 4]; }
     uint32_t FaceAt(uint32_t corner) const { return m_mesh.faces[corner / 4].index; }
-    uint32_t ValueAt(const CWorkChannel& channel, uint32_t corner) const {
-        return channel.corners[size_t(FaceAt(corner)) * 3 + corner % 4];
+    size_t PlaceAt(uint32_t corner) const { return size_t(FaceAt(corner)) * 3 + corner % 4; }
+    uint32_t ValueAt(const CWorkChannel& channel, uint32_t corner) const { return channel.corners[PlaceAt(corner)]; }
+
+    /// Gives every point values of its own, since they will change with it. Of the points that share a value the first
+    /// keeps it; the others get copies, which follow all values in the order of the points.
+    void SeparateValues(CWorkChannel& channel) const {
+        const uint32_t count = uint32_t(channel.values.size());
+        const auto forEachPoint = [&](auto visit) {
+            ParallelFor(m_mesh.points.size(), 4096, [&](size_t begin, size_t end) {
+                std::vector<std::pair<uint32_t, uint32_t>> uses; // value and corner
+                for (size_t point = begin; point < end; ++point) {
+                    uses.clear();
+                    for (const uint32_t corner : m_corners[point])
+                        if (const uint32_t value = ValueAt(channel, corner); value < count) uses.emplace_back(value, corner);
+                    std::sort(uses.begin(), uses.end());
+                    visit(uint32_t(point), uses);
+                }
+            });
+        };
+        CLargeArray<uint32_t> owners(count, CWorkChannel::kNoValue), copies(m_mesh.points.size(), 0);
+        forEachPoint([&](uint32_t point, const auto& uses) {
+            for (const auto& [value, corner] : uses) {
+                const std::atomic_ref<uint32_t> owner(owners[value]);
+                for (uint32_t known = owner; point < known && !owner.compare_exchange_weak(known, point);) {}
+            }
+        });
+        const auto isCopied = [&](uint32_t point, const auto& uses, size_t i) {
+            return owners[uses[i].first] != point && (i == 0 || uses[i - 1].first != uses[i].first);
+        };
+        forEachPoint([&](uint32_t point, const auto& uses) {
+            for (size_t i = 0; i < uses.size(); ++i) copies[point] += isCopied(point, uses, i);
+        });
+        uint32_t next = count;
+        for (uint32_t& first : copies) next += std::exchange(first, next);
+
+        channel.values.resize(next);
+        channel.sources.resize(next);
+        channel.heirs.resize(next);
+        std::iota(channel.sources.begin(), channel.sources.begin() + count, 0);
+        std::iota(channel.heirs.begin(), channel.heirs.end(), 0);
+        forEachPoint([&](uint32_t point, const auto& uses) {
+            uint32_t copy = copies[point];
+            for (size_t i = 0; i < uses.size(); ++i) {
+                const auto [value, corner] = uses[i];
+                if (owners[value] == point) continue;
+                if (isCopied(point, uses, i)) {
+                    channel.sources[copy] = value;
+                    channel.values[copy++] = channel.values[value];
+                }
+                channel.corners[PlaceAt(corner)] = copy - 1;
+            }
+        });
     }
 
     /// The unit normal of a face; false for one without area.
