@@ -335,3 +335,8 @@ private:
 };
 
 }
+
+CMeshParts MakeReducedMesh(const CMeshParts& original, const CWorkMesh& work, const CContractionLog& log,
+                           const CContractionLog::CLevel& level) {
+    return CReducedMesh(original, work, log, level).Make();
+}
