@@ -28,7 +28,12 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
     const unsigned flags = options.m_flags;
     RepairObject(object, name, options);
     object.SortFaces(FACE_SORT_MATERIAL);
-    if (flags & IMPORT_WELD) object.Weld3DPoints(0, true, kAllChannels);
+    if (flags & IMPORT_WELD) {
+        const int faces = object.GetFaceNbr();
+        object.Weld3DPoints(0, true, kAllChannels);
+        if (const int lost = faces - object.GetFaceNbr())
+            options.AddLogInfo(IoLogInfo::information, FormatString(9152, name, lost));
+    }
     if (const size_t doubled = RemoveDoubledFaces(object))
         options.AddLogInfo(IoLogInfo::warning, FormatString(9148, name, doubled));
     if (flags & IMPORT_MERGE_COPLANAR) object.MergeCoplanarFaces(0, kAllChannels);

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 
 namespace {
 
@@ -19,6 +20,18 @@ bool HasSameContent(const std::filesystem::path& a, const std::filesystem::path&
     std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
     using Iterator = std::istreambuf_iterator<char>;
     return first && second && std::equal(Iterator(first), Iterator(), Iterator(second), Iterator());
+}
+
+/// The first of "wood.png", "wood1.png" and so on that is free, or already what the source is. Another file of that
+/// name may belong to somebody.
+CString FindTarget(const CString& source, const CString& folder, int longest) {
+    const CString name = fileStripPath(source, true);
+    const CString extension = fileGetExtension(source);
+    for (int number = 0;; number++) {
+        const CString end = (number ? FormatString(L"%d", number) : CString()) + extension;
+        const CString target = folder + (longest ? name.Left(longest - end.GetLength()) : name) + end;
+        if (!fileExists(target) || HasSameContent(ToUtf8(source), ToUtf8(target))) return target;
+    }
 }
 
 } // namespace
@@ -67,21 +80,22 @@ bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolde
     CString folder = beside ? base : fileMakeAbsolutePath(base, textureFolder);
     fileSlashTerminate(folder);
 
-    bool folderExists = fileDirectoryExists(folder);
+    std::map<CString, CString> moved; // materials may share a texture
     for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
         CMaterialMap* map = GetNextMaterial(pos)->GetDiffuseMaps();
         if (!map) continue;
         for (const bool alpha : {false, true}) {
             const CString source = map->GetBitmapPath(this, alpha);
             if (source.IsEmpty()) continue;
-            // A scene without textures leaves no empty folder behind.
-            if (!folderExists && !(folderExists = fileCreateDirectory(folder, true))) return false;
-            CString moved;
-            if (!MoveTextureFile(source, folder, moved, options)) continue;
+            // Only now, so that a scene without textures leaves no empty folder behind.
+            if (moved.empty() && !fileCreateDirectory(folder, true)) return false;
+            const auto [entry, isNew] = moved.try_emplace(source);
+            if (isNew) MoveTextureFile(source, folder, entry->second, options);
+            if (entry->second.IsEmpty()) continue;
             if (alpha)
-                map->SetAlphaFileName(moved, base);
+                map->SetAlphaFileName(entry->second, base);
             else
-                map->SetFileName(moved, base);
+                map->SetFileName(entry->second, base);
         }
     }
     return true;
@@ -90,20 +104,11 @@ bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolde
 bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CString& destination,
                                CSceneExportOptions* options) {
     if (!fileExists(source)) return false;
-    const int longest = options ? static_cast<int>(options->m_textureNameLength & 0xFFFFFF) : 0;
-    const int limit = longest ? longest : -1;
-    CString target = fileCutName(folder + fileStripPath(source), limit);
+    const CString target =
+        FindTarget(source, folder, options ? static_cast<int>(options->m_textureNameLength & 0xFFFFFF) : 0);
     if (fileIsSameFile(source, target)) return false;
-
-    const std::filesystem::path from = ToUtf8(source);
-    bool copied = fileExists(target) && HasSameContent(from, ToUtf8(target));
-    if (!copied) {
-        // Another file of that name may belong to somebody.
-        target = fileCutName(fileCreateUniqueName(target), limit);
-        std::error_code error;
-        copied = std::filesystem::copy_file(from, ToUtf8(target), error);
-        if (!copied) std::filesystem::remove(ToUtf8(target), error);
-    }
+    std::error_code error;
+    const bool copied = fileExists(target) || std::filesystem::copy_file(ToUtf8(source), ToUtf8(target), error);
     if (options) {
         const CString shown = fileMakeRelativePath(GetFilepath(), source);
         if (copied)
@@ -111,6 +116,9 @@ bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CSt
         else
             options->AddLogInfo(IoLogInfo::warning, FormatString(9125, shown));
     }
-    if (copied) destination = target;
+    if (copied)
+        destination = target;
+    else if (error != std::errc::file_exists)
+        std::filesystem::remove(ToUtf8(target), error); // a part of it
     return copied;
 }

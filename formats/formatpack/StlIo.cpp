@@ -83,17 +83,24 @@ public:
     void ReadInto(C3DScene& scene) const {
         C3DObject& object = AddTriangles(scene, LoadStringW(9210), m_count);
         const auto points = object.GetPointList()->GetPoints();
-        std::atomic<bool> hasColors = false;
+        const unsigned firstColor = GetColorBits(0);
+        std::atomic<bool> hasOneColor = true;
         ParallelFor(m_count, kGrain, [&](size_t begin, size_t end) {
             for (size_t facet = begin; facet < end; facet++) {
                 float corners[9];
                 std::memcpy(corners, At(facet) + kCornersAt, sizeof corners);
                 for (size_t i = 0; i < 3; i++)
                     points[3 * facet + i] = {corners[3 * i], corners[3 * i + 1], corners[3 * i + 2]};
-                if (GetColorBits(facet) & kHasColor) hasColors = true;
+                if (GetColorBits(facet) != firstColor) hasOneColor = false;
             }
         });
-        if (hasColors) ReadColors(object);
+        if (!hasOneColor) {
+            ReadColors(object);
+        } else if (firstColor & kHasColor) {
+            C3DMaterial* material = scene.CreateNewMaterial();
+            material->SetDiffuseColor(0, GetColor(firstColor));
+            std::ranges::fill(object.GetFaceList()->GetMaterials(), material->GetMaterialID());
+        }
     }
 
 private:
@@ -109,12 +116,13 @@ private:
         auto* channel = new CVCChannel;
         const std::span<int> corners = channel->GetVCFaceList()->SetTriangles(m_count);
         const std::span<unsigned> flags = channel->GetVCFaceList()->GetFlags();
-        channel->GetVCPointList()->SetSize(static_cast<int>(m_count));
+        std::vector<int> valueOfColor(0x10000, -1);
         for (size_t facet = 0; facet < m_count; facet++) {
             const unsigned bits = GetColorBits(facet);
             if (!(bits & kHasColor)) flags[facet] |= FACE_SKIPPED;
-            channel->GetVCPointList()->GetPoints()[facet] = GetColor(bits);
-            std::fill_n(&corners[3 * facet], 3, static_cast<int>(facet));
+            int& value = valueOfColor[bits];
+            if (value == -1) value = channel->GetVCPointList()->Add(GetColor(bits));
+            std::fill_n(&corners[3 * facet], 3, value);
         }
         object.AddChannel(channel);
         object.SetGlobalVCChannel(channel->GetChannelID(), 1);
@@ -281,7 +289,7 @@ private:
 void CStlIo::LoadDefaultOptions(CSceneImportOptions& options) { options.m_forcedFlags = IMPORT_WELD; }
 
 C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET | IoFile::WHOLE);
+    IoFile file(IoFile::QUIET);
     CFileException reason(CFileException::none);
     if (!file.OpenFile(fileName, true, &reason)) throw reason;
     const std::span<const std::byte> bytes = file.GetBytes();
