@@ -59,7 +59,8 @@ bool C3DFace::IsConvex(const CGeomInfo* geom) const {
     const auto points = GetPoints(geom);
     const auto turn = [&](int i) {
         const C3DTPoint<double> at(points[GetAt(i % count)]);
-        return Cross(at - C3DTPoint<double>(points[GetAt(i - 1)]), C3DTPoint<double>(points[GetAt((i + 1) % count)]) - at);
+        return Cross(at - C3DTPoint<double>(points[GetAt(i - 1)]),
+                     C3DTPoint<double>(points[GetAt((i + 1) % count)]) - at);
     };
     const C3DTVector<double> first = turn(1);
     for (int i = 2; i <= count; i++)

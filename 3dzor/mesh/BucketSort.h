@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/Parallel.h"
 
 #include <algorithm>
@@ -7,16 +8,15 @@
 #include <cstdint>
 #include <limits>
 #include <stdexcept>
-#include <vector>
 
 /// Values by bucket: those of bucket b stand at first[b] .. first[b + 1], ascending.
 template <class Value> struct CBuckets {
-    std::vector<uint32_t> first;
-    std::vector<Value> values;
+    CLargeArray<uint32_t> first;
+    CLargeArray<Value> values;
 };
 
-/// Counting sort on all cores. `emit(item, put)` calls put(bucket, value) for every value of an item, twice the same. The
-/// result does not depend on the number of cores.
+/// Counting sort on all cores. `emit(item, put)` calls put(bucket, value) for every value of an item, twice the same.
+/// The result does not depend on the number of cores.
 template <class Value, class Emit> CBuckets<Value> SortIntoBuckets(size_t items, size_t buckets, Emit emit) {
     constexpr size_t kGrain = 1 << 14;
     const bool shared = items > kGrain && GetCoreCount() > 1;
@@ -25,8 +25,8 @@ template <class Value, class Emit> CBuckets<Value> SortIntoBuckets(size_t items,
     };
 
     CBuckets<Value> sorted;
-    std::vector<uint32_t>& first = sorted.first;
-    first.resize(buckets + 1);
+    CLargeArray<uint32_t>& first = sorted.first;
+    first.resize(buckets + 1, 0);
     ParallelFor(items, kGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; i++) emit(i, [&](size_t bucket, const Value&) { next(first[bucket]); });
     });

@@ -3,9 +3,9 @@
 #include "3dzor/mesh/Edge.h"
 #include "3dzor/mesh/FaceList.h"
 
-/// Whether a channel breaks at an edge between two mesh faces: when only one of them has values, when the edge is not on
-/// both, or when `differ(value, value)` finds different values at an end of it. With `withinFaces`, values may not differ
-/// along the edge and the two sides next to it either.
+/// Whether a channel breaks at an edge between two mesh faces: when only one of them has values, when the edge is not
+/// on both, or when `differ(value, value)` finds different values at an end of it. With `withinFaces`, values may not
+/// differ along the edge and the two sides next to it either.
 template <class Differ>
 bool IsChannelSeam(const CFaceList& meshFaces, const CFaceList& channelFaces, const C3DEdge& edge, int faceA, int faceB,
                    bool withinFaces, Differ differ) {

@@ -33,7 +33,7 @@ CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTP
 }
 
 IntCoord CIntCoordMap::GetCell(const C3DTPoint<double>& place) const {
-    const auto index = [this](double offset) { return ToInt(std::floor(offset / m_distance)); };
+    const auto index = [this](double offset) { return ToInt(std::floor(offset / (2 * m_distance))); };
     return {index(place.x - m_origin.x), index(place.y - m_origin.y), index(place.z - m_origin.z)};
 }
 

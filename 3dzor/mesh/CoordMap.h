@@ -1,10 +1,10 @@
 #pragma once
 
 #include "3dzor/mesh/Point.h"
+#include "zortools/foundation/LargeArray.h"
 
 #include <cstdint>
 #include <span>
-#include <vector>
 
 /// A cell of the grid below.
 struct IntCoord {
@@ -12,8 +12,8 @@ struct IntCoord {
     auto operator<=>(const IntCoord&) const = default;
 };
 
-/// The points of a list by the cells of a cubic grid, for finding what lies near a place. Cells are as wide as the
-/// distance that counts as near.
+/// The points of a list by the cells of a cubic grid, for finding what lies near a place. Cells are twice as
+/// wide as the distance that counts as near.
 class CIntCoordMap {
 public:
     CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTPoint<float>& origin, double distance);
@@ -45,7 +45,7 @@ private:
 
     C3DTPoint<double> m_origin;
     double m_distance;
-    std::vector<uint32_t> m_firstOfBucket; // cells are hashed into buckets; one more at the end
-    std::vector<IntCoord> m_cells;         // of m_points, cell after cell
-    std::vector<int> m_points;
+    CLargeArray<uint32_t> m_firstOfBucket; // cells are hashed into buckets; one more at the end
+    CLargeArray<IntCoord> m_cells;         // of m_points, cell after cell
+    CLargeArray<int> m_points;
 };

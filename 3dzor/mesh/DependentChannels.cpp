@@ -224,7 +224,8 @@ bool CDependentChannels::InitBreakFlags(const CGeomInfo* geom) {
 
 void CDependentChannels::Serialize(CArchiveEx& ar) {
     if (ar.IsStoring()) {
-        ar.WriteCount(std::ranges::count_if(m_channels, [](const auto& channel) { return !channel->CanBeRecomputed(); }));
+        ar.WriteCount(
+            std::ranges::count_if(m_channels, [](const auto& channel) { return !channel->CanBeRecomputed(); }));
         for (const CRef<CChannel>& channel : m_channels) {
             if (channel->CanBeRecomputed()) continue;
             ar.WriteClass(channel->GetRuntimeClass());

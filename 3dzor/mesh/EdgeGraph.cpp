@@ -19,7 +19,8 @@ int GetHighestCorner(const CFaceList& faces) {
         for (size_t i = begin; i < end; i++)
             if (faces.IsValid(i))
                 for (int corner : faces.GetCorners(i)) most = std::max(most, corner);
-        for (int seen = highest; most > seen && !highest.compare_exchange_weak(seen, most);) {}
+        for (int seen = highest; most > seen && !highest.compare_exchange_weak(seen, most);) {
+        }
     });
     return highest;
 }
@@ -45,7 +46,7 @@ void CEdgeGraph::Build(const CFaceList& faces) {
 
     // The uses of one edge stand side by side now.
     constexpr size_t kGrain = 1 << 14;
-    m_firstEdge.resize(points + 1);
+    m_firstEdge.resize(points + 1, 0);
     const auto forAllEdges = [&](size_t point, auto body) {
         const uint32_t begin = uses.first[point], end = uses.first[point + 1];
         for (uint32_t i = begin; i < end; i++)

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "3dzor/mesh/Edge.h"
+#include "zortools/foundation/LargeArray.h"
 
 #include <cstddef>
 #include <span>
-#include <vector>
 
 class CFaceList;
 
@@ -55,8 +55,8 @@ private:
         return {m_faces.data() + m_firstFace[edge], m_firstFace[edge + 1] - m_firstFace[edge]};
     }
 
-    std::vector<uint32_t> m_firstEdge; // of the edges whose smaller point is the index; one more at the end
-    std::vector<int> m_second;         // each edge's larger point
-    std::vector<uint32_t> m_firstFace; // of each edge; one more at the end
-    std::vector<int> m_faces;
+    CLargeArray<uint32_t> m_firstEdge; // of the edges whose smaller point is the index; one more at the end
+    CLargeArray<int> m_second;         // each edge's larger point
+    CLargeArray<uint32_t> m_firstFace; // of each edge; one more at the end
+    CLargeArray<int> m_faces;
 };

@@ -14,8 +14,15 @@ void CFaceCorners::SetSize(size_t faces, size_t room) {
         m_triangular = false;
         m_polygons.Reserve(faces, faces * room);
     }
-    if (m_triangular) m_triangles.resize(3 * faces, kNoCorner);
-    else m_polygons.SetSize(faces);
+    if (m_triangular)
+        m_triangles.resize(3 * faces, kNoCorner);
+    else
+        m_polygons.SetSize(faces);
+}
+
+void CFaceCorners::SetTriangles(size_t faces) {
+    *this = {};
+    m_triangles.resize(3 * faces, 0);
 }
 
 void CFaceCorners::SetCornerCounts(std::span<const uint32_t> counts) {
@@ -25,20 +32,22 @@ void CFaceCorners::SetCornerCounts(std::span<const uint32_t> counts) {
         m_polygons.SetSizes(counts);
         return;
     }
-    m_triangles.resize(3 * counts.size());
+    m_triangles.resize(3 * counts.size(), 0);
     for (size_t i = 0; i < counts.size(); i++)
         for (size_t corner = counts[i]; corner < 3; corner++) m_triangles[3 * i + corner] = kNoCorner;
 }
 
 void CFaceCorners::Reserve(size_t faces, size_t corners) {
     m_triangular = corners <= 3 * faces;
-    if (m_triangular) m_triangles.reserve(3 * faces);
-    else m_polygons.Reserve(faces, corners);
+    if (m_triangular)
+        m_triangles.reserve(3 * faces);
+    else
+        m_polygons.Reserve(faces, corners);
 }
 
 void CFaceCorners::Reorder(std::span<const uint32_t> order) {
     if (!m_triangular) return m_polygons.Reorder(order);
-    std::vector<int> triangles(3 * order.size());
+    CLargeArray<int> triangles(3 * order.size());
     for (size_t i = 0; i < order.size(); i++) std::copy_n(&m_triangles[3 * size_t(order[i])], 3, &triangles[3 * i]);
     m_triangles = std::move(triangles);
 }
@@ -48,8 +57,10 @@ std::span<int> CFaceCorners::SetCornerCount(size_t face, size_t corners) {
     if (!m_triangular) return m_polygons.SetElementSize(face, corners);
     int* first = m_triangles.data() + 3 * face;
     for (size_t i = 0; i < 3; i++) {
-        if (i >= corners) first[i] = kNoCorner;
-        else if (first[i] == kNoCorner) first[i] = 0;
+        if (i >= corners)
+            first[i] = kNoCorner;
+        else if (first[i] == kNoCorner)
+            first[i] = 0;
     }
     return {first, corners};
 }
@@ -65,7 +76,7 @@ void CFaceCorners::FreeExtra() {
         const size_t faces = GetSize();
         for (size_t i = 0; i < faces; i++)
             if (m_polygons[i].size() > 3) return m_polygons.FreeExtra();
-        std::vector<int> triangles(3 * faces, kNoCorner);
+        CLargeArray<int> triangles(3 * faces, kNoCorner);
         for (size_t i = 0; i < faces; i++) std::copy(m_polygons[i].begin(), m_polygons[i].end(), &triangles[3 * i]);
         *this = {};
         m_triangles = std::move(triangles);
@@ -75,7 +86,7 @@ void CFaceCorners::FreeExtra() {
 
 void CFaceCorners::BecomePolygons() {
     const size_t faces = GetSize();
-    std::vector<CSimpleCollection<int>::CRun> runs(faces);
+    CLargeArray<CSimpleCollection<int>::CRun> runs(faces);
     for (size_t i = 0; i < faces; i++) runs[i] = {uint32_t(3 * i), uint32_t((*this)[i].size())};
     m_polygons = CSimpleCollection<int>(std::move(m_triangles), std::move(runs));
     m_triangles = {};

@@ -33,6 +33,8 @@ public:
 
     /// New faces have no corners; an empty storage makes room for `room` corners in each.
     void SetSize(size_t faces, size_t room = 3);
+    /// Starts over with triangles, all corners 0.
+    void SetTriangles(size_t faces);
     /// Starts over with faces of these corner counts, all corners 0.
     void SetCornerCounts(std::span<const uint32_t> counts);
     /// Makes room in an empty storage.
@@ -52,6 +54,6 @@ private:
     void BecomePolygons();
 
     bool m_triangular = true;
-    std::vector<int> m_triangles;
+    CLargeArray<int> m_triangles;
     CSimpleCollection<int> m_polygons;
 };

@@ -64,7 +64,7 @@ void CFaceList::CreatePointToFaceGraph(const CGeomInfo* info) {
         for (int corner : m_corners[face])
             if (size_t(corner) < points) put(size_t(corner), int(face));
     });
-    std::vector<CSimpleCollection<int>::CRun> runs(points);
+    CLargeArray<CSimpleCollection<int>::CRun> runs(points);
     ParallelFor(points, 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; i++) {
             const auto first = faces.values.begin() + faces.first[i];
@@ -217,7 +217,8 @@ int CFaceList::GetFacesByOppositeEdges(CFaceGraphHelper& helper, int a, int b, i
             int count;
             const int* faces = GetFacesConnectedToPoints(helper, end, opposite, CONNECTION_BOTH, count);
             for (int i = 0; i < count; i++)
-                if (!(sides & 4) || !std::binary_search(middle.begin(), middle.end(), faces[i])) out.Add(edge, faces[i]);
+                if (!(sides & 4) || !std::binary_search(middle.begin(), middle.end(), faces[i]))
+                    out.Add(edge, faces[i]);
         }
     }
     return int(out.GetCount());

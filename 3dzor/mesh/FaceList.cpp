@@ -43,8 +43,8 @@ void CFaceList::MarkChanged() {
 }
 
 void CFaceList::ResizeFlat(size_t faces) {
-    m_flagsOfFaces.resize(faces);
-    if (m_withMaterials) m_materials.resize(faces);
+    m_flagsOfFaces.resize(faces, 0);
+    if (m_withMaterials) m_materials.resize(faces, 0);
 }
 
 void CFaceList::SetSize(int faces, int room, SetSizeMode mode, int growBy) {
@@ -78,10 +78,10 @@ void CFaceList::SetCornerCounts(std::span<const uint32_t> counts) {
 
 std::span<int> CFaceList::SetTriangles(size_t faces) {
     RemoveAll();
-    SetSize(int(faces), 3);
-    const std::span<int> corners = m_corners.GetTriangles();
-    std::fill(corners.begin(), corners.end(), 0);
-    return corners;
+    m_corners.SetTriangles(faces);
+    ResizeFlat(faces);
+    m_data.SetDataSize(uint32_t(faces));
+    return m_corners.GetTriangles();
 }
 
 void CFaceList::SetSizeAndFlags(const CFaceList& other, unsigned flags) {
@@ -143,7 +143,7 @@ CFaceList& CFaceList::operator=(const CFaceList& other) {
     FreeGraphs();
     m_corners = other.m_corners;
     m_flagsOfFaces = other.m_flagsOfFaces;
-    m_materials = m_withMaterials ? other.m_materials : std::vector<uint32_t>();
+    m_materials = m_withMaterials ? other.m_materials : CLargeArray<uint32_t>();
     ResizeFlat(other.m_flagsOfFaces.size());
     m_data.CopyData(other.m_data);
     MarkChanged();
@@ -172,12 +172,12 @@ bool CFaceList::CopyFace(unsigned to, unsigned from, const CFaceList& other, boo
 
 bool CFaceList::ReorderFaces(const uint32_t* order, uint32_t count, bool inverse) {
     if (count == 0 || count != m_flagsOfFaces.size()) return false;
-    std::vector<uint32_t> from(order, order + count);
+    CLargeArray<uint32_t> from(order, order + count);
     if (inverse)
         for (uint32_t i = 0; i < count; i++) from[order[i]] = i;
     m_corners.Reorder(from);
-    const auto reorder = [&](std::vector<uint32_t>& values) {
-        std::vector<uint32_t> old = values;
+    const auto reorder = [&](CLargeArray<uint32_t>& values) {
+        const CLargeArray<uint32_t> old = values;
         for (size_t i = 0; i < values.size(); i++) values[i] = old[from[i]];
     };
     reorder(m_flagsOfFaces);
@@ -208,8 +208,10 @@ int CFaceList::GetNumberOfFaces(_FACE_PROPERTIES mask, bool state) const {
 bool CFaceList::InheritFlags(const CFaceList& other, _FACE_PROPERTIES test, _FACE_PROPERTIES bits, bool keep) {
     if (other.GetSize() != GetSize()) return false;
     for (unsigned i = 0; i < m_flagsOfFaces.size(); i++) {
-        if (other.IsFaceFlagSet(i, test)) m_flagsOfFaces[i] |= bits;
-        else if (!keep) m_flagsOfFaces[i] &= ~unsigned(bits);
+        if (other.IsFaceFlagSet(i, test))
+            m_flagsOfFaces[i] |= bits;
+        else if (!keep)
+            m_flagsOfFaces[i] &= ~unsigned(bits);
     }
     return true;
 }

@@ -337,8 +337,8 @@ private:
     void StoreCorners(CArchiveEx& ar) const;
 
     CFaceCorners m_corners;
-    std::vector<unsigned> m_flagsOfFaces;
-    std::vector<uint32_t> m_materials;
+    CLargeArray<unsigned> m_flagsOfFaces;
+    CLargeArray<uint32_t> m_materials;
     bool m_withMaterials;
     CDataChunk m_data;
 

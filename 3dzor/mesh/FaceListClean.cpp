@@ -85,7 +85,7 @@ bool CFaceList::Clean(const CGeomInfo* info, bool cleanPoints, CUIntArray* faceM
         return true;
     }
 
-    std::vector<uint32_t> order;
+    CLargeArray<uint32_t> order;
     order.reserve(valid);
     for (uint32_t i = 0; i < size; i++) {
         if (m_flagsOfFaces[i] & FACE_INVALID) continue;

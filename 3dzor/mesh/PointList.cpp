@@ -124,7 +124,7 @@ int CPointList::GetNumberOfPoints(_POINT_PROPERTIES mask, bool value) const {
 }
 
 bool CPointList::Clean(const CFaceList* faces, CUIntArray* map) {
-    if (faces) SetInvalidPoints(*faces, true);
+    if (faces) SetInvalidPoints(*faces, false); // a point in use stays, whatever its flag says
     const int size = GetSize(), kept = GetNumberOfPoints(POINT_REMOVED, false);
     if (map) map->assign(kept < size ? size_t(size) : 0, 0xFFFFFFFF);
     if (kept == size) return false;

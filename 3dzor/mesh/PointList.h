@@ -75,9 +75,9 @@ public:
     /// Points for which "all bits of the mask are set" is `value`.
     int GetNumberOfPoints(_POINT_PROPERTIES mask, bool value) const;
 
-    /// Removes the points flagged POINT_REMOVED, after flagging those that no valid face uses when faces are given.
-    /// `map` receives each old point's new index, 0xFFFFFFFF for a removed one, and is emptied when nothing was
-    /// removed. The caller renumbers the faces.
+    /// Removes the points that no valid face uses or, without faces, those flagged POINT_REMOVED. `map` receives each
+    /// old point's new index, 0xFFFFFFFF for a removed one, and is emptied when nothing was removed. The caller
+    /// renumbers the faces.
     bool Clean(const CFaceList* faces, CUIntArray* map);
     /// Flags with POINT_REMOVED the points that no valid face uses; with `keep`, flags set before stay.
     void SetInvalidPoints(const CFaceList& faces, bool keep);

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "zortools/foundation/LargeArray.h"
+
 #include <algorithm>
 #include <cassert>
 #include <cstdint>
 #include <limits>
 #include <span>
 #include <stdexcept>
-#include <vector>
 
 /// Many short lists of values in one block, 8 bytes of overhead each. A list that grows moves to the end of the block,
 /// which is packed once most of it is gaps; so pointers and spans last only until another list changes its size.
@@ -18,7 +19,7 @@ public:
 
     CSimpleCollection() = default;
     /// The lists are runs of the values.
-    CSimpleCollection(std::vector<T> values, std::vector<CRun> runs)
+    CSimpleCollection(CLargeArray<T> values, CLargeArray<CRun> runs)
         : m_values(std::move(values)), m_runs(std::move(runs)) {
         for (const CRun& run : m_runs) m_used += run.count;
     }
@@ -52,7 +53,7 @@ public:
             m_used += counts[i];
         }
         CheckRoom(m_used);
-        m_values.resize(m_used);
+        m_values.resize(m_used, T());
     }
     void Reserve(size_t lists, size_t values) {
         m_runs.reserve(lists);
@@ -88,7 +89,7 @@ public:
 
     /// Puts list `order[i]` at i; lists that are not in the order go.
     void Reorder(std::span<const uint32_t> order) {
-        std::vector<CRun> runs(order.size());
+        CLargeArray<CRun> runs(order.size());
         m_used = 0;
         for (size_t i = 0; i < order.size(); i++) {
             runs[i] = m_runs[order[i]];
@@ -126,7 +127,7 @@ private:
     }
 
     void Pack(size_t capacity) {
-        std::vector<T> packed;
+        CLargeArray<T> packed;
         packed.reserve(capacity);
         for (CRun& run : m_runs) {
             const auto from = m_values.begin() + run.first;
@@ -136,7 +137,7 @@ private:
         m_values = std::move(packed);
     }
 
-    std::vector<T> m_values;
-    std::vector<CRun> m_runs;
+    CLargeArray<T> m_values;
+    CLargeArray<CRun> m_runs;
     size_t m_used = 0;
 };

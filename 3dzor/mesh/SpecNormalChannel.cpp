@@ -53,7 +53,7 @@ void CSpecNormalChannel::ComputeNormals(const CGeomInfo* geom, _NormalSmoothMode
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();
     std::vector<C3DTVector<double>> sums(normals.size());
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (meshFaces.GetFlags()[i] & FACE_INVALID || !faces.IsValid(i)) continue;
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
         const std::span<const int> corners = faces.GetCorners(i);
         for (int j = 0; j < int(std::min(corners.size(), meshFaces.GetCorners(i).size())); j++)
             if (isGenerated(corners[j])) sums[corners[j]] += weights.GetContribution(i, j);
@@ -72,8 +72,10 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
     CNormalFaceList& faces = *GetNormalFaceList();
     C3DVectorList& normals = *GetNormalVectorList();
     const int unset = normals.GetNumberOfPoints(POINT_UNSET, true);
-    const bool fillFaces = (flags & GENERATE_EMPTY_FACES) && faces.GetNumberOfFaces(unsigned(FACE_INVALID | FACE_SKIPPED), true) > 0;
-    if (!(flags & (GENERATE_EMPTY_FACES | GENERATE_IF_UNSET)) || (unset == 0 && (flags & GENERATE_IF_UNSET || !fillFaces)))
+    const bool fillFaces =
+        (flags & GENERATE_EMPTY_FACES) && faces.GetNumberOfFaces(unsigned(FACE_INVALID | FACE_SKIPPED), true) > 0;
+    if (!(flags & (GENERATE_EMPTY_FACES | GENERATE_IF_UNSET)) ||
+        (unset == 0 && (flags & GENERATE_IF_UNSET || !fillFaces)))
         return;
 
     CFaceList& meshFaces = *geom->GetSrcFaceList();
@@ -114,7 +116,7 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
         CFace face;
         faces.GetFace(i, face);
-        if (meshFaces.GetFlags()[i] & FACE_INVALID) {
+        if (!meshFaces.IsValid(i)) {
             face.SetSize(0);
             face.SetFlags(FACE_INVALID, false);
             face.SetFlags(FACE_SKIPPED, true);
@@ -161,9 +163,9 @@ void CSpecNormalChannel::InitNormalBreakFlag(const CGeomInfo* geom, double angle
         int corners;
         const auto connections = GetConnections(point, corners);
         if (connections.empty()) continue;
-        const bool isBreak =
-            int(connections.size()) != corners ||
-            std::ranges::any_of(connections, [&](const auto& c) { return isBroken(connections[0].point, c.point); });
+        const bool isBreak = int(connections.size()) != corners || std::ranges::any_of(connections, [&](const auto& c) {
+                                 return isBroken(connections[0].point, c.point);
+                             });
         if (!isBreak) continue;
         meshPoints[point]->SetFlag(POINT_NORMAL_BREAK, true);
         for (const auto& connection : connections) normals[connection.point].SetFlag(POINT_NORMAL_BREAK, true);
@@ -173,7 +175,7 @@ void CSpecNormalChannel::InitNormalBreakFlag(const CGeomInfo* geom, double angle
     // Normals that differ along an edge: one of its ends is marked.
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (meshFaces.GetFlags()[i] & FACE_INVALID || !faces.IsValid(i)) continue;
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
         const std::span<const int> points = meshFaces.GetCorners(i), corners = faces.GetCorners(i);
         if (points.size() != corners.size()) continue;
         for (size_t k = 0; k < corners.size(); k++) {
@@ -191,8 +193,9 @@ bool CSpecNormalChannel::IsNormalFrontier(const CGeomInfo* geom, double angle, c
     const CFaceList& faces = *GetFaceList();
     if (faces.IsFaceFlagSet(faceA, FACE_INVALID) || faces.IsFaceFlagSet(faceB, FACE_INVALID)) return false;
     const std::span<const C3DTVector<float>> normals = std::as_const(*GetNormalVectorList()).GetPoints();
-    return IsChannelSeam(*geom->GetSrcFaceList(), faces, edge, faceA, faceB, true,
-                         [&, cosine = std::cos(angle)](int a, int b) { return Differ(normals[a], normals[b], cosine); });
+    return IsChannelSeam(
+        *geom->GetSrcFaceList(), faces, edge, faceA, faceB, true,
+        [&, cosine = std::cos(angle)](int a, int b) { return Differ(normals[a], normals[b], cosine); });
 }
 
 bool CSpecNormalChannel::Normalize() {
@@ -214,7 +217,8 @@ bool CSpecNormalChannel::Normalize() {
     bool anyEmptied = false;
     for (int i = 0; i < faces.GetSize(); i++) {
         if (!faces.IsValid(i)) continue;
-        if (!std::ranges::all_of(std::as_const(faces).GetCorners(i), [&](int normal) { return IsUnset(normals[normal]); }))
+        if (!std::ranges::all_of(std::as_const(faces).GetCorners(i),
+                                 [&](int normal) { return IsUnset(normals[normal]); }))
             continue;
         CFace face;
         faces.GetFace(i, face);

@@ -62,9 +62,9 @@ void CUVWChannel::InitShareUVFlag(const CGeomInfo* geom, float tolerance, bool c
     DeleteGraph();
 }
 
-bool CUVWChannel::IsUVFrontier(const CGeomInfo* geom, float tolerance, const C3DEdge& edge, int faceA, int faceB) const {
+bool CUVWChannel::IsUVFrontier(const CGeomInfo* geom, float tolerance, const C3DEdge& edge, int faceA,
+                               int faceB) const {
     const std::span<const CUVWPoint> values = std::as_const(*GetUVWPointList()).GetPoints();
-    return IsChannelSeam(*geom->GetSrcFaceList(), *GetFaceList(), edge, faceA, faceB, false, [&](int a, int b) {
-        return tolerance != 0 && Distance(values[a], values[b]) > tolerance;
-    });
+    return IsChannelSeam(*geom->GetSrcFaceList(), *GetFaceList(), edge, faceA, faceB, false,
+                         [&](int a, int b) { return tolerance != 0 && Distance(values[a], values[b]) > tolerance; });
 }

@@ -61,7 +61,7 @@ void CVCChannel::InitVCFrontierFlag(const CGeomInfo* geom, int tolerance, bool c
     // Colours that differ along an edge
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetFaceList();
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (meshFaces.GetFlags()[i] & FACE_INVALID || !faces.IsValid(i)) continue;
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
         const std::span<const int> corners = meshFaces.GetCorners(i), colors = faces.GetCorners(i);
         if (corners.size() != colors.size()) continue;
         for (size_t k = 0; k < colors.size(); k++) {
@@ -77,7 +77,6 @@ void CVCChannel::InitVCFrontierFlag(const CGeomInfo* geom, int tolerance, bool c
 
 bool CVCChannel::IsVCFrontier(const CGeomInfo* geom, int tolerance, const C3DEdge& edge, int faceA, int faceB) const {
     const std::span<const CVCPoint> values = std::as_const(*GetVCPointList()).GetPoints();
-    return IsChannelSeam(*geom->GetSrcFaceList(), *GetFaceList(), edge, faceA, faceB, true, [&](int a, int b) {
-        return Differ(values[a].color, values[b].color, tolerance);
-    });
+    return IsChannelSeam(*geom->GetSrcFaceList(), *GetFaceList(), edge, faceA, faceB, true,
+                         [&](int a, int b) { return Differ(values[a].color, values[b].color, tolerance); });
 }

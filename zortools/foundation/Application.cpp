@@ -33,6 +33,11 @@ CString GetApplicationPath(bool folderOnly) {
 
 CString GetApplicationName(bool withoutExtension) { return fileStripPath(GetApplicationPath(false), withoutExtension); }
 
+CString GetLibraryPath() {
+    Dl_info library;
+    return dladdr(reinterpret_cast<void*>(&GetLibraryPath), &library) ? FromUtf8(library.dli_fname) : CString();
+}
+
 CString GetInternalProductName() {
     const std::scoped_lock lock(identityLock);
     return productName.IsEmpty() ? GetApplicationName(true) : productName;
@@ -69,10 +74,8 @@ void SetUserPreferencesPath(const CString& folder) {
 CString GetPreferencesFile() { return GetUserPreferencesPath(false) + GetInternalProductName() + L".prefs"; }
 
 bool IsFirstLaunch(int* major, int* minor) {
-    Dl_info library;
     CTime built;
-    if (dladdr(reinterpret_cast<void*>(&IsFirstLaunch), &library))
-        fileGetLastWriteDate(FromUtf8(library.dli_fname), built);
+    fileGetLastWriteDate(GetLibraryPath(), built);
     const CString stamp = FromUtf8(std::to_string(built.GetTime()));
     if (GetProfileString(L"settings", L"currentVersionDate") == stamp) return false;
 

@@ -7,6 +7,8 @@
 /// The program's file, or its folder.
 CString GetApplicationPath(bool folderOnly);
 CString GetApplicationName(bool withoutExtension);
+/// The file of the library that holds these services.
+CString GetLibraryPath();
 
 /// Names the folders and preference files; the program's name until it is set.
 CString GetInternalProductName();

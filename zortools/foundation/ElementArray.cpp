@@ -6,6 +6,20 @@
 #include <new>
 #include <utility>
 
+#include <sys/mman.h>
+
+namespace {
+
+/// The first touch of each page is what costs most in a big block.
+void AdviseLargePages(void* block, size_t size) {
+    constexpr size_t kPage = 4096, kLarge = size_t(4) << 20;
+    if (size < kLarge) return;
+    const size_t head = (kPage - reinterpret_cast<uintptr_t>(block) % kPage) % kPage;
+    ::madvise(static_cast<std::byte*>(block) + head, size - head, MADV_HUGEPAGE);
+}
+
+}
+
 IMPLEMENT_ABSTRACT(CElementMethods, CObjectEx)
 IMPLEMENT_SERIAL(CElementArray, CObjectEx, 1)
 
@@ -156,6 +170,7 @@ void CElementArray::SetCapacity(int capacity) {
         if (!grown) throw std::bad_alloc();
         (void)m_data.release();
         m_data.reset(static_cast<std::byte*>(grown));
+        AdviseLargePages(grown, size_t(capacity) * m_elementSize);
     }
     m_capacity = capacity;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/core/File.h"
 #include "platform/core/SharedLibrary.h"
+#include "zortools/foundation/Application.h"
 #include "zortools/foundation/FilePath.h"
 #include "zortools/foundation/FileSystem.h"
 #include "zortools/foundation/MessageBox.h"
@@ -10,7 +11,6 @@
 
 #include <cstdlib>
 #include <cstring>
-#include <dlfcn.h>
 #include <link.h>
 #include <map>
 #include <set>
@@ -54,19 +54,15 @@ void* Load(const CString& path, const CString& entryName) {
     return entry;
 }
 
-/// Registers what the plug-in offers of that kind; false when that is nothing.
-bool RegisterFormats(IoPluginEntry entry, unsigned kind) {
+void RegisterFormats(IoPluginEntry entry, unsigned kind) {
     CArray<CFileExt> types;
-    if (!entry(IO_PLUGIN_LIST, &types)) return false;
-    bool any = false;
+    if (!entry(IO_PLUGIN_LIST, &types)) return;
     for (CFileExt& type : types) {
-        if (!(type.m_properties & kind & FILE_KIND_MASK)) continue;
+        if (!(type.m_properties & kind)) continue;
         if (!wantedClasses.empty() && !wantedClasses.contains(type.m_class)) continue;
         type.m_entry = entry;
         fileRegisterFile(type);
-        any = true;
     }
-    return any;
 }
 
 }
@@ -91,12 +87,8 @@ int FilterPlugins(unsigned classCode) {
 
 CString GetPluginsDirectory() {
     if (const char* named = std::getenv("OMBREVAX_PLUGINS"); named && *named) return FromUtf8(named) + L"/";
-    if (pluginsFolder.IsEmpty()) {
-        Dl_info library;
-        if (dladdr(reinterpret_cast<void*>(&GetPluginsDirectory), &library))
-            pluginsFolder = fileStripName(FromUtf8(library.dli_fname)) + L"" OMBREVAX_PLUGIN_SUBDIR L"/";
-    }
-    return pluginsFolder;
+    if (!pluginsFolder.IsEmpty()) return pluginsFolder;
+    return fileStripName(GetLibraryPath()) + L"" OMBREVAX_PLUGIN_SUBDIR L"/";
 }
 
 void SetPluginsDirectory(const CString& path) {

@@ -96,8 +96,8 @@ public:
 private:
     /// A format that nothing here can read or write never stands before one that works.
     void PutWorkingFirst(std::vector<unsigned>& classes) {
-        std::ranges::stable_partition(
-            classes, [this](unsigned c) { return m_types[c].IsReadable() || m_types[c].IsWritable(); });
+        std::stable_partition(classes.begin(), classes.end(),
+                              [this](unsigned c) { return m_types[c].IsReadable() || m_types[c].IsWritable(); });
     }
 
     std::map<unsigned, CFileExt> m_types;
@@ -174,6 +174,13 @@ private:
     std::unique_lock<std::mutex> m_lock{Mutex()};
 };
 
+/// A field of the format tried first for a file.
+unsigned GetFirst(const CString& name, unsigned CFileExt::*field, unsigned fallback) {
+    const CLockedRegistry registry;
+    const CFileExt* type = registry->FindFirst(fileGetExtension(name));
+    return type ? type->*field : fallback;
+}
+
 bool SharesKind(unsigned properties, unsigned filter) {
     return !(filter & FILE_KIND_MASK) || (properties & filter & FILE_KIND_MASK);
 }
@@ -218,32 +225,18 @@ bool fileGetExtensionInfo(unsigned classCode, CFileExt& out) {
     return type;
 }
 
-unsigned fileGetClass(const CString& name) {
-    const CLockedRegistry registry;
-    const CFileExt* type = registry->FindFirst(fileGetExtension(name));
-    return type ? type->m_class : 0;
-}
-
-unsigned fileGetLoader(const CString& name) {
-    const CLockedRegistry registry;
-    const CFileExt* type = registry->FindFirst(fileGetExtension(name));
-    return type ? type->m_loader : FILE_BY_NOBODY;
-}
-
-unsigned fileGetSaver(const CString& name) {
-    const CLockedRegistry registry;
-    const CFileExt* type = registry->FindFirst(fileGetExtension(name));
-    return type ? type->m_saver : FILE_BY_NOBODY;
-}
+unsigned fileGetClass(const CString& name) { return GetFirst(name, &CFileExt::m_class, 0); }
+unsigned fileGetLoader(const CString& name) { return GetFirst(name, &CFileExt::m_loader, FILE_BY_NOBODY); }
+unsigned fileGetSaver(const CString& name) { return GetFirst(name, &CFileExt::m_saver, FILE_BY_NOBODY); }
+unsigned fileGetProperties(const CString& name) { return GetFirst(name, &CFileExt::m_properties, 0); }
+unsigned fileGetKindOf(const CString& name) { return fileGetProperties(name) & FILE_KIND_MASK; }
 
 unsigned fileGetProperties(unsigned classCode) {
     const CLockedRegistry registry;
     const CFileExt* type = registry->Find(classCode);
     return type ? type->m_properties : 0;
 }
-unsigned fileGetProperties(const CString& name) { return fileGetProperties(fileGetClass(name)); }
 unsigned fileGetKindOf(unsigned classCode) { return fileGetProperties(classCode) & FILE_KIND_MASK; }
-unsigned fileGetKindOf(const CString& name) { return fileGetKindOf(fileGetClass(name)); }
 
 CString fileGetMainExtension(unsigned classCode) {
     const CLockedRegistry registry;

@@ -54,6 +54,6 @@ ScanResult ScanText(std::string_view text, std::string_view format, std::initial
         i = std::min(format.find_first_not_of("0123456789lhI", i + 1), format.size()); // the conversion's letter
     }
     result.consumed = static_cast<size_t>(at - text.data());
-    result.reachedEnd = at == end;
+    result.reachedEnd = end - at < 16; // a number cut there leaves its exponent's start, for example
     return result;
 }

@@ -32,7 +32,8 @@ struct CMerge {
     int Run(double angle) {
         CGeomInfo geom(faces.Get(), points.Get());
         geom.SetFaceList(faces.Get(), result.Get(), 0);
-        to->CopyChannels(*from, CDependentChannels::kAllTypes, CDependentChannels::COPY_ID | CDependentChannels::COPY_NO_LISTS);
+        to->CopyChannels(*from, CDependentChannels::kAllTypes,
+                         CDependentChannels::COPY_ID | CDependentChannels::COPY_NO_LISTS);
         geom.SetChannels(from.Get(), to.Get(), 0);
         return faces->MergeCoplanarFaces(&geom, angle);
     }
@@ -225,6 +226,15 @@ TEST(MergeCoplanarFaces, FlatGrids) {
     }
 }
 
+TEST(MergeCoplanarFaces, ThinFacesDoNotDivide) {
+    // Face 1 has no area; its normal tells nothing.
+    CMerge merge;
+    merge.points = MakePoints({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, 1, 0}});
+    merge.faces = MakeFaces<C3DFaceList>({{0, 1, 2}, {0, 2, 4}, {0, 4, 3}, {4, 2, 3}});
+    EXPECT_EQ(merge.Run(0), 1);
+    EXPECT_EQ(GetCorners(*merge.result), (Corners{{0, 1, 2, 3}}));
+}
+
 TEST(MergeCoplanarFaces, BentSurfaces) {
     EXPECT_EQ(MakeStrip(2, 0.2).Run(0.25), 1);
     EXPECT_EQ(MakeStrip(2, 0.2).Run(0.15), 2);
@@ -244,7 +254,8 @@ TEST(MergeCoplanarFaces, ClosedSurfacesStay) {
     // An octahedron, with a tolerance that lets every face go with every other
     CMerge merge;
     merge.points = MakePoints({{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}});
-    merge.faces = MakeFaces<C3DFaceList>({{0, 2, 4}, {2, 1, 4}, {1, 3, 4}, {3, 0, 4}, {2, 0, 5}, {1, 2, 5}, {3, 1, 5}, {0, 3, 5}});
+    merge.faces = MakeFaces<C3DFaceList>(
+        {{0, 2, 4}, {2, 1, 4}, {1, 3, 4}, {3, 0, 4}, {2, 0, 5}, {1, 2, 5}, {3, 1, 5}, {0, 3, 5}});
     EXPECT_EQ(merge.Run(3), 8);
 }
 
@@ -283,7 +294,9 @@ TEST(MergeCoplanarFaces, SeamsDivide) {
 
 TEST(MergeCoplanarFaces, CancelLeavesTheMeshAlone) {
     CMerge merge = MakeFlatGrid(20);
-    progressPushCallback([](uint32_t message, const ProcessProgressInfo&, void*) { return (message & progressAskCancel) != 0; }, nullptr);
+    progressPushCallback(
+        [](uint32_t message, const ProcessProgressInfo&, void*) { return (message & progressAskCancel) != 0; },
+        nullptr);
     EXPECT_EQ(merge.Run(0), -1);
     EXPECT_TRUE(progressPopCallback());
     EXPECT_EQ(merge.result->GetSize(), 0);
@@ -308,7 +321,8 @@ TEST(UnifyNormals, TurnsFacesOutward) {
 
 TEST(UnifyNormals, FacesThatShareOnlyPartOfAnEdge) {
     // Face 0's long side meets two faces, with which it has one point each in common.
-    const CRef points = MakePoints({{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}, {1, 0, 0}, {0, -1, 0}, {1, -1, 0}, {2, -1, 0}});
+    const CRef points =
+        MakePoints({{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}, {1, 0, 0}, {0, -1, 0}, {1, -1, 0}, {2, -1, 0}});
     const CRef faces = MakeFaces<C3DFaceList>({{0, 1, 2, 3}, {0, 4, 6, 5}, {4, 1, 7, 6}});
     CGeomInfo geom(faces.Get(), points.Get());
     CBitArray flipped;

@@ -107,7 +107,8 @@ TEST(Channel, WeldJoinsEqualValuesAtOnePoint) {
     // At point 1: values 1 and 3, equal; at point 2: 2 and 4, near. Value 5 equals 0 but is used at another point.
     CMesh mesh = MakeSquare();
     const auto addUV = [&]() -> CUVWChannel& {
-        return mesh.AddUV({{0, 1, 2}, {4, 3, 5}}, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 0, 0}, {0, 1.01f, 0}, {0, 0, 0}});
+        return mesh.AddUV({{0, 1, 2}, {4, 3, 5}},
+                          {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 0, 0}, {0, 1.01f, 0}, {0, 0, 0}});
     };
     CUVWChannel& exact = addUV();
     EXPECT_TRUE(exact.Weld(&mesh.geom, 2)); // no sensible tolerance
@@ -140,7 +141,8 @@ TEST(Channel, WeldAtAHubOfManyFaces) {
 
 TEST(Channel, CleanFollowsTheMesh) {
     CMesh mesh({{0, 1, 2}, {2, 1, 3}, {3, 1, 4}}, MakePoints(5));
-    CUVWChannel& channel = mesh.AddUV({{0, 1, 2}, {3, 4, 5}, {5, 1, 0}}, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
+    CUVWChannel& channel = mesh.AddUV({{0, 1, 2}, {3, 4, 5}, {5, 1, 0}},
+                                      {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
     CWeightChannel& weights = mesh.Add<CWeightChannel, CWeightPointList, CWeightPoint>(
         {}, {CWeightPoint(0), CWeightPoint(1), CWeightPoint(2), CWeightPoint(3), CWeightPoint(4)});
     weights.SetFaceList(CHANNEL_WEIGHT, nullptr);
@@ -171,8 +173,8 @@ TEST(UVWChannel, MarksSeams) {
     };
     for (const auto& c : cases) {
         CMesh mesh({{0, 1, 2}, {2, 1, 3}, {1, 4, 3}}, MakePoints(5));
-        CUVWChannel& channel = mesh.AddUV(
-            c.values, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {2, 0, 0}, {1.1f, 0, 0}, {1.5f, 0, 0}});
+        CUVWChannel& channel =
+            mesh.AddUV(c.values, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {2, 0, 0}, {1.1f, 0, 0}, {1.5f, 0, 0}});
         channel.InitShareUVFlag(&mesh.geom, c.tolerance, true);
         EXPECT_EQ((*mesh.points)[1]->IsFlagSet(POINT_UV_SEAM), c.isSeam) << c.name;
         EXPECT_EQ((*mesh.points)[1]->IsFlagSet(POINT_UV_SEAM_MULTIPLE), c.isMultiple) << c.name;
@@ -246,8 +248,8 @@ TEST(VCChannel, MarksBoundaries) {
 
 TEST(WeightChannel, LimitsNormalizeAndMeans) {
     CMesh mesh({{0, 1, 2}, {2, 1, 3}, {1, 4, 3}}, MakePoints(6));
-    CWeightChannel& corners = mesh.Add<CWeightChannel, CWeightPointList>(
-        {{0, 0, 0}, {1, 0, 1}, {1, 1, 1}}, {CWeightPoint(0.2f), CWeightPoint(0.8f)});
+    CWeightChannel& corners = mesh.Add<CWeightChannel, CWeightPointList>({{0, 0, 0}, {1, 0, 1}, {1, 1, 1}},
+                                                                         {CWeightPoint(0.2f), CWeightPoint(0.8f)});
     const CRef means(corners.GetWeightPointOnlyList(&mesh.geom));
     EXPECT_FLOAT_EQ(means->GetPoints()[1].weight, 0.4f);
     EXPECT_EQ(means->GetPoints()[5].weight, 0);
@@ -306,7 +308,8 @@ TEST(PointNormalChannel, FlatRegionsShareOneNormal) {
 
 TEST(PointNormalChannel, DegenerateFacesWeighNothing) {
     // Face 1 has no area; its neighbours are flat.
-    CMesh mesh({{0, 1, 2}, {2, 1, 4}, {2, 4, 3}}, MakePoints({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {.5, .5, 0}}));
+    CMesh mesh({{0, 1, 2}, {2, 1, 4}, {2, 4, 3}},
+               MakePoints({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {.5, .5, 0}}));
     CPointNormalChannel& channel = *mesh.channels->GetPointNormalChannel();
     channel.InitNormals(&mesh.geom, 0.5f);
     ASSERT_EQ(channel.GetNormalVectorList()->GetSize(), 1);
@@ -332,12 +335,13 @@ TEST(SpecNormalChannel, GeneratesMissingNormals) {
         C3DTVector<float> given(0, 0, 1), unset;
         unset.SetFlag(POINT_UNSET, true);
         // Point 7 is unset in the three faces around it, face 4 has no normals.
-        CSpecNormalChannel& channel = mesh.AddNormals(
-            {{0, 0, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 0}, {0, 0, 1, 0}, {}, {0, 0, 1, 0}}, {given, unset});
+        CSpecNormalChannel& channel =
+            mesh.AddNormals({{0, 0, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 0}, {0, 0, 1, 0}, {}, {0, 0, 1, 0}}, {given, unset});
         channel.GenerateNormals(&mesh.geom, flags, angle);
         std::vector<C3DTVector<float>> normals;
         for (const int face : {1, 3, 5})
-            normals.push_back(channel.GetNormalVectorList()->GetPoints()[channel.GetNormalFaceList()->GetCorners(face)[2]]);
+            normals.push_back(
+                channel.GetNormalVectorList()->GetPoints()[channel.GetNormalFaceList()->GetCorners(face)[2]]);
         EXPECT_EQ(channel.GetNormalFaceList()->IsValid(4), (flags & 1) != 0);
         EXPECT_EQ(channel.GetNormalVectorList()->GetNumberOfPoints(POINT_UNSET, true), flags & 3 ? 0 : 1);
         return normals;
@@ -460,7 +464,8 @@ TEST(DependentChannels, StreamsKeepWhatCannotBeComputed) {
     EXPECT_TRUE(loaded->GetAt(0)->GetCustomData().GetInt("NAME"_4cc, name));
     EXPECT_EQ(static_cast<CUVWChannel*>(loaded->GetAt(0))->GetUVWPointList()->GetPoints()[1], CUVWPoint(4, 5, 6));
     EXPECT_EQ(GetCorners(*loaded->GetAt(0)->GetFaceList()), (Corners{{0, 1, 2}, {2, 1, 0}}));
-    EXPECT_EQ(static_cast<CVCChannel*>(loaded->GetAt(1))->GetVCPointList()->GetPoints()[0].color, (CRGBColor{1, 2, 3, 4}));
+    EXPECT_EQ(static_cast<CVCChannel*>(loaded->GetAt(1))->GetVCPointList()->GetPoints()[0].color,
+              (CRGBColor{1, 2, 3, 4}));
     EXPECT_FALSE(loaded->GetAt(1)->GetFaceList()->IsValid(1));
     EXPECT_TRUE(loaded->GetAt(2)->IsFlagSet(CHANNEL_TO_RECOMPUTE));
     EXPECT_EQ(loaded->GetAt(3)->GetFaceList(), nullptr);

@@ -57,6 +57,7 @@ TEST(Clean, KeepsPointsFacesAndChannelsTogether) {
     for (int i = 0; i < 10; i++) points->ElementAt(i)->x = float(i);
     // Face 1 is degenerate and alone uses point 9; face 2 has a corner too many.
     const auto faces = MakeFaces({{0, 1, 2}, {9, 9, 1}, {3, 4, 4, 8}});
+    points->ElementAt(2)->SetFlag(POINT_REMOVED, true); // left behind by an earlier operation
     const CRef<CDependentChannels> channels(new CDependentChannels);
     auto* uv = new CUVWChannel;
     channels->AddChannel(uv);

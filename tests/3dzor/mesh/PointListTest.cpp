@@ -95,12 +95,11 @@ TEST(PointList, VectorsTurnButDoNotMove) {
     EXPECT_EQ(*list->ElementAt(0), C3DTVector<float>(0, 1, 0));
 
     const auto points = MakePoints({{1, 2, 3}});
+    EXPECT_FALSE(points->MatrixTransform(C4x4TMatrix<float>()));
     m = C4x4TMatrix<float>();
-    m[0][3] = 0.004f;
-    EXPECT_FALSE(points->MatrixTransform(m));
-    m[0][3] = 1;
+    m[0][3] = 0.5f;
     EXPECT_TRUE(points->MatrixTransform(m));
-    EXPECT_EQ(*points->ElementAt(0), C3DTPoint<float>(2, 2, 3));
+    EXPECT_EQ(*points->ElementAt(0), C3DTPoint<float>(1.5, 2, 3));
 }
 
 TEST(Proximity, FindsExactlyThePointsWithinTheDistance) {

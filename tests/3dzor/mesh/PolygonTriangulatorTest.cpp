@@ -1,5 +1,5 @@
-#include "3dzor/mesh/Geometry.h"
 #include "3dzor/mesh/PolygonTriangulator.h"
+#include "3dzor/mesh/Geometry.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

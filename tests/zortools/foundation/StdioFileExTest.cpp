@@ -115,4 +115,16 @@ TEST(StdioFileEx, ScansFields) {
     EXPECT_EQ(SScanFS(L"x", "%d", y), 0);
 }
 
+TEST(StdioFileEx, ScansNumbersAcrossItsBuffersEdge) {
+    std::string numbers;
+    for (int i = 0; i < 30000; i++) numbers += "-1.25e-05\n";
+    const TemporaryFolder folder;
+    for (size_t shift = 0; shift < 10; shift++) {
+        CStdioFileEx file(folder.Write("text", std::string(shift, ' ') + numbers), CFile::modeRead);
+        int count = 0;
+        for (float x; file.FScanfS("%f", x) == 1; count++) ASSERT_EQ(x, -1.25e-05f) << shift;
+        EXPECT_EQ(count, 30000) << shift;
+    }
+}
+
 }
