@@ -220,6 +220,16 @@ TEST_F(C3DIoTest, EachFailedSaveHasItsCodeAndLeavesTheScene) {
     EXPECT_NE(log.find("Removing object Thing"), std::string::npos) << log;
 }
 
+TEST_F(C3DIoTest, OnlyAFormatThatIsWrittenIsAskedToWrite) {
+    fileUnregisterFile(file, FILE_WRITABLE); // of the first format
+    second.save = [](CFileIo&, C3DScene*, CSceneExportOptions&) { return true; };
+    const CRef<C3DScene> scene(MakeScene(MakeSquare()));
+    EXPECT_TRUE(C3DIo(CFileNameSpec(file, 0), FILE_PARSER_SILENT).Save(false, scene.Get(), nullptr));
+    C3DIo choice(CFileNameSpec(file, kFirst), FILE_PARSER_SILENT);
+    EXPECT_FALSE(choice.Save(false, scene.Get(), nullptr)) << "a format that was chosen is not replaced";
+    EXPECT_EQ(choice.GetIoError(), IO_UNKNOWN_TYPE);
+}
+
 TEST_F(C3DIoTest, ProposedOptionsYieldToStoredOnes) {
     first.forcedImport = IMPORT_WELD;
     first.defaultImport = IMPORT_TRIANGULATE;
