@@ -69,8 +69,8 @@ protected:
         SetUserPreferencesPath(folder.File(""));
         for (const unsigned fileClass : {kFirst, kSecond}) {
             g_formats[fileClass] = {};
-            CFileExt type{L"Test files", L".tst", fileClass, FILE_3D | FILE_READABLE | FILE_WRITABLE, FILE_BY_PLUGIN,
-                          FILE_BY_PLUGIN, CreateTestParser};
+            CFileExt type{L"Test files",  L".tst",        fileClass,       FILE_3D | FILE_READABLE | FILE_WRITABLE,
+                          FILE_BY_PLUGIN, FILE_BY_PLUGIN, CreateTestParser};
             fileRegisterFile(type);
         }
         file = folder.Write("model.tst", "content");
@@ -148,7 +148,9 @@ TEST_F(C3DIoTest, TheNextReaderTakesOver) {
 
 TEST_F(C3DIoTest, EachFailedReadHasItsCode) {
     using Read = std::function<C3DScene*(CFileIo&, CSceneImportOptions&)>;
-    const auto throws = [](auto error) -> Read { return [=](CFileIo&, CSceneImportOptions&) -> C3DScene* { throw error; }; };
+    const auto throws = [](auto error) -> Read {
+        return [=](CFileIo&, CSceneImportOptions&) -> C3DScene* { throw error; };
+    };
     const struct {
         const char* name;
         Read read;
@@ -161,7 +163,9 @@ TEST_F(C3DIoTest, EachFailedReadHasItsCode) {
         {"anything else", throws(std::logic_error("?")), IO_EXCEPTION},
         {"only a camera", [](CFileIo&, CSceneImportOptions&) { return MakeScene(new C3DCamera); }, IO_NO_INFORMATION},
         {"only bad faces",
-         [](CFileIo&, CSceneImportOptions&) { return MakeScene(MakeMesh({{0, 0, 0}}, {{0, 1, 2}})); },
+         [](CFileIo&, CSceneImportOptions&) {
+             return MakeScene(MakeMesh({{0, 0, 0}}, {{0, 1, 2}}));
+         },
          IO_NO_INFORMATION},
     };
     for (const auto& c : cases) {

@@ -15,8 +15,8 @@ TEST(Samples, EveryReaderCopes) {
         {"StlIo", "STL "_4cc},
     };
     for (const auto& format : formats) {
-        const auto folder = std::filesystem::path(TEST_DATA "/../../../../fuzz/formats/formatpack/samples") / format.folder;
-        for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        const std::filesystem::path samples = TEST_DATA "/../../../../fuzz/formats/formatpack/samples";
+        for (const auto& entry : std::filesystem::directory_iterator(samples.lexically_normal() / format.folder)) {
             SCOPED_TRACE(entry.path());
             std::ifstream in(entry.path(), std::ios::binary);
             const std::string bytes{std::istreambuf_iterator<char>(in), {}};
