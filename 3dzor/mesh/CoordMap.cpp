@@ -19,7 +19,7 @@ CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTP
     });
     m_cells.resize(points.size());
     m_points.resize(points.size());
-    ParallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
+    ParallelFor(points.size(), kLightGrain, [&](size_t begin, size_t end) {
         for (size_t bucket = begin; bucket < end; bucket++) {
             const auto first = entries.values.begin() + entries.first[bucket];
             std::sort(first, entries.values.begin() + entries.first[bucket + 1]);
