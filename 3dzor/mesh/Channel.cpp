@@ -129,6 +129,7 @@ bool CChannel::Clean(const CGeomInfo* geom, const CUIntArray* faceMap, const CUI
         changed = m_faces->Clean(geom, false, nullptr);
     }
     if (m_points && m_faces) {
+        m_points->SetPointsFlags(POINT_REMOVED, false); // corners decide alone what goes
         CUIntArray map;
         if (m_points->Clean(m_faces.Get(), &map)) {
             m_faces->UpdateIndex(&map, true);
@@ -160,7 +161,7 @@ bool CChannel::Weld(const CGeomInfo* geom, double tolerance) {
     std::vector<int> values; // that meet at one mesh point
     std::vector<std::array<double, 4>> coordinates;
     InitGraph(geom);
-    for (int point = 0; point < int(m_graph.corners.size()); point++) {
+    for (int point = 0; point < int(m_cornerCounts.size()); point++) {
         values.clear();
         for (const auto& connection : GetConnections(point)) {
             const int value = merged.Find(connection.point);
@@ -205,65 +206,61 @@ bool CChannel::Weld(const CGeomInfo* geom, double tolerance) {
 
 void CChannel::InitGraph(const CGeomInfo* geom) {
     const CFaceList* meshFaces = geom->GetSrcFaceList();
-    const bool isStale =
-        m_faces && meshFaces &&
-        (meshFaces->GetChangedStamp() != m_graph.meshStamp || m_faces->GetChangedStamp() != m_graph.faceStamp);
-    if (m_graphUsers == 0 || m_graph.corners.empty() || isStale) CreateGraph(geom);
+    const bool isStale = m_faces && meshFaces &&
+                         (meshFaces->GetChangedStamp() != m_meshStamp || m_faces->GetChangedStamp() != m_faceStamp);
+    if (m_graphUsers == 0 || m_cornerCounts.empty() || isStale) CreateGraph(geom);
     m_graphUsers++;
 }
 
 void CChannel::DeleteGraph() {
-    if (--m_graphUsers == 0) m_graph = {};
+    if (--m_graphUsers == 0) FreeGraph();
+}
+
+void CChannel::FreeGraph() {
+    m_graph = {};
+    m_cornerCounts = {};
 }
 
 void CChannel::CreateGraph(const CGeomInfo* geom) {
-    m_graph = {};
+    FreeGraph();
     const CFaceList* meshFaces = geom->GetSrcFaceList();
     const CPointList* meshPoints = geom->GetSrcPointList();
     if (!m_faces || !meshFaces || !meshPoints || meshFaces->GetSize() == 0) return;
-    m_graph.meshStamp = meshFaces->GetChangedStamp();
-    m_graph.faceStamp = m_faces->GetChangedStamp();
+    m_meshStamp = meshFaces->GetChangedStamp();
+    m_faceStamp = m_faces->GetChangedStamp();
 
-    const size_t points = meshPoints->GetSize();
-    const size_t faces = std::min(meshFaces->GetSize(), m_faces->GetSize());
+    const CFaceList& faces = *m_faces;
     const bool skipUnset = IsFlagSet(CHANNEL_SKIP_UNSET_VALUES);
-    const auto forEachConnection = [&](auto body) {
-        for (size_t i = 0; i < faces; i++) {
-            if (meshFaces->GetFlags()[i] & FACE_INVALID || !m_faces->IsValid(i)) continue;
-            const std::span<const int> corners = meshFaces->GetCorners(i),
-                                       values = std::as_const(*m_faces).GetCorners(i);
-            for (size_t j = 0; j < std::min(corners.size(), values.size()); j++) {
-                const CPt* value = m_points->ElementAt(values[j]);
-                if (value && !(skipUnset && value->IsFlagSet(POINT_UNSET))) body(corners[j], values[j], int(i));
-            }
-        }
+    const auto hasValue = [&](int value) {
+        const CPt* point = m_points->ElementAt(value);
+        return point && !(skipUnset && point->IsFlagSet(POINT_UNSET));
     };
+    m_graph = SortIntoBuckets<_ChannelConnectionInfo>(
+        std::min(meshFaces->GetSize(), faces.GetSize()), meshPoints->GetSize(), [&](size_t face, auto put) {
+            if (!meshFaces->IsValid(face) || !faces.IsValid(face)) return;
+            const std::span<const int> corners = meshFaces->GetCorners(face), values = faces.GetCorners(face);
+            for (size_t i = 0; i < std::min(corners.size(), values.size()); i++)
+                if (hasValue(values[i])) put(corners[i], _ChannelConnectionInfo{values[i], int(face)});
+        });
 
-    m_graph.corners.resize(points);
-    for (int i = 0; i < meshFaces->GetSize(); i++) {
-        if (meshFaces->GetFlags()[i] & FACE_INVALID) continue;
-        for (const int point : meshFaces->GetCorners(i)) m_graph.corners[point]++;
-    }
-
-    // Count, then fill from the end of each point's run.
-    std::vector<uint32_t>& starts = m_graph.starts;
-    starts.resize(points + 1);
-    forEachConnection([&](int point, int, int) { starts[point + 1]++; });
-    for (size_t i = 0; i < points; i++) starts[i + 1] += starts[i];
-    m_graph.connections.resize(starts[points]);
-    std::vector<uint32_t> next(starts.begin(), starts.end() - 1);
-    forEachConnection([&](int point, int value, int face) { m_graph.connections[next[point]++] = {value, face}; });
+    m_cornerCounts.assign(meshPoints->GetSize(), 0);
+    ParallelFor(meshFaces->GetSize(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; face++)
+            if (meshFaces->IsValid(face))
+                for (const int point : meshFaces->GetCorners(face))
+                    std::atomic_ref(m_cornerCounts[point]).fetch_add(1, std::memory_order_relaxed);
+    });
 }
 
 std::span<const _ChannelConnectionInfo> CChannel::GetConnections(int point) const {
-    if (unsigned(point) >= m_graph.corners.size()) return {};
-    const uint32_t first = m_graph.starts[point];
-    return {m_graph.connections.data() + first, m_graph.starts[point + 1] - first};
+    if (unsigned(point) >= m_cornerCounts.size()) return {};
+    const uint32_t first = m_graph.first[point];
+    return {m_graph.values.data() + first, m_graph.first[point + 1] - first};
 }
 
 std::span<const _ChannelConnectionInfo> CChannel::GetConnections(int point, int& corners) const {
     const auto connections = GetConnections(point);
-    corners = connections.empty() ? 0 : int(m_graph.corners[point]);
+    corners = connections.empty() ? 0 : int(m_cornerCounts[point]);
     return connections;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/mesh/BucketSort.h"
 #include "3dzor/mesh/FaceList.h"
 #include "3dzor/mesh/PointList.h"
 #include "zortools/foundation/CustomData.h"
@@ -34,6 +35,11 @@ enum _CHANNEL_PROPERTIES : uint32_t {
 struct _ChannelConnectionInfo {
     int point;
     int face;
+
+    bool operator==(const _ChannelConnectionInfo&) const = default;
+    bool operator<(const _ChannelConnectionInfo& other) const {
+        return face != other.face ? face < other.face : point < other.point;
+    }
 };
 
 /// One attribute of a mesh: a list of values and, for the kinds whose values belong to corners, a face list with one
@@ -108,6 +114,7 @@ protected:
 
 private:
     void CreateGraph(const CGeomInfo* geom);
+    void FreeGraph();
 
     uint32_t m_id;
     _Channel3DType m_type;
@@ -116,13 +123,9 @@ private:
     CRef<CFaceList> m_faces;
     CCustomData m_customData;
 
-    struct CGraph {
-        std::vector<uint32_t> starts;  // of each mesh point's connections, and one more
-        std::vector<uint32_t> corners; // of valid faces at each mesh point
-        std::vector<_ChannelConnectionInfo> connections;
-        uint32_t meshStamp = 0, faceStamp = 0; // of the lists that the graph describes
-    };
-    CGraph m_graph;
+    CBuckets<_ChannelConnectionInfo> m_graph;  // by mesh point
+    std::vector<uint32_t> m_cornerCounts;      // corners of valid faces at each mesh point
+    uint32_t m_meshStamp = 0, m_faceStamp = 0; // of the lists that the graph describes
     int m_graphUsers = 0;
 };
 

@@ -52,10 +52,8 @@ void CEdgeGraph::Build(const CFaceList& faces) {
             if (i == begin || uses.values[i].second != uses.values[i - 1].second) body(i);
     };
     ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t point = begin; point < end; point++) {
-            std::sort(uses.values.begin() + uses.first[point], uses.values.begin() + uses.first[point + 1]);
+        for (size_t point = begin; point < end; point++)
             forAllEdges(point, [&](uint32_t) { m_firstEdge[point]++; });
-        }
     });
     uint32_t edges = 0;
     for (uint32_t& first : m_firstEdge) {

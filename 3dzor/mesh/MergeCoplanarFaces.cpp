@@ -2,6 +2,7 @@
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/mesh/GeomInfo.h"
+#include "3dzor/mesh/Geometry.h"
 #include "zortools/foundation/Parallel.h"
 #include "zortools/foundation/Progress.h"
 #include "zortools/foundation/UserTexts.h"
@@ -26,6 +27,7 @@ struct CSide {
 
 /// Faces that may become one: connected by edges, alike, in one plane.
 struct CPatch {
+    int seed;                    // the face whose plane it is
     size_t firstFace, faceCount; // in CPatches::m_faces
     size_t firstSide = 0, sideCount = 0;
     bool isMerged = false;
@@ -57,6 +59,12 @@ private:
     }
     template <class Body> void ForEachBorderSide(const CPatch& patch, Body body) const;
 
+    void GrowFrom(int seed);
+    bool IsThin(int face) const;
+    bool LiesInPlaneOf(int face, int other) const;
+    bool IsCoplanar(int face, int other) const {
+        return Dot(m_normals[face], m_normals[other]) >= m_cosine || LiesInPlaneOf(face, other);
+    }
     bool IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) const;
     bool TraceOutline(const CPatch& patch);
     bool IsFlat(const CPatch& patch) const;
@@ -89,7 +97,25 @@ CPatches::CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle
       m_isKept(m_points.size()) {
     for (const C3DTPoint<float>& p : m_points)
         m_noise = std::max({m_noise, std::abs(double(p.x)), std::abs(double(p.y)), std::abs(double(p.z))});
-    m_noise *= 1e-6;
+    m_noise *= 2.5e-7;
+}
+
+/// So thin that rounding of its corners tilts its normal.
+bool CPatches::IsThin(int face) const {
+    const std::span<const int> corners = m_list.GetCorners(face);
+    double longest = 0;
+    for (const int corner : corners) longest = std::max(longest, Distance(m_points[corner], m_points[corners[0]]));
+    return GetPolygonAreaVector(corners, m_points).Length() < 1000 * m_noise * longest;
+}
+
+/// Within rounding, whatever its normal says. A face that is folded back onto the other lies there too, but faces away.
+bool CPatches::LiesInPlaneOf(int face, int other) const {
+    const C3DTPoint<float>& origin = m_points[m_list.GetCorners(other)[0]];
+    const C3DTVector<float>& normal = m_normals[other];
+    const bool isInPlane = std::ranges::all_of(m_list.GetCorners(face), [&](int corner) {
+        return std::abs(Dot(m_points[corner] - origin, normal)) <= m_noise;
+    });
+    return isInPlane && (Dot(m_normals[face], normal) > 0 || IsThin(face));
 }
 
 bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) const {
@@ -134,9 +160,9 @@ void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
                 const std::span<const int> around = edges.GetFaces(edge);
                 if (around.size() != 2 || around[0] == around[1]) continue; // a border, or no plain surface
                 const int other = around[around[0] == face];
-                if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other] ||
-                    Dot(m_normals[face], m_normals[other]) < m_cosine || IsSeam(geom, edge, face, other))
-                    continue;
+                if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other]) continue;
+                if (!IsCoplanar(face, other) && !LiesInPlaneOf(other, face)) continue;
+                if (IsSeam(geom, edge, face, other)) continue;
                 for (CSide across = {other, 0}; across.corner < int(m_list.GetCorners(other).size()); across.corner++)
                     if (GetPoint(across) == to && GetPoint(GetNext(across)) == from)
                         m_across[m_firstSide[face] + corner] = across;
@@ -150,31 +176,39 @@ bool CPatches::Grow(ProcessProgressInfo& progress) {
     const int count = m_list.GetSize();
     m_patchOf.assign(count, -1);
     m_faces.reserve(count);
-    for (int seed = 0; seed < count; seed++) {
-        const int percent = int(int64_t(seed) * 100 / count);
-        if (percent != progress.position) {
-            progress.position = percent;
-            if (progressCallCallback(progressPosition | progressAskCancel, progress)) return false;
-        }
-        if (m_patchOf[seed] >= 0 || m_list.GetFlags()[seed] & FACE_INVALID) continue;
-
-        const int patch = int(m_patches.size());
-        const size_t first = m_faces.size();
-        m_patchOf[seed] = patch;
-        m_faces.push_back(seed);
-        for (size_t i = first; i < m_faces.size(); i++) {
-            const int face = m_faces[i];
-            for (uint32_t side = m_firstSide[face]; side < m_firstSide[face + 1]; side++) {
-                const int next = m_across[side].face;
-                if (next < 0 || m_patchOf[next] >= 0) continue;
-                if (m_isBounded && Dot(m_normals[seed], m_normals[next]) < m_cosine) continue;
-                m_patchOf[next] = patch;
-                m_faces.push_back(next);
+    // Thin faces have no plane to go by, so they only get what the others have left.
+    for (const bool isLast : {false, true}) {
+        for (int seed = 0; seed < count; seed++) {
+            const int percent = isLast ? 100 : int(int64_t(seed) * 100 / count);
+            if (percent != progress.position) {
+                progress.position = percent;
+                if (progressCallCallback(progressPosition | progressAskCancel, progress)) return false;
             }
+            if (m_patchOf[seed] >= 0 || m_list.GetFlags()[seed] & FACE_INVALID) continue;
+            if (isLast || !IsThin(seed)) GrowFrom(seed);
         }
-        m_patches.push_back({first, m_faces.size() - first});
     }
     return true;
+}
+
+void CPatches::GrowFrom(int seed) {
+    const int patch = int(m_patches.size());
+    const size_t first = m_faces.size();
+    m_patchOf[seed] = patch;
+    m_faces.push_back(seed);
+    for (size_t i = first; i < m_faces.size(); i++) {
+        const int face = m_faces[i];
+        for (uint32_t side = m_firstSide[face]; side < m_firstSide[face + 1]; side++) {
+            const int next = m_across[side].face;
+            if (next < 0 || m_patchOf[next] >= 0 || (m_isBounded && !IsCoplanar(next, seed))) continue;
+            m_patchOf[next] = patch;
+            m_faces.push_back(next);
+        }
+    }
+    // In the order of the list, the first face stands for all.
+    if (m_faces.size() > first + 1)
+        std::iter_swap(m_faces.begin() + first, std::min_element(m_faces.begin() + first, m_faces.end()));
+    m_patches.push_back({seed, first, m_faces.size() - first});
 }
 
 template <class Body> void CPatches::ForEachBorderSide(const CPatch& patch, Body body) const {
@@ -234,11 +268,11 @@ bool CPatches::TraceOutline(const CPatch& patch) {
 
 /// Neighbours that bend a little each can add up to a bowl or a spiral: the patch as a whole must be flat.
 bool CPatches::IsFlat(const CPatch& patch) const {
-    const C3DTVector<float>& normal = m_normals[m_faces[patch.firstFace]];
+    const C3DTVector<float>& normal = m_normals[patch.seed];
     if (!m_isBounded)
         return std::ranges::all_of(std::span(&m_faces[patch.firstFace], patch.faceCount),
                                    [&](int face) { return Dot(m_normals[face], normal) > 0; });
-    const C3DTPoint<float>& origin = m_points[GetPoint({m_faces[patch.firstFace], 0})];
+    const C3DTPoint<float>& origin = m_points[GetPoint({patch.seed, 0})];
     return std::ranges::all_of(std::span(&m_outlines[patch.firstSide], patch.sideCount), [&](const CSide& side) {
         const C3DTVector<float> offset = m_points[GetPoint(side)] - origin;
         return std::abs(Dot(offset, normal)) <= m_slope * offset.Length() + m_noise;

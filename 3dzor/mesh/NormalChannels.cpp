@@ -87,7 +87,8 @@ CFaceNormalChannel::CFaceNormalChannel(uint32_t id)
 
 void CFaceNormalChannel::InitNormals(const CGeomInfo* geom) {
     const CFaceList* faces = geom->GetSrcFaceList();
-    if (!IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE) || !faces || faces->GetSize() == 0) return;
+    if (!faces || faces->GetSize() == 0) return;
+    if (!IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE) && GetPointList()->GetSize() == faces->GetSize()) return;
     SetFlag(CHANNEL_TO_RECOMPUTE, false);
     GetNormalVectorList()->SetSize(faces->GetSize());
     const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
@@ -120,22 +121,24 @@ CPointNormalChannel::CPointNormalChannel(uint32_t id)
                CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_DERIVED) {}
 
 void CPointNormalChannel::InitNormals(const CGeomInfo* geom, float angle) {
-    if (angle == m_angle && !IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE)) return;
-    m_angle = angle;
-    SetFlag(CHANNEL_TO_RECOMPUTE, false);
     CFaceList* meshFaces = geom->GetSrcFaceList();
     C3DPointList* meshPoints = geom->GetSrc3DPointList();
     if (!meshFaces || !meshPoints || meshFaces->GetSize() == 0 || meshPoints->GetSize() == 0) return;
+    if (angle == m_angle && !IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE) &&
+        GetFaceList()->GetSize() == meshFaces->GetSize())
+        return;
+    m_angle = angle;
+    SetFlag(CHANNEL_TO_RECOMPUTE, false);
 
     // Every normal face looks like its mesh face.
     const CFaceList& readFaces = *meshFaces;
     std::vector<uint32_t> counts(readFaces.GetSize());
     for (size_t i = 0; i < counts.size(); i++)
-        if (!(readFaces.GetFlags()[i] & FACE_INVALID)) counts[i] = uint32_t(readFaces.GetCorners(i).size());
+        if (readFaces.IsValid(i)) counts[i] = uint32_t(readFaces.GetCorners(i).size());
     CNormalFaceList& faces = *GetNormalFaceList();
     faces.SetCornerCounts(counts);
     for (size_t i = 0; i < counts.size(); i++)
-        if (readFaces.GetFlags()[i] & FACE_INVALID) faces.GetFlags()[i] = FACE_SKIPPED;
+        if (!readFaces.IsValid(i)) faces.GetFlags()[i] = FACE_SKIPPED;
 
     meshPoints->SetPointsFlags(POINT_SMOOTH_SPLIT, false);
     meshFaces->InitPointToFaceGraph(geom);

@@ -53,7 +53,7 @@ void CSpecNormalChannel::ComputeNormals(const CGeomInfo* geom, _NormalSmoothMode
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();
     std::vector<C3DTVector<double>> sums(normals.size());
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (meshFaces.GetFlags()[i] & FACE_INVALID || !faces.IsValid(i)) continue;
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
         const std::span<const int> corners = faces.GetCorners(i);
         for (int j = 0; j < int(std::min(corners.size(), meshFaces.GetCorners(i).size())); j++)
             if (isGenerated(corners[j])) sums[corners[j]] += weights.GetContribution(i, j);
@@ -116,7 +116,7 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
         CFace face;
         faces.GetFace(i, face);
-        if (meshFaces.GetFlags()[i] & FACE_INVALID) {
+        if (!meshFaces.IsValid(i)) {
             face.SetSize(0);
             face.SetFlags(FACE_INVALID, false);
             face.SetFlags(FACE_SKIPPED, true);
@@ -175,7 +175,7 @@ void CSpecNormalChannel::InitNormalBreakFlag(const CGeomInfo* geom, double angle
     // Normals that differ along an edge: one of its ends is marked.
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (meshFaces.GetFlags()[i] & FACE_INVALID || !faces.IsValid(i)) continue;
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
         const std::span<const int> points = meshFaces.GetCorners(i), corners = faces.GetCorners(i);
         if (points.size() != corners.size()) continue;
         for (size_t k = 0; k < corners.size(); k++) {

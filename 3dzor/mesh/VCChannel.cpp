@@ -61,7 +61,7 @@ void CVCChannel::InitVCFrontierFlag(const CGeomInfo* geom, int tolerance, bool c
     // Colours that differ along an edge
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetFaceList();
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (meshFaces.GetFlags()[i] & FACE_INVALID || !faces.IsValid(i)) continue;
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
         const std::span<const int> corners = meshFaces.GetCorners(i), colors = faces.GetCorners(i);
         if (corners.size() != colors.size()) continue;
         for (size_t k = 0; k < colors.size(); k++) {

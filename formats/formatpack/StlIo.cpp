@@ -289,7 +289,7 @@ private:
 void CStlIo::LoadDefaultOptions(CSceneImportOptions& options) { options.m_forcedFlags = IMPORT_WELD; }
 
 C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET | IoFile::WHOLE);
+    IoFile file(IoFile::QUIET);
     CFileException reason(CFileException::none);
     if (!file.OpenFile(fileName, true, &reason)) throw reason;
     const std::span<const std::byte> bytes = file.GetBytes();

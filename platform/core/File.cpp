@@ -5,7 +5,6 @@
 #include <cstring>
 #include <fcntl.h>
 #include <new>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -77,20 +76,13 @@ void CFile::SetLength(uint64_t length) {
 
 std::string_view CFile::Map() {
     struct stat info {};
-    if (!m_map && ::fstat(m_descriptor, &info) == 0 && S_ISREG(info.st_mode) && info.st_size > 0) {
-        const auto length = static_cast<size_t>(info.st_size);
-        void* map = ::mmap(nullptr, length, PROT_READ, MAP_PRIVATE | MAP_POPULATE, m_descriptor, 0);
-        if (map != MAP_FAILED) m_map = map, m_mapLength = length;
-    }
-    return {static_cast<const char*>(m_map), m_mapLength};
-}
-
-void CFile::Unmap() {
-    if (m_map) ::munmap(std::exchange(m_map, nullptr), std::exchange(m_mapLength, 0));
+    if (m_map.GetBytes().empty() && ::fstat(m_descriptor, &info) == 0 && S_ISREG(info.st_mode) && info.st_size > 0)
+        m_map.Map(m_descriptor, static_cast<size_t>(info.st_size));
+    return m_map.GetBytes();
 }
 
 void CFile::Close() {
-    Unmap();
+    m_map.Unmap();
     if (m_descriptor < 0) return;
     const int descriptor = m_descriptor;
     m_descriptor = -1;
@@ -98,7 +90,7 @@ void CFile::Close() {
 }
 
 void CFile::Abort() {
-    Unmap();
+    m_map.Unmap();
     if (m_descriptor >= 0) ::close(m_descriptor);
     m_descriptor = -1;
 }

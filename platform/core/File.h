@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/Exceptions.h"
+#include "platform/core/FileMap.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -52,10 +53,7 @@ protected:
     CString m_path;
 
 private:
-    void Unmap();
-
-    void* m_map = nullptr;
-    size_t m_mapLength = 0;
+    CFileMap m_map;
 };
 
 /// A file in memory.

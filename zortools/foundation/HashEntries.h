@@ -56,6 +56,7 @@ public:
         m_removed[position] = true;
         m_entries[position] = Entry();
         ++m_removedCount;
+        while (m_first < m_removed.size() && m_removed[m_first]) ++m_first;
         if (shrink && GetCount() > 1000 && GetCount() < GetOccupied() / 3) ReHash(GetCount() * 3);
         return true;
     }
@@ -64,7 +65,7 @@ public:
     void Clear() {
         m_entries.clear();
         m_removed.clear();
-        m_removedCount = 0;
+        m_removedCount = m_first = 0;
         m_slots.clear();
     }
 
@@ -83,7 +84,7 @@ public:
     }
 
     /// The position of the first entry, or kNoPosition.
-    uint32_t GetFirst() const { return FindActiveElement(0); }
+    uint32_t GetFirst() const { return FindActiveElement(m_first); }
 
     /// The first entry at or after a position, or kNoPosition.
     uint32_t FindActiveElement(uint32_t position) const {
@@ -174,7 +175,7 @@ private:
         uint32_t kept = 0;
         if (m_removedCount > 0) std::erase_if(m_entries, [&](const Entry&) { return IsRemoved(kept++); });
         m_removed.clear();
-        m_removedCount = 0;
+        m_removedCount = m_first = 0;
         m_tableSize = size;
         m_slots.clear();
         if (GetOccupied() > kMostScanned) FillSlots();
@@ -191,6 +192,7 @@ private:
     std::vector<uint32_t> m_slots; // positions of entries; none yet while the entries are few
     std::vector<bool> m_removed;   // of the entries up to the last removed one
     uint32_t m_removedCount = 0;
+    uint32_t m_first = 0; // every entry before it is removed: a work list is emptied from its front
     uint32_t m_initialSize;
     uint32_t m_tableSize;
     uint64_t m_tableInverse = 0;

@@ -9,7 +9,6 @@ void ReverseBuffer(void* bytes, size_t count) {
 }
 
 bool IoFile::OpenFile(const CString& path, bool forReading, CFileException* reason) {
-    constexpr uint64_t kMostInMemory = 102'400'000;
     m_path = path;
     m_writing = !forReading;
     try {
@@ -17,7 +16,6 @@ bool IoFile::OpenFile(const CString& path, bool forReading, CFileException* reas
         if (m_flags & TEXT) access |= CStdioFileEx::typeText;
         CFileException failure(CFileException::none);
         if (!m_file.Open(path, access, &failure)) throw failure;
-        if (forReading && (m_flags & WHOLE) && m_file.GetLength() <= kMostInMemory) m_file.ReadAll();
         return true;
     } catch (const CFileException& failure) {
         return Fail(failure, reason);

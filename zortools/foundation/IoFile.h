@@ -19,7 +19,6 @@ class IoFile {
 public:
     enum Flags : unsigned {
         QUIET = 1,
-        WHOLE = 2,  ///< reads the file into memory at once when it has at most 100 MB
         STRICT = 4, ///< a read past the end throws `CFileException` with cause `endOfFile`
         TEXT = 8,   ///< heeds the byte-order mark of a text file
     };

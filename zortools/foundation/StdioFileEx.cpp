@@ -3,8 +3,6 @@
 #include "platform/core/SafeFile.h"
 
 #include <cstring>
-#include <new>
-#include <sys/mman.h>
 
 namespace {
 
@@ -93,14 +91,7 @@ uint64_t CStdioFileEx::GetCharCount() const {
 
 void CStdioFileEx::Reserve(size_t capacity) {
     if (capacity <= m_capacity) return;
-    // In huge pages a big file is read several times faster: most of the time goes into the first touch of each page.
-    constexpr size_t kHugePage = 1 << 21;
-    const bool huge = capacity > kHugePage;
-    if (huge) capacity = (capacity + kHugePage - 1) / kHugePage * kHugePage;
-    decltype(m_window) window(
-        static_cast<char*>(huge ? std::aligned_alloc(kHugePage, capacity) : std::malloc(capacity)));
-    if (!window) throw std::bad_alloc();
-    if (huge) ::madvise(window.get(), capacity, MADV_HUGEPAGE);
+    auto window = std::make_unique_for_overwrite<char[]>(capacity);
     if (m_end) std::memcpy(window.get(), m_window.get(), m_end);
     m_window = std::move(window);
     m_capacity = capacity;
@@ -221,15 +212,17 @@ void CStdioFileEx::ConvertUtf16(bool bigEndian) {
 }
 
 std::string_view CStdioFileEx::ReadAll() {
-    if (!m_whole) {
-        const uint64_t length = GetLength();
-        if (length > kWindowSize && !(m_flags & (modeWrite | modeReadWrite)))
-            if (const std::string_view all = m_disk->Map(); !all.empty()) return all.substr(std::min<size_t>(GetPosition(), all.size()));
-        if (length > GetPosition() + (m_end - m_at)) Reserve(m_at + static_cast<size_t>(length - GetPosition()) + 1);
-        while (LoadMore()) {
-        }
+    const auto rest = [&] { return std::string_view(m_window.get() + m_at, m_end - m_at); };
+    if (m_whole) return rest();
+    const uint64_t length = GetLength(), position = GetPosition();
+    if (length > position + rest().size()) {
+        const std::string_view all = m_flags & (modeWrite | modeReadWrite) ? std::string_view() : m_disk->Map();
+        if (!all.empty()) return all.substr(std::min(static_cast<size_t>(position), all.size()));
+        Reserve(m_at + static_cast<size_t>(length - position) + 1);
     }
-    return {m_window.get() + m_at, m_end - m_at};
+    while (LoadMore()) {
+    }
+    return rest();
 }
 
 bool CStdioFileEx::ReadLine(std::string_view& line) {

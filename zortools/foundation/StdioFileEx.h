@@ -5,7 +5,6 @@
 #include "zortools/foundation/ScanText.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <string>
@@ -41,8 +40,8 @@ public:
     bool ReadString(CString& line);
     /// The same as bytes (UTF-8 or whatever the file holds), valid until the next call. The fast way to parse.
     bool ReadLine(std::string_view& line);
-    /// Everything from the current position to the end, read at once; valid until the file is closed or read on. The
-    /// position stays.
+    /// Everything from the current position to the end, in place where the system allows it; valid until the file is
+    /// closed or read on. The position stays.
     std::string_view ReadAll();
     /// A line's or a name's bytes as text, by this file's code page.
     CString Decode(std::string_view bytes) const;
@@ -92,10 +91,7 @@ private:
 
     // The window: `m_end` bytes of the file, which start at its byte `m_start`. Reading and writing happen at `m_at`.
     std::unique_ptr<CFile> m_disk;
-    struct Free {
-        void operator()(char* memory) const { std::free(memory); }
-    };
-    std::unique_ptr<char[], Free> m_window;
+    std::unique_ptr<char[]> m_window;
     size_t m_capacity = 0;
     size_t m_at = 0;
     size_t m_end = 0;

@@ -226,6 +226,15 @@ TEST(MergeCoplanarFaces, FlatGrids) {
     }
 }
 
+TEST(MergeCoplanarFaces, ThinFacesDoNotDivide) {
+    // Face 1 has no area; its normal tells nothing.
+    CMerge merge;
+    merge.points = MakePoints({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, 1, 0}});
+    merge.faces = MakeFaces<C3DFaceList>({{0, 1, 2}, {0, 2, 4}, {0, 4, 3}, {4, 2, 3}});
+    EXPECT_EQ(merge.Run(0), 1);
+    EXPECT_EQ(GetCorners(*merge.result), (Corners{{0, 1, 2, 3}}));
+}
+
 TEST(MergeCoplanarFaces, BentSurfaces) {
     EXPECT_EQ(MakeStrip(2, 0.2).Run(0.25), 1);
     EXPECT_EQ(MakeStrip(2, 0.2).Run(0.15), 2);

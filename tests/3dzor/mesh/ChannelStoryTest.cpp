@@ -116,12 +116,14 @@ void CheckValues(const C3DGeomObject& object, const char* when) {
             const auto values = std::as_const(*channel->GetFaceList()).GetCorners(face);
             ASSERT_EQ(corners.size(), values.size());
             for (size_t j = 0; j < corners.size(); j++) {
-                if (auto* uv = DynamicCast<CUVWChannel>(channel))
+                if (auto* uv = DynamicCast<CUVWChannel>(channel)) {
                     ASSERT_EQ(*uv->GetUVWPointList()->ElementAt(values[j]), TextureAt(points[corners[j]], side));
-                if (auto* colors = DynamicCast<CVCChannel>(channel))
+                } else if (auto* colors = DynamicCast<CVCChannel>(channel)) {
                     ASSERT_EQ(colors->GetVCPointList()->ElementAt(values[j])->color, ColorOf(side));
-                if (auto* normals = DynamicCast<CSpecNormalChannel>(channel))
+                } else {
+                    auto* normals = DynamicCast<CSpecNormalChannel>(channel);
                     ASSERT_EQ(*normals->GetNormalVectorList()->ElementAt(values[j]), NormalOf(side));
+                }
             }
         }
     }

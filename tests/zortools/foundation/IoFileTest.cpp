@@ -13,8 +13,8 @@ namespace {
 TEST(IoFile, ReadsValuesOfEitherByteOrder) {
     const TemporaryFolder folder;
     const CString path = folder.Write("data", std::string("\x3F\x80\0\0\0\1\0\2\xFF", 9));
-    for (const unsigned flags : {0u, unsigned(IoFile::WHOLE)}) {
-        IoFile file(flags);
+    {
+        IoFile file;
         ASSERT_TRUE(file.OpenFile(path, true));
         float one = 0;
         uint16_t numbers[2] = {};

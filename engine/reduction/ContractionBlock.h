@@ -1,0 +1,114 @@
+#pragma once
+
+#include "engine/reduction/ContractionLog.h"
+#include "engine/reduction/PairPlacement.h"
+
+#include <span>
+
+struct CContractionRules {
+    bool lockPosition = false; ///< merged points take one of the two places
+    bool compactFaces = true;  ///< refuse to make faces thin
+    bool preventFlip = true;   ///< refuse to turn faces over
+    bool autoStop = false;     ///< keep refusing when nothing else is left
+    float highestCost = 3e38f; ///< contract nothing that costs more
+};
+
+/// A part of a mesh that is reduced on its own: again and again the edge that costs least is contracted to a point.
+class CContractionBlock {
+public:
+    CContractionBlock(CWorkMesh& mesh, const CContractionRules& rules) : m_mesh(mesh), m_rules(rules) {}
+
+    /// Takes up faces and their points, to contract what costs less than the limit. Held points stay as they are.
+    /// `places` has room for every point of the mesh; blocks without common points may share it.
+    void Load(std::span<const CWorkFace> faces, CLargeArray<uint32_t>& places, float costLimit);
+    static constexpr float kNoLimit =
+        CPlacement::kForbidden; ///< contracts what was refused, too, when all else is done
+
+    /// Contracts until so many faces or points are gone; may be called again to go on.
+    void Contract(size_t facesToRemove, size_t pointsToRemove);
+
+    /// Gives the points back to the mesh, writes the faces that are left over the first of those loaded and returns
+    /// their number.
+    size_t Store(std::span<CWorkFace> faces) const;
+
+    /// What has been done since the last call.
+    CContractionStep TakeLog();
+
+private:
+    struct CNode {
+        uint64_t queued;                 ///< this point's valid entry in the queue
+        uint32_t firstCorner;            ///< of the list of face corners at this point
+        uint32_t edges, edgeCount, room; ///< the edges this point takes care of, in m_edges
+        uint32_t changed;                ///< number of the contraction that last kept this point
+        uint32_t index;                  ///< in the whole mesh
+    };
+    struct CMovingFace { ///< keeps its corners in a contraction, of which one moves
+        uint32_t corner, next, previous;
+    };
+    struct CCollapsingFace { ///< has both points of a contraction
+        uint32_t removedCorner, keptCorner;
+        uint32_t GetThirdCorner() const { return (removedCorner | 3) - (removedCorner & 3) - (keptCorner & 3); }
+    };
+    struct CPair {
+        uint32_t removed, kept;
+    };
+    struct CMovedValue { ///< a channel value at one of the two points, what it becomes, and how well that is known
+        uint32_t from, to;
+        float fit;
+        CWorkChannel::CValue value;
+    };
+    enum EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
+    enum class EMirror { None, Image, Itself };
+
+    void LoadMirrorImages(const CLargeArray<uint32_t>& places);
+    void TakeCareOfEdges(uint32_t point);
+    void CollectNeighbours(uint32_t point);
+    void Enqueue(uint32_t point);
+
+    uint32_t TakeFirst();
+
+    bool IsAllowed(const CPair& pair, const CPair* image, const CPlacement& target, uint64_t& edge);
+    void GatherFaces(const CPair& pair);
+    bool CanFeaturesFollow(const CPair& pair) const;
+    EVerdict JudgeFaces(const CPlacement& target) const;
+    bool IsTurnedOver(size_t movingFace, const CPlacement& target) const;
+
+    EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
+    void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
+    void MoveValues(const CPair& pair, const CPlacement& target);
+    CWorkChannel::CValue ReadValueAt(const CWorkChannel& channel, uint32_t corner, const CPlacement& at, float& fit) const;
+    void RemoveLonelyPoints(const CPair& pair);
+
+    float& MirroredCoordinate(CPlacement& p) const {
+        return m_mesh.mirrorAxis == 0 ? p.x : m_mesh.mirrorAxis == 1 ? p.y : p.z;
+    }
+    uint32_t FaceOf(uint32_t corner) const { return m_corners[corner | 3]; }
+    uint32_t ValueAt(const CWorkChannel& channel, uint32_t corner) const {
+        return channel.GetValue(size_t(FaceOf(corner)) * 3 + (corner & 3));
+    }
+
+    CWorkMesh& m_mesh;
+    CContractionRules m_rules;
+
+    std::vector<CWorkPoint> m_points;
+    std::vector<CNode> m_nodes;
+    std::vector<uint32_t> m_corners; ///< four for each face: its points and its index
+    std::vector<uint32_t> m_links;   ///< for each corner, the next one at the same point
+    std::vector<uint64_t> m_edges;
+    std::vector<uint64_t> m_queue;
+    std::vector<uint32_t> m_mirror;
+    uint64_t m_end = 0; ///< entries from here on are not queued
+    uint32_t m_clock = 0, m_look = 0;
+    size_t m_facesLeft = 0;
+    float m_highestCost = 0; ///< so far
+
+    // What the contraction at hand is about.
+    std::vector<CMovingFace> m_moving; ///< first those that change from the removed to the kept point
+    size_t m_changing = 0;             ///< number of these
+    std::vector<CCollapsingFace> m_collapsing;
+    std::vector<uint32_t> m_neighbours, m_seen, m_opposite;
+    std::vector<float> m_costs;
+    std::vector<CMovedValue> m_values;
+
+    CContractionStep m_log;
+};

@@ -1,0 +1,156 @@
+#pragma once
+
+#include "3dzor/scene/ObjectKinds.h"
+#include "engine/reduction/MeshParts.h"
+#include "engine/reduction/MeshReduction.h"
+#include "engine/reduction/OptimizeMode.h"
+
+#include <memory>
+
+class C3DSceneNode;
+class CMultiresolutionObject;
+class CSceneOptimizer;
+
+/// How a size is meant: which elements it counts, and whether it is a share of those that may go or a number.
+enum _SIZE_MODE : unsigned {
+    SIZE_BY_RATIO = 0x1,
+    SIZE_BY_COUNT = 0x2,
+    SIZE_FACES = 0x10,
+    SIZE_POINTS = 0x20,
+    SIZE_NO_SNAP = 0x100, ///< of a multiresolution object: may end above an asked count
+};
+
+/// A polygon mesh that can be reduced. It keeps the mesh it was given (the initial parts) and shows either that or what
+/// the last reduction made of it. Changed settings take effect at the next reduction.
+class C3DExtObject : public C3DObject {
+    DECLARE_SERIAL(C3DExtObject)
+public:
+    C3DExtObject() = default;
+    /// Takes over the caller's references.
+    C3DExtObject(C3DPointList* points, C3DFaceList* faces, CDependentChannels* channels);
+
+    /// The new part also becomes the initial one.
+    void SetFaceList(C3DFaceList* faces, bool release = true) override;
+    void SetPointList(C3DPointList* points, bool release = true) override;
+    void SetChannels(CDependentChannels* channels, bool release = true) override;
+
+    /// Attaches the object, once, to who reduces the scene and to the node that shows it.
+    void SetOptimizer(CSceneOptimizer& optimizer, C3DSceneNode* node);
+    C3DSceneNode* GetNode() const { return m_node; }
+
+    // Settings. Setters bring values into range and tell whether something changed that matters to a reduction.
+
+    /// Takes over a whole word: one border level (the old one when it has none), and levels only for what there is.
+    bool SetOptimizeMode(int mode, bool = true);
+    /// Changes one option or the level of one feature.
+    bool SetOptimizeMode(OPTIMIZE_MODE option, bool on);
+    int GetOptimizeMode() const { return int(m_features.mode); }
+    /// Bit 1: multiresolution data shall fit the mesh as it was before the reduction. Bits are only ever added.
+    bool SetOptimizeExtMode(int bits, bool = true);
+    int GetOptimizeExtMode() const { return m_extendedMode; }
+
+    // Tolerances that the mode doesn't use read as -1.
+    bool SetUVWTolerance(float tolerance);
+    float GetUVWTolerance() const { return IsKept(OPTIMIZE_KEEP_UV) ? m_features.textureTolerance : -1; }
+    bool SetVCTolerance(int tolerance);
+    int GetVCTolerance() const { return IsKept(OPTIMIZE_KEEP_VC) ? m_features.colourTolerance : -1; }
+    bool SetNormalThreshold(double radians);
+    double GetNormalThreshold() const { return IsKept(OPTIMIZE_KEEP_NORMALS) ? m_features.normalThreshold : -1; }
+    bool SetSymetryTolerance(float tolerance);
+    float GetSymetryTolerance() const { return m_features.symetryTolerance; }
+    /// The squared distance that no contraction may add; -1 for any.
+    bool SetConstraintRatio(float highestCost);
+    float GetConstraintRatio() const { return m_constraintRatio; }
+    /// Below which share of the scene this object starts to shrink, see CSceneOptimizer.
+    void SetProgressiveThreshold(double threshold);
+    double GetProgressiveThreshold() const { return m_progressiveThreshold; }
+    /// Lets the faces of a material be reduced, as they are at first, or not.
+    bool SelectMaterial(unsigned id, bool select);
+    bool SelectAllMaterials();
+    const CHashTable<unsigned>& GetExcludedMaterials() const { return m_features.excludedMaterials; }
+
+    bool ContainMaterialFrontier() const;
+    bool ContainUVWInfo() const { return HasInitialChannel(CHANNEL_UVW); }
+    bool ContainVCInfo() const { return HasInitialChannel(CHANNEL_VC); }
+    bool ContainNormalInfo() const { return HasInitialChannel(CHANNEL_SPEC_NORMAL); }
+    /// Edges whose mirror image is an edge, too; 0 when no symmetry is kept.
+    int GetSymetricPairsNumber() const;
+
+    // Reduction
+
+    /// Reduces, or restores, the mesh to a share of what may go or to a number of faces or points. Returns how many are
+    /// gone; there may be fewer than asked for when something has to stay. After a cancel all is as before.
+    int Optimize(double size, bool& cancelled, unsigned sizeMode);
+    /// What may go, 0 when the node is not to be reduced.
+    int GetInitialRemovableFacesNumber();
+    int GetInitialRemovablePointsNumber();
+    int GetRemovedFacesNumber() const { return int(m_result.level.facesRemoved); }
+    int GetRemovedPointsNumber() const { return int(m_result.level.contractions); }
+    /// All faces, or points, before the reduction; larger faces count as the triangles they are split into.
+    int GetElementNumber(bool points);
+    /// Forgets what was reduced; the mesh that is shown stays.
+    void InvalidateOptimization();
+    /// The mesh that is shown becomes the initial one.
+    void ApplyOptimization();
+    /// Goes back to an earlier result of Optimize.
+    struct CResult {
+        CMeshParts parts; ///< empty while nothing is gone
+        CContractionLog::CLevel level;
+    };
+    const CResult& GetResult() const { return m_result; }
+    void SetResult(const CResult& result);
+
+    /// All levels in one object, of which the caller gets the only reference; null when there is nothing to reduce or the
+    /// user cancelled. The reduction must have been recorded.
+    CMultiresolutionObject* GetMultiresolutionObject(bool& cancelled);
+    /// The same as data, which SetMultiresolutionData can give to the mesh as it was before the reduction, if the extended
+    /// mode has asked for that in time. False when there is nothing to store.
+    bool GetMultiresolutionData(CCustomData& data);
+    /// Null when the data is damaged or belongs to another mesh. Unless the mask is 0, the bits of the mode outside it
+    /// are ignored.
+    static CMultiresolutionObject* SetMultiresolutionData(const C3DObject& mesh, std::span<const std::byte> data, unsigned modeMask);
+
+    // Display
+
+    /// Chooses what is shown; tells whether it was the reduced mesh before.
+    bool PrepareDisplayedObject(bool showOptimized);
+    /// Between these two, the initial parts are shown and may be edited.
+    void BeginModifyInitialObject();
+    void EndModifyInitialObject(bool modified);
+    /// Marks the faces that are left out of the reduction.
+    void ShowSelectedFaces(bool show);
+
+protected:
+    ~C3DExtObject() override = default;
+    friend struct RuntimeClassOf<C3DExtObject>;
+
+private:
+    bool IsKept(unsigned feature) const { return (m_features.mode & feature) != 0; }
+    bool HasInitialChannel(_Channel3DType type) const;
+    template <class T> bool Change(T& setting, T value, bool matters = true);
+    bool CanOptimize() const;
+    /// Makes the working mesh unless there is one; false without a mesh or when the node is not to be reduced.
+    bool Prepare();
+    bool IsRecorded() const;
+    void CleanInitialMesh();
+    void SplitLargeFaces(CWorkMesh& work);
+    CMeshParts GetSplitFaces(_FACE_PROPERTIES selection, bool state) const;
+    CMeshParts MakeResult(const CContractionLog::CLevel& level) const;
+    void Show(const CMeshParts& parts);
+
+    CMeshParts m_initial;
+    CMeshParts m_triangles; ///< what is reduced: the initial parts, or these with larger faces split
+    CResult m_result;
+
+    CFeatureSettings m_features;
+    int m_extendedMode = 0;
+    float m_constraintRatio = -1;
+    double m_progressiveThreshold = 1;
+
+    CSceneOptimizer* m_optimizer = nullptr; // not owned
+    C3DSceneNode* m_node = nullptr;         // not owned
+    int m_modifyCount = 0;
+
+    std::unique_ptr<CMeshReduction> m_reduction; ///< null until prepared
+    int m_removableFaces = 0, m_removablePoints = 0, m_allPoints = 0;
+};

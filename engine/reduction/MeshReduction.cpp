@@ -1,0 +1,144 @@
+#include "engine/reduction/MeshReduction.h"
+
+#include "engine/reduction/SpaceSplit.h"
+#include "zortools/foundation/Parallel.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <thread>
+#include <utility>
+
+namespace {
+
+constexpr size_t kPointsInBlock = 8192;
+constexpr size_t kFacesInWhole = 80000; ///< from here on a mesh is reduced in one piece
+constexpr size_t kSampleStep = 61;
+
+}
+
+bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& progress) {
+    const auto removed = [&] { return countPoints ? m_log.GetEnd().contractions : m_log.GetEnd().facesRemoved; };
+    while (removed() < toRemove && !m_whole && !m_isStuck && m_mesh.faces.size() > kFacesInWhole)
+        if (!ReduceInBlocks(progress, countPoints)) return false;
+
+    if (!m_whole && removed() < toRemove) {
+        m_places.assign(m_mesh.points.size(), 0);
+        for (CWorkPoint& point : m_mesh.points) point.state &= ~CWorkPoint::Held;
+        m_whole = std::make_unique<CContractionBlock>(m_mesh, m_rules);
+        m_whole->Load(m_mesh.faces, m_places, CContractionBlock::kNoLimit);
+    }
+    while (removed() < toRemove) {
+        constexpr size_t kBetweenReports = 500;
+        m_whole->Contract(countPoints ? SIZE_MAX : toRemove - removed(),
+                          countPoints ? std::min(toRemove - removed(), kBetweenReports) : kBetweenReports);
+        CContractionStep step = m_whole->TakeLog();
+        if (step.contractions.empty()) break; // nothing else may go
+        step.order.clear();
+        m_log.Append(std::move(step));
+        if (!progress(removed())) return false;
+    }
+    return true;
+}
+
+/// The cost of which two fifths of the edges stay below.
+float CMeshReduction::FindCostLimit() const {
+    std::vector<float> costs;
+    for (size_t f = 0; f < m_mesh.faces.size(); f += kSampleStep) {
+        const uint32_t* point = m_mesh.faces[f].point;
+        const float cost = PlacePair(m_mesh.points[point[0]], m_mesh.points[point[1]], m_rules.lockPosition).cost;
+        if (cost < CPlacement::kForbidden) costs.push_back(cost);
+    }
+    if (costs.empty()) return 0;
+    const auto limit = costs.begin() + ptrdiff_t(costs.size() * 2 / 5);
+    std::nth_element(costs.begin(), limit, costs.end());
+    // On flat ground most edges may cost the same: the limit must let them in.
+    return std::min(std::nextafter(*limit, CPlacement::kForbidden), m_rules.highestCost);
+}
+
+bool CMeshReduction::ReduceInBlocks(const CProgress& progress, bool countPoints) {
+    CLargeArray<CWorkPoint>& points = m_mesh.points;
+    CLargeArray<CWorkFace>& faces = m_mesh.faces;
+    const auto position = [&](uint32_t point) {
+        C3DTPoint<float> p{points[point].x, points[point].y, points[point].z};
+        if (!m_mesh.mirror.empty())
+            p[m_mesh.mirrorAxis] = std::abs(p[m_mesh.mirrorAxis] - m_mesh.mirrorPlane); // with its image
+        return p;
+    };
+    std::vector<C3DTPoint<float>> sample;
+    for (size_t f = 0; f < faces.size(); f += kSampleStep) sample.push_back(position(faces[f].point[0]));
+    unsigned levels = 0;
+    while (faces.size() / 2 >> levels > kPointsInBlock) ++levels;
+    const CSpaceSplit split(std::move(sample), levels, m_turn++);
+    const uint32_t blocks = split.GetBlockCount();
+    const float limit = FindCostLimit();
+
+    m_places.resize(points.size());
+    ParallelFor(points.size(), 4096, [&](size_t begin, size_t end) {
+        for (size_t p = begin; p < end; ++p) {
+            points[p].state &= ~CWorkPoint::Held;
+            if (!points[p].Is(CWorkPoint::Gone)) m_places[p] = split.FindBlock(position(uint32_t(p)));
+        }
+    });
+
+    // Sort the faces by block; those that lie in several come last, and their points must wait.
+    constexpr size_t kChunk = 1 << 15;
+    const size_t chunks = (faces.size() - 1) / kChunk + 1, groups = blocks + 1;
+    std::vector<uint32_t> places(chunks * groups), starts;
+    const auto forEachFace = [&](auto visit) {
+        ParallelFor(chunks, 1, [&](size_t begin, size_t end) {
+            for (size_t f = begin * kChunk; f < std::min(end * kChunk, faces.size()); ++f) {
+                const auto [a, b, c] = faces[f].point;
+                const uint32_t block = m_places[a];
+                const uint32_t group = m_places[b] == block && m_places[c] == block ? block : blocks;
+                visit(faces[f], group, places[f / kChunk * groups + group]);
+            }
+        });
+    };
+    forEachFace([&](const CWorkFace& face, uint32_t group, uint32_t& count) {
+        ++count;
+        if (group != blocks) return;
+        for (const uint32_t p : face.point)
+            std::atomic_ref(points[p].state).fetch_or(CWorkPoint::Held, std::memory_order_relaxed);
+    });
+    uint32_t start = 0;
+    for (size_t group = 0; group < groups; ++group) {
+        starts.push_back(start);
+        for (size_t chunk = 0; chunk < chunks; ++chunk) start += std::exchange(places[chunk * groups + group], start);
+    }
+    starts.push_back(start);
+    m_sorted.resize(faces.size());
+    forEachFace([&](const CWorkFace& face, uint32_t, uint32_t& place) { m_sorted[place++] = face; });
+
+    std::vector<CContractionStep> steps(blocks);
+    std::vector<size_t> left(groups, starts[groups] - starts[blocks]);
+    std::atomic<size_t> removed = countPoints ? m_log.GetEnd().contractions : m_log.GetEnd().facesRemoved;
+    std::atomic<bool> isStopped = false;
+    const std::thread::id caller = std::this_thread::get_id();
+    ParallelFor(blocks, 1, [&](size_t begin, size_t end) {
+        CContractionBlock block(m_mesh, m_rules);
+        for (size_t b = begin; b < end && !isStopped; ++b) {
+            const std::span<CWorkFace> own(&m_sorted[starts[b]], starts[b + 1] - starts[b]);
+            block.Load(own, m_places, limit);
+            block.Contract(own.size() / 2, SIZE_MAX);
+            left[b] = block.Store(own);
+            steps[b] = block.TakeLog();
+            removed += countPoints ? steps[b].contractions.size() : steps[b].facesRemoved;
+            if (std::this_thread::get_id() == caller && !progress(removed)) isStopped = true;
+        }
+    });
+    if (isStopped) return false;
+
+    const size_t before = faces.size();
+    size_t count = 0;
+    for (size_t group = 0; group < groups; ++group) {
+        std::copy_n(m_sorted.begin() + starts[group], left[group], faces.begin() + count);
+        count += left[group];
+    }
+    faces.resize(count);
+    m_isStuck = before - count < before / 32;
+    CContractionStep all;
+    for (const CContractionStep& step : steps) all.Append(step);
+    m_log.Append(std::move(all));
+    return true;
+}

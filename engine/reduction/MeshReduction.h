@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/reduction/ContractionBlock.h"
+
+#include <functional>
+#include <memory>
+
+/// Reduces a mesh, cheapest contractions first, as far as it is asked to. Large meshes are reduced in blocks side by
+/// side; neither the number of cores nor the asked size changes what is done in which order.
+class CMeshReduction {
+public:
+    /// Told the number of faces or points gone so far; returns false to stop everything.
+    using CProgress = std::function<bool(size_t removed)>;
+
+    /// The points must be prepared.
+    CMeshReduction(CWorkMesh mesh, const CContractionRules& rules) : m_mesh(std::move(mesh)), m_rules(rules) {}
+
+    /// Makes the log long enough for so many faces, or points, to be gone, or as long as it gets. False when stopped:
+    /// the reduction must not be used any more.
+    bool Reduce(size_t toRemove, bool countPoints, const CProgress& progress);
+
+    CContractionLog& GetLog() { return m_log; }
+    const CWorkMesh& GetMesh() const { return m_mesh; }
+
+private:
+    bool ReduceInBlocks(const CProgress& progress, bool countPoints);
+    float FindCostLimit() const;
+
+    CWorkMesh m_mesh;
+    CContractionRules m_rules;
+    CContractionLog m_log;
+    std::unique_ptr<CContractionBlock> m_whole; ///< all that is left, once it is small
+    CLargeArray<CWorkFace> m_sorted;            ///< by block
+    CLargeArray<uint32_t> m_places;
+    unsigned m_turn = 0;
+    bool m_isStuck = false;
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/core/Text.h"
+
+/// What a progress message tells, besides the operation it belongs to.
+struct OmbrevaxProgressInfo {
+    enum ELine { LineInfo = 1, LineWarning = 2, LineError = 3 };
+
+    CString status;
+    int meshIndex = 0, meshCount = 1;
+    int rangeMin = 0, rangeMax = 100, rangePos = 0;
+    int operation = 0; ///< a _PROGRESS_OPERATION
+    int lineKind = 0;  ///< of a batch message, an ELine
+    bool replaceLine = false; ///< a batch message takes the place of the one before
+};
+
+enum _PROGRESS_OPERATION {
+    PROGRESS_OP_SETTINGS = 1,
+    PROGRESS_OP_OPTIMIZE = 2,
+    PROGRESS_OP_MULTIRES = 3,
+    PROGRESS_OP_MATERIALS = 4,
+    PROGRESS_OP_BATCH = 5,     ///< a line for the list of messages and the log file
+    PROGRESS_OP_BATCH_LOG = 6, ///< a line for the list alone
+};
+
+/// A message is one channel and any number of events.
+enum _PROGRESS_MESSAGE : unsigned {
+    PROGRESS_CHANNEL_INFO = 0x1,
+    PROGRESS_CHANNEL_DIALOG = 0x2,
+    PROGRESS_CHANNEL_BATCH = 0x4,
+    PROGRESS_CHANNELS = 0xF,
+    PROGRESS_BEGIN = 0x10,
+    PROGRESS_END = 0x20,
+    PROGRESS_CANCEL = 0x40, ///< asks: true from the callback ends the operation
+    PROGRESS_RANGE = 0x80,
+    PROGRESS_MESH_RANGE = 0x100,
+    PROGRESS_POS = 0x200,
+    PROGRESS_MESH_POS = 0x400,
+    PROGRESS_STATUS = 0x800,
+};
+
+/// Called on the thread that runs the operation. The answer counts for PROGRESS_CANCEL alone.
+using ProgressCallback = bool (*)(unsigned message, const OmbrevaxProgressInfo& info, void* userData);

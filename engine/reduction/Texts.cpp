@@ -1,0 +1,17 @@
+#include "platform/core/TextTable.h"
+
+namespace {
+
+constexpr TextEntry kTexts[] = {
+    {3136, L"%d faces have been removed.", L"%d faces ont été supprimées."},
+    {3141, L"Initializing optimization...", L"Initialisation de l'optimisation..."},
+    {3144, L"Initializing %s dynamic mesh", L"Initialisation du maillage dynamique de %s"},
+    {3157, L"%d points have been removed.", L"%d points ont été supprimés."},
+    {3159, L"Currently optimizing %s object", L"Optimisation de l'objet %s en cours"},
+    {3169, L"Updating material optimization information...",
+     L"Mise à jour des informations d'optimisation des matériaux..."},
+};
+
+const CTextTable g_texts(kTexts);
+
+}

@@ -1,0 +1,31 @@
+#include "engine/reduction/TrackContractions.h"
+
+size_t CTrackContractions::GetSize(CTrackInfo::EKind kind) {
+    switch (kind) {
+    case CTrackInfo::EdgeContraction: return sizeof(CTrackEdgeContraction);
+    case CTrackInfo::UVContraction: return sizeof(CTrackUVContraction);
+    case CTrackInfo::NormalContraction: return sizeof(CTrackNormalContraction);
+    case CTrackInfo::InvalidFace: return sizeof(CTrackInvalidFace);
+    case CTrackInfo::Face: return sizeof(CTrackFace);
+    case CTrackInfo::ChannelFace: return sizeof(CTrackChannelFace);
+    case CTrackInfo::NormalFace: return sizeof(CTrackNormalFace);
+    }
+    return 0;
+}
+
+bool CTrackContractions::SetData(std::span<const std::byte> stream) {
+    m_stream.assign(stream.begin(), stream.end());
+    m_contractions.clear();
+    for (size_t at = 0; at < m_stream.size();) {
+        const CTrackInfo& record = At<CTrackInfo>(at);
+        const size_t size = GetSize(record.GetKind());
+        if (record.GetKind() == CTrackInfo::EdgeContraction) m_contractions.push_back(at);
+        if (size == 0 || size > m_stream.size() - at || m_contractions.empty()) {
+            m_stream.clear();
+            m_contractions.clear();
+            return false;
+        }
+        at += size;
+    }
+    return true;
+}

@@ -1,0 +1,31 @@
+#include "engine/reduction/WorkMesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+bool CWorkChannel::AreAlike(uint32_t a, uint32_t b) const {
+    if (a == b) return true;
+    if (a == kNoValue || b == kNoValue) return false;
+    const CValue &v = values[a], &w = values[b];
+    if (kind == Normal) return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > tolerance;
+    for (int i = 0; i < 4; ++i)
+        if (std::fabs(v[i] - w[i]) > tolerance) return false;
+    return true;
+}
+
+CWorkChannel::CValue CWorkChannel::Mix(const uint32_t (&of)[3], std::array<float, 3> weights) const {
+    if (kind != Texture) { // these change no further than from corner to corner
+        for (float& weight : weights) weight = std::max(weight, 0.0f);
+        const float sum = weights[0] + weights[1] + weights[2];
+        for (float& weight : weights) weight /= sum;
+    }
+    const CValue &a = values[of[0]], &b = values[of[1]], &c = values[of[2]];
+    CValue mixed = a; // and changes to it, so that equal values stay exactly as they are
+    for (int i = 0; i < 4; ++i) mixed[i] += (b[i] - a[i]) * weights[1] + (c[i] - a[i]) * weights[2];
+    if (kind == Normal) {
+        const float length = std::sqrt(mixed[0] * mixed[0] + mixed[1] * mixed[1] + mixed[2] * mixed[2]);
+        if (length > 1e-15f)
+            for (int i = 0; i < 3; ++i) mixed[i] /= length;
+    }
+    return mixed;
+}
