@@ -398,7 +398,8 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     if (!file.OpenFile(fileName, true, &reason)) throw reason;
     CRef<C3DScene> scene(C3DScene::Create());
     CWavefrontMaterials materials(*scene, fileStripName(fileName));
-    CReader reader(file.GetText());
+    std::string converted;
+    CReader reader(ToLines(file.GetText(), converted));
     reader.ReadLibraries(materials, file.GetTextFile());
     reader.PlaceFaces(materials, file.GetTextFile());
     if (!reader.HasMeshes()) return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_NO_INFORMATION, options);
