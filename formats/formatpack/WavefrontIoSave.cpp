@@ -33,7 +33,8 @@ public:
         return *this;
     }
     /// Writes as many digits as it takes to read the same number back.
-    template <class Number> requires std::is_arithmetic_v<Number> CLines& operator<<(Number number) {
+    template <class Number>
+    requires std::is_arithmetic_v<Number> CLines& operator<<(Number number) {
         char* const start = m_text.data();
         m_length = size_t(std::to_chars(start + m_length, start + m_text.size(), number).ptr - start);
         return *this;
@@ -160,7 +161,8 @@ CWrittenChannel CWriter::WriteTextures(const C3DGeomObject& object) {
     WriteLines(values.size(), [&](CLines& lines, size_t i) {
         if (!written.IsWritten(i)) return;
         lines.MakeRoom(3 * CLines::kLongestNumber);
-        lines << 'v' << 't' << ' ' << values[i].u << ' ' << 0 - values[i].v << '\n'; // up in the file, down in the scene
+        lines << 'v' << 't' << ' ' << values[i].u << ' ' << 0 - values[i].v
+              << '\n'; // up in the file, down in the scene
     });
     return written;
 }
@@ -207,7 +209,8 @@ void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
 }
 
 void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
+    options.m_forcedFlags =
+        EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY | 32;
 }

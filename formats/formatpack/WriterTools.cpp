@@ -18,7 +18,8 @@ std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
     for (size_t face = size_t(mesh.GetSize()); face-- > 0;) {
         if (!mesh.IsValid(face) || !faces->IsValid(face)) continue;
         const std::span<const int> points = mesh.GetCorners(face), corners = std::as_const(*faces).GetCorners(face);
-        for (size_t i = points.size(); i-- > 0;) colors[size_t(points[i])] = values->GetPoints()[size_t(corners[i])].color;
+        for (size_t i = points.size(); i-- > 0;)
+            colors[size_t(points[i])] = values->GetPoints()[size_t(corners[i])].color;
     }
     return colors;
 }

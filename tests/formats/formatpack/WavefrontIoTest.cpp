@@ -82,15 +82,32 @@ TEST_F(WavefrontIo, ReadsEveryFormThatIsAround) {
         {"old Mac line ends", "v 0 0 0\rv 1 0 0\rv 0 1 0\rg A\rf 1 2 3\r", "A", {{0, 1, 2}}},
         {"UTF-16", utf16, "\xC3\xA9t\xC3\xA9", {{0, 1, 2}}},
         {"polygons", kTriangle + "v 1 1 0\nf 1 2 4 3\nf 1 2 3\n", "default", {{0, 1, 3, 2}, {0, 1, 2}}, 4},
-        {"joined lines", kTriangle + "v 1 1 0\nf 1 2 \\\n4 \\\r\n 3\nf 1\\\n 2 3\n", "default", {{0, 1, 3, 2}, {0, 1, 2}}, 4},
+        {"joined lines",
+         kTriangle + "v 1 1 0\nf 1 2 \\\n4 \\\r\n 3\nf 1\\\n 2 3\n",
+         "default",
+         {{0, 1, 3, 2}, {0, 1, 2}},
+         4},
         {"a comment joins nothing", "# C:\\models\\\n" + kTriangle + "f 1 2 3 # f 4\n", "default", {{0, 1, 2}}},
         {"unused points", "v 5 5 5\n" + kTriangle + "v 6 6 6\nf 2 3 4\n", "default", {{0, 1, 2}}},
-        {"long unknown lines", "xyz " + std::string(5000, 'x') + '\n' + kTriangle + "f 1 2 3\n", "default", {{0, 1, 2}}},
-        {"a face without its third point", kTriangle + "f 1 2 7\nf 1 2 0\nf 1 2 -4\nf 1 2 x\nf 3 2 1\n", "default", {{2, 1, 0}}},
-        {"a group in two parts", kTriangle + "g A\nf 1 2 3\ng B\nf 1 3 2\ng A\nf 3 2 1\n", "A B", {{0, 1, 2}, {2, 1, 0}}, 6},
+        {"long unknown lines",
+         "xyz " + std::string(5000, 'x') + '\n' + kTriangle + "f 1 2 3\n",
+         "default",
+         {{0, 1, 2}}},
+        {"a face without its third point",
+         kTriangle + "f 1 2 7\nf 1 2 0\nf 1 2 -4\nf 1 2 x\nf 3 2 1\n",
+         "default",
+         {{2, 1, 0}}},
+        {"a group in two parts",
+         kTriangle + "g A\nf 1 2 3\ng B\nf 1 3 2\ng A\nf 3 2 1\n",
+         "A B",
+         {{0, 1, 2}, {2, 1, 0}},
+         6},
         {"objects", kTriangle + "o One\nf 1 2 3\no Two\nf 1 2 3\n", "One Two", {{0, 1, 2}}, 6},
-        {"groups of objects", kTriangle + "o One\ng default\nf 1 2 3\ng in\nf 1 2 3\no Two\ng in\nf 1 2 3\n", "in in One",
-         {{0, 1, 2}}, 9},
+        {"groups of objects",
+         kTriangle + "o One\ng default\nf 1 2 3\ng in\nf 1 2 3\no Two\ng in\nf 1 2 3\n",
+         "in in One",
+         {{0, 1, 2}},
+         9},
     };
     for (const auto& c : cases) {
         const CRef<C3DScene> scene = ReadText(c.text);
@@ -104,7 +121,8 @@ TEST_F(WavefrontIo, ReadsEveryFormThatIsAround) {
 }
 
 TEST_F(WavefrontIo, RefusesWhatIsNoModel) {
-    const std::string cases[] = {"", "v 0 0 0\nv 1 0 0\n", "f 1 2 3\n", "# nothing\n", "\x89PNG\r\n\x1A\n" + std::string(9999, '\xFF')};
+    const std::string cases[] = {"", "v 0 0 0\nv 1 0 0\n", "f 1 2 3\n", "# nothing\n",
+                                 "\x89PNG\r\n\x1A\n" + std::string(9999, '\xFF')};
     for (const std::string& text : cases) {
         EXPECT_FALSE(ReadText(text)) << text;
         EXPECT_EQ(result, IO_NO_INFORMATION) << text;
@@ -158,11 +176,12 @@ TEST_F(WavefrontIo, ReadsLargeFilesInOnePiece) {
 }
 
 TEST_F(WavefrontIo, ReadsMaterials) {
-    folder.Write("my colours.mtl", "Kd 0 0 1\n"
-                                   "newmtl Dark  Red\r\nKa 0.1 0.1 0.1\r\nKd 0.8 0 0\r\nKs 0.5\r\nNs 200\r\nd 0.5\r\nTr 0.4\r\n"
-                                   "map_Kd -s 2 2 1 -clamp on wood 2.png\r\nbump .\\bumps.png\r\n"
-                                   "newmtl glass\nTr 0.4\n"
-                                   "newmtl solid\nTr 0\n");
+    folder.Write("my colours.mtl",
+                 "Kd 0 0 1\n"
+                 "newmtl Dark  Red\r\nKa 0.1 0.1 0.1\r\nKd 0.8 0 0\r\nKs 0.5\r\nNs 200\r\nd 0.5\r\nTr 0.4\r\n"
+                 "map_Kd -s 2 2 1 -clamp on wood 2.png\r\nbump .\\bumps.png\r\n"
+                 "newmtl glass\nTr 0.4\n"
+                 "newmtl solid\nTr 0\n");
     folder.Write("MORE.mtl", "newmtl Gr\xFCn\nKd 0 1 0\n");
     const CRef<C3DScene> scene = ReadText("mtllib missing.mtl my\\ colours.mtl # two\nmtllib more.mat\n" + kTriangle +
                                           "g plain\nf 1 2 3\n"
@@ -205,27 +224,30 @@ TEST_F(WavefrontIo, WritesMeshesOneAfterAnother) {
     ASSERT_TRUE(Save(*scene, folder.File("two.obj")));
 
     const std::string text = folder.Read("two.obj");
-    EXPECT_EQ(text.substr(text.find("\nmtllib")), "\nmtllib two.mtl\n"
-                                                  "\n# Coordinates\nv 0 0 1e-07\nv 1 0 1e-07\nv 1 1 1e-07\nv 0 1 1e-07\n"
-                                                  "\n# UV Coordinates\n"
-                                                  "\n# Faces\ng A_square\nusemtl Default_material\nf 1 3 4 \n"
-                                                  "\ng A_square\nusemtl dark_red\nf 1 2 3 \n\n"
-                                                  "\n# Coordinates\nv 0 0 0\nv 1 0 0\nv 0 1 0\n"
-                                                  "\n# UV Coordinates\n"
-                                                  "\n# Faces\ng \xE4\xB8\x89_\xE8\xA7\x92\nusemtl Default_material\nf 7 6 5 \n\n");
+    EXPECT_EQ(text.substr(text.find("\nmtllib")),
+              "\nmtllib two.mtl\n"
+              "\n# Coordinates\nv 0 0 1e-07\nv 1 0 1e-07\nv 1 1 1e-07\nv 0 1 1e-07\n"
+              "\n# UV Coordinates\n"
+              "\n# Faces\ng A_square\nusemtl Default_material\nf 1 3 4 \n"
+              "\ng A_square\nusemtl dark_red\nf 1 2 3 \n\n"
+              "\n# Coordinates\nv 0 0 0\nv 1 0 0\nv 0 1 0\n"
+              "\n# UV Coordinates\n"
+              "\n# Faces\ng \xE4\xB8\x89_\xE8\xA7\x92\nusemtl Default_material\nf 7 6 5 \n\n");
     const std::string library = folder.Read("two.mtl");
-    EXPECT_EQ(library.substr(library.find("newmtl dark_red")), "newmtl dark_red\nKa 0.117647 0.117647 0.117647\n"
-                                                              "Kd 0.800000 0.000000 0.000000\nKs 0.752941 0.752941 0.752941\n"
-                                                              "d 0.750000\nNs 200.000000\nmap_Kd maps/wood.png\n\n");
+    EXPECT_EQ(library.substr(library.find("newmtl dark_red")),
+              "newmtl dark_red\nKa 0.117647 0.117647 0.117647\n"
+              "Kd 0.800000 0.000000 0.000000\nKs 0.752941 0.752941 0.752941\n"
+              "d 0.750000\nNs 200.000000\nmap_Kd maps/wood.png\n\n");
 }
 
 TEST_F(WavefrontIo, WritesWhatItRead) {
     folder.Write("in/model.mtl", "newmtl red\nKd 0.1 0.2 0.3\nmap_Kd wood.png\n");
     folder.Write("in/wood.png", "");
-    const std::string text = "mtllib model.mtl\nv 0.1 0 0 1 0 0\nv 1 1e-9 0 0 1 0\nv 0 1 123456.79 0 0 1\nv 1 1 0 0.2 0.4 0.6\n"
-                             "vt 0.1 0.9\nvt 1 0\nvt 0 1\nvn 0 0 1\nvn 0.6 0 0.8\n"
-                             "o One\nf 1/1/1 2/2/2 4/3/1 3/1/2\nusemtl red\nf 1/3 2/2 3/1\nf 1//1 2//2 4//2\nf 2 3 4\n"
-                             "o Two\nf 4/3/2 3/2/2 2/2/1\n";
+    const std::string text =
+        "mtllib model.mtl\nv 0.1 0 0 1 0 0\nv 1 1e-9 0 0 1 0\nv 0 1 123456.79 0 0 1\nv 1 1 0 0.2 0.4 0.6\n"
+        "vt 0.1 0.9\nvt 1 0\nvt 0 1\nvn 0 0 1\nvn 0.6 0 0.8\n"
+        "o One\nf 1/1/1 2/2/2 4/3/1 3/1/2\nusemtl red\nf 1/3 2/2 3/1\nf 1//1 2//2 4//2\nf 2 3 4\n"
+        "o Two\nf 4/3/2 3/2/2 2/2/1\n";
     CRef<C3DScene> scene = Read(folder.Write("in/model.obj", text));
     ASSERT_TRUE(scene);
     create_directory(folder.Path() / "out");
@@ -244,7 +266,8 @@ TEST_F(WavefrontIo, WritesWhatItRead) {
         }
     }
     EXPECT_EQ(GetMaterial(*copy, L"One", 3).GetDiffuseColor(), GetMaterial(*scene, L"One", 3).GetDiffuseColor());
-    EXPECT_EQ(GetMaterial(*copy, L"One", 3).GetDiffuseMaps()->GetFileName(), L"../in/wood.png") << "the library lies elsewhere";
+    EXPECT_EQ(GetMaterial(*copy, L"One", 3).GetDiffuseMaps()->GetFileName(), L"../in/wood.png")
+        << "the library lies elsewhere";
 }
 
 TEST_F(WavefrontIo, SaysWhenTheMaterialsAreLost) {
