@@ -48,7 +48,7 @@ struct Block {
     std::string_view text;
     PerKind<size_t> counts{}; // values in the block
     PerKind<size_t> before{}; // values in front of it
-    std::vector<Run> runs{};
+    std::deque<Run> runs{};
     size_t faceCount = 0;
     std::vector<uint32_t> sizes{};          // corners of the faces; empty when all are triangles
     std::vector<C3DTPoint<float>> colors{}; // red, green and blue of the points; empty when all are kNoColor
@@ -68,6 +68,9 @@ PerKind<int64_t> ReadCorner(CWavefrontText& text) {
     return numbers;
 }
 
+/// Whether the statement is a face; then its first corner comes next.
+bool IsFace(CWavefrontText& text) { return text.Is("f") && text.NextWord() && text.IsAtInteger(); }
+
 /// Finds out how much of everything a block holds.
 class CSurvey {
 public:
@@ -76,7 +79,7 @@ public:
         while (m_text.NextStatement()) {
             if (m_text.Is("v"))
                 m_block.counts[POINT]++;
-            else if (m_text.Is("f"))
+            else if (IsFace(m_text))
                 AddFace();
             else if (m_text.Is("vt"))
                 m_block.counts[TEXTURE]++;
@@ -96,12 +99,10 @@ public:
 private:
     void AddFace() {
         Run& run = m_block.runs.back();
-        uint32_t size = 0;
-        if (m_text.NextWord() && m_text.IsAtInteger()) {
-            const PerKind<int64_t> numbers = ReadCorner(m_text);
-            for (int kind = 0; kind < VALUE_KINDS; kind++) run.isUsed[kind] |= numbers[kind] != 0;
-            for (size = 1; m_text.NextWord() && m_text.IsAtInteger(); size++) m_text.SkipWord();
-        }
+        const PerKind<int64_t> numbers = ReadCorner(m_text);
+        for (int kind = 0; kind < VALUE_KINDS; kind++) run.isUsed[kind] |= numbers[kind] != 0;
+        uint32_t size = 1;
+        for (; m_text.NextWord() && m_text.IsAtInteger(); size++) m_text.SkipWord();
         std::vector<uint32_t>& sizes = m_block.sizes;
         if (size != 3 && sizes.empty()) sizes.assign(m_block.faceCount, 3);
         if (size != 3 || !sizes.empty()) sizes.push_back(size);
@@ -293,7 +294,7 @@ void CReader::ReadBlock(Block& block) {
     while (text.NextStatement()) {
         if (text.Is("v") && hasRoom(POINT)) {
             ReadPoint(text, block, read[POINT]++);
-        } else if (text.Is("f")) {
+        } else if (IsFace(text)) {
             while (run != block.runs.end() && runFace == run->faceCount) ++run, runFace = 0;
             if (run != block.runs.end()) ReadFace(text, *run, run->firstFace + runFace++, read);
         } else if (text.Is("vt") && hasRoom(TEXTURE)) {
