@@ -168,7 +168,7 @@ CWrittenChannel CWriter::WriteTextures(const C3DGeomObject& object) {
 }
 
 void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
-    if (!std::ranges::is_sorted(object.GetFaceList()->GetMaterials())) object.SortFaces(FACE_SORT_MATERIAL);
+    object.SortFaces(FACE_SORT_MATERIAL);
     // A mesh without one channel for all its materials gets it.
     object.GlobalizeChannels(&m_scene, false);
     const uint32_t firstPoint = m_nextPoint;
