@@ -138,6 +138,7 @@ bool CMeshReduction::ReduceInBlocks(const CProgress& progress, bool countPoints)
     faces.resize(count);
     m_isStuck = before - count < before / 32;
     CContractionStep all;
+    all.Reserve(steps);
     for (const CContractionStep& step : steps) all.Append(step);
     m_log.Append(std::move(all));
     return true;
