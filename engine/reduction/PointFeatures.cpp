@@ -23,7 +23,7 @@ enum EFeature : uint8_t {
     NormalBreak = 64,
 };
 
-/// The corners of faces around each point, in the order of the faces; corner 4f + i is corner i of face f.
+/// The corners of faces around each point, those of the last face first; corner 4f + i is corner i of face f.
 class CPointCorners {
 public:
     explicit CPointCorners(const CWorkMesh& mesh)
