@@ -29,7 +29,7 @@ public:
     explicit CPointCorners(const CWorkMesh& mesh)
         : m_first(mesh.points.size() + 1, 0), m_corners(mesh.faces.size() * 3) {
         // Each range of points is filled by one pass over all faces, so the result does not depend on the split.
-        const size_t points = mesh.points.size(), grain = points / GetCoreCount() + 1;
+        const size_t points = mesh.points.size(), grain = std::max<size_t>(points / GetCoreCount() + 1, 4096);
         const auto forEachCorner = [&](size_t begin, size_t end, auto visit) {
             for (uint32_t f = 0; f < mesh.faces.size(); ++f)
                 for (uint32_t i = 0; i < 3; ++i)
