@@ -280,7 +280,6 @@ int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
         toRemove = left < from ? size_t(from - left) : 0;
     }
 
-    const size_t expected = std::min(toRemove, removable);
     if (m_optimizer && toRemove > 0) m_optimizer->SetProgressRange(0, unsigned(std::min(toRemove, removable)));
     if (!Reduce(toRemove, countsPoints)) {
         cancelled = true;
