@@ -1,10 +1,11 @@
+#include "3dzor/mesh/3DFaceList.h"
 #include "TestMesh.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 TEST(GeomInfo, ReleasesWhatItOwns) {
-    const auto source = MakeFaces({}), destination = MakeFaces({});
+    const auto source = MakeFaces<C3DFaceList>({}), destination = MakeFaces<C3DFaceList>({});
     source->AddRef();
     destination->AddRef();
     {
