@@ -1,3 +1,4 @@
+#include "formats/formatpack/DxfIo.h"
 #include "formats/formatpack/StlIo.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/FileExt.h"
@@ -22,6 +23,7 @@ template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io)
 
 constexpr Format kFormats[] = {
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
+    {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
 };
 
 }

@@ -12,6 +12,7 @@ TEST(Samples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
+        {"DxfIo", "DXF4"_4cc},
         {"StlIo", "STL "_4cc},
     };
     for (const auto& format : formats) {
