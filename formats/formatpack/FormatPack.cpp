@@ -1,5 +1,6 @@
 #include "formats/formatpack/DxfIo.h"
 #include "formats/formatpack/StlIo.h"
+#include "formats/formatpack/TruespaceIo.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/FileExt.h"
 #include "zortools/foundation/PluginInterface.h"
@@ -24,6 +25,7 @@ template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io)
 constexpr Format kFormats[] = {
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
     {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
+    {L"Truespace files", L".cob|.scn", "TRUE"_4cc, kRead | kWrite, Create<CTruespaceIo>},
 };
 
 }

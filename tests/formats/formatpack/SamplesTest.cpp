@@ -14,6 +14,7 @@ TEST(Samples, EveryReaderCopes) {
     } formats[] = {
         {"DxfIo", "DXF4"_4cc},
         {"StlIo", "STL "_4cc},
+        {"TruespaceIo", "TRUE"_4cc},
     };
     for (const auto& format : formats) {
         const std::filesystem::path samples = TEST_DATA "/../../../../fuzz/formats/formatpack/samples";
