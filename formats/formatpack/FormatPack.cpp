@@ -1,4 +1,6 @@
+#include "formats/formatpack/AmapiIo.h"
 #include "formats/formatpack/DxfIo.h"
+#include "formats/formatpack/KmzIo.h"
 #include "formats/formatpack/StlIo.h"
 #include "formats/formatpack/TruespaceIo.h"
 #include "platform/core/Array.h"
@@ -10,6 +12,7 @@ DECLARE_ZORTOOLS_PLUGIN();
 namespace {
 
 constexpr unsigned kRead = FILE_3D | FILE_MAIN_FORMAT | FILE_READABLE;
+constexpr unsigned kReadIfPossible = FILE_3D | FILE_READABLE_HIDDEN; // with the help of another plug-in
 constexpr unsigned kWrite = FILE_3D | FILE_MAIN_FORMAT | FILE_WRITABLE;
 
 struct Format {
@@ -24,8 +27,10 @@ template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io)
 
 constexpr Format kFormats[] = {
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
+    {L"Amapi files", L".a3d", "AMAP"_4cc, kRead, Create<CAmapiIo>},
     {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
     {L"Truespace files", L".cob|.scn", "TRUE"_4cc, kRead | kWrite, Create<CTruespaceIo>},
+    {L"KMZ files", L".kmz", "KMZI"_4cc, kReadIfPossible, Create<CKmzIo>},
 };
 
 }

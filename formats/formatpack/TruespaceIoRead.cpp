@@ -275,7 +275,7 @@ void CBinaryReader::ReadFaces(CByteReader& in, Shape& shape) {
         const bool isHole = in.U8() & kHole;
         const uint16_t size = in.U16();
         const uint16_t material = isHole ? 0 : in.U16();
-        if (!in.CheckCount(size, kCornerSize, "faces are missing")) return;
+        if (in.Failed() || !in.CheckCount(size, kCornerSize)) return;
         if (isHole) {
             in.Skip(size * kCornerSize);
             continue;
