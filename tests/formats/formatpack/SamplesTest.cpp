@@ -17,6 +17,7 @@ TEST(Samples, EveryReaderCopes) {
         {"KmzIo", "KMZI"_4cc},
         {"StlIo", "STL "_4cc},
         {"TruespaceIo", "TRUE"_4cc},
+        {"WavefrontIo", "WAVF"_4cc},
     };
     for (const auto& format : formats) {
         const std::filesystem::path samples = TEST_DATA "/../../../../fuzz/formats/formatpack/samples";
