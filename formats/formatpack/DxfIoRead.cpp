@@ -38,8 +38,16 @@ public:
     std::string_view layer;
     std::string_view name; // or the section's, block's, layer's or table's
 
+    // Of a mesh
+    std::vector<C3DTPoint<float>> points;
+    std::vector<int> faces; // the number of corners and then the corners, for one face after another
+
     void Begin(std::string_view newKeyword) {
         keyword = newKeyword;
+        m_isMesh = keyword == "MESH";
+        m_isInFaces = false;
+        points.clear();
+        faces.clear();
         layer = name = {};
         m_present.reset();
     }
@@ -48,6 +56,7 @@ public:
         if (code == 8) layer = group.GetText();
         if (code == 2 && name.empty()) name = group.GetText();
         if (const size_t place = GetPlace(code); place > 0 && group.GetNumber(m_numbers[place])) m_present.set(place);
+        if (m_isMesh) AddToMesh(group);
     }
 
     bool Has(int code) const { return m_present[GetPlace(code)]; }
@@ -73,6 +82,19 @@ private:
         return code == 420 ? 4 : 0;
     }
 
+    void AddToMesh(const CDxfGroups& group) {
+        const int code = group.GetCode();
+        double value = 0;
+        group.GetNumber(value);
+        if (code >= 93 && code <= 95) m_isInFaces = code == 93; // edges follow
+        if (code == 90 && m_isInFaces) faces.push_back(ToInt(value));
+        if (code == 10) points.emplace_back(value, 0, 0);
+        if (code == 20 && !points.empty()) points.back().y = static_cast<float>(value);
+        if (code == 30 && !points.empty()) points.back().z = static_cast<float>(value);
+    }
+
+    bool m_isMesh = false;
+    bool m_isInFaces = false;
     std::array<double, 80> m_numbers;
     std::bitset<80> m_present;
 };
@@ -147,6 +169,7 @@ private:
     void ReadEntity();
     void ReadFace();
     void ReadLine();
+    void ReadMesh();
     void ReadPolyline();
     void ReadVertex();
     void ReadInsert();
@@ -229,6 +252,8 @@ void CReader::ReadEntity() {
         ReadFace();
     } else if (keyword == "LINE") {
         ReadLine();
+    } else if (keyword == "MESH") {
+        ReadMesh();
     } else if (keyword == "POLYLINE") {
         ReadPolyline();
     } else if (keyword == "INSERT") {
@@ -268,6 +293,23 @@ void CReader::ReadLine() {
     if (const int color = m_entity.GetColor(); color && mesh.points.empty()) mesh.color = color;
     if (mesh.points.empty() || mesh.points.back() != *start) mesh.points.push_back(*start);
     mesh.points.push_back(*end);
+}
+
+void CReader::ReadMesh() {
+    const Layer& layer = GetLayer(m_entity.layer);
+    Mesh& mesh = AddMesh(layer, GetUniqueName(m_polylineNames, layer.name));
+    if (const int color = m_entity.GetColor()) mesh.color = color;
+    mesh.points.swap(m_entity.points);
+    const std::vector<int>& numbers = m_entity.faces;
+    for (size_t at = 0; at < numbers.size();) {
+        const int size = numbers[at++];
+        if (size < 0 || static_cast<size_t>(size) > numbers.size() - at) break;
+        const auto first = numbers.begin() + static_cast<ptrdiff_t>(at);
+        mesh.corners.insert(mesh.corners.end(), first, first + size);
+        mesh.sizes.push_back(static_cast<uint32_t>(size));
+        at += static_cast<size_t>(size);
+    }
+    mesh.faceColors.resize(mesh.sizes.size());
 }
 
 void CReader::ReadPolyline() {

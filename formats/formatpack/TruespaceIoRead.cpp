@@ -68,7 +68,7 @@ public:
     void AddGroup(const Chunk& chunk, const Place& place) { AddNode(chunk, place, new C3DGroup); }
     void AddShape(const Chunk& chunk, const Shape& shape);
     void AddMaterial(const Chunk& chunk, const Looks& looks);
-    void AddScene(const Chunk& chunk) { m_nodes[chunk.id] = {m_scene.GetRoot(), C4x4TMatrix<float>(), true}; }
+    void AddScene(const Chunk& chunk) { m_nodes[chunk.id] = {m_scene.GetRoot(), C4x4TMatrix<float>(), true, 0}; }
     C3DSceneNode* FindNode(int id) const {
         const auto found = m_nodes.find(id);
         return found == m_nodes.end() ? nullptr : found->second.node;
@@ -81,6 +81,7 @@ private:
         C3DSceneNode* node = nullptr;
         C4x4TMatrix<float> inverse; // of the place in the scene
         bool hasInverse = false;
+        int depth = 0;
     };
     void AddNode(const Chunk& chunk, const Place& place, C3DBaseObject* object);
 
@@ -95,18 +96,18 @@ void CSceneMaker::AddNode(const Chunk& chunk, const Place& place, C3DBaseObject*
     auto* node = new C3DSceneNode;
     node->SetName(m_file.GetTextFile().Decode(place.name));
     node->SetObject(object);
-    const auto parent = chunk.parent ? m_nodes.find(chunk.parent) : m_nodes.end();
-    // Below a parent that squeezes everything flat, no matrix could hold the place.
-    if (parent == m_nodes.end() || !parent->second.hasInverse) {
-        node->AddKey(0, C3DMatrixKey(place.matrix));
-        m_scene.AddNode(nullptr, node);
-    } else {
-        node->AddKey(0, C3DMatrixKey(parent->second.inverse * place.matrix));
-        m_scene.AddNode(parent->second.node, node);
-    }
+    // Nothing moves when a node hangs below the scene instead of its parent. Below one that squeezes everything flat,
+    // no matrix could hold its place, and the time it takes to find places grows with the depth.
+    constexpr int kDeepest = 100;
+    const auto found = chunk.parent ? m_nodes.find(chunk.parent) : m_nodes.end();
+    const bool hasParent = found != m_nodes.end() && found->second.hasInverse && found->second.depth < kDeepest;
+    const Node parent = hasParent ? found->second : Node();
+    node->AddKey(0, C3DMatrixKey(parent.inverse * place.matrix));
+    m_scene.AddNode(parent.node, node);
     Node& entry = m_nodes[chunk.id];
     entry.node = node;
     entry.hasInverse = place.matrix.GetInverse(entry.inverse);
+    entry.depth = parent.depth + 1;
 }
 
 void CSceneMaker::AddShape(const Chunk& chunk, const Shape& shape) {

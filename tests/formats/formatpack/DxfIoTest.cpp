@@ -92,6 +92,13 @@ TEST_F(DxfIo, ReadsFacesLinesAndPolylines) {
          "WALL(WALL)",
          6,
          {{0, 1, 3, 2}, {2, 3, 5, 4}, {4, 5, 1, 0}}},
+        {"mesh with a face of five corners",
+         "0 MESH|8 Wall|91 0|92 5|" + MakePoint(10, 0, 0, 0) + MakePoint(10, 2, 0, 0) + MakePoint(10, 2, 2, 0) +
+             MakePoint(10, 1, 3, 0) + MakePoint(10, 0, 2, 0) +
+             "93 10|90 5|90 0|90 1|90 2|90 3|90 4|90 3|90 0|90 2|90 1|94 1|90 0|90 1|95 1|140 0|90 0|",
+         "WALL(WALL)",
+         5,
+         {{0, 1, 2, 3, 4}, {0, 2, 1}}},
         {"name in an escape", "0 3DFACE|8 \\U+4E2D\\U+D83D\\U+DE00!|" + kTriangle, "中😀!(中😀!)", 3, {{0, 1, 2}}},
     };
     for (const auto& c : cases) {
