@@ -165,7 +165,8 @@ void CWriter::Write() {
 }
 
 void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_forcedFlags = EXPORT_REMOVE_VERTEX_COLORS | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS;
+    options.m_forcedFlags =
+        EXPORT_REMOVE_CURVES | EXPORT_REMOVE_VERTEX_COLORS | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
 }
 
