@@ -11,6 +11,7 @@
 
 #include <array>
 #include <bitset>
+#include <charconv>
 #include <climits>
 #include <cmath>
 #include <deque>
@@ -267,22 +268,23 @@ void CReader::ReadEntity() {
 }
 
 void CReader::ReadFace() {
-    std::vector<C3DTPoint<float>> corners;
+    std::array<C3DTPoint<float>, 4> corners;
+    uint32_t size = 0;
     for (int i = 0; i < 4; i++) {
         const auto corner = m_entity.GetPoint(10 + i);
         if (!corner && i < 3) return;
         // Triangles have a corner twice.
-        if (corner && (corners.empty() || *corner != corners.back())) corners.push_back(*corner);
+        if (corner && (size == 0 || *corner != corners[size - 1])) corners[size++] = *corner;
     }
-    if (corners.back() == corners.front()) corners.pop_back();
-    if (corners.size() < 3) return;
+    if (corners[size - 1] == corners[0]) size--;
+    if (size < 3) return;
     Mesh& mesh = GetMesh(m_block->faces);
     mesh.sharesNoPoints = true;
-    mesh.sizes.push_back(static_cast<uint32_t>(corners.size()));
+    mesh.sizes.push_back(size);
     mesh.faceColors.push_back(m_entity.GetColor());
-    for (const C3DTPoint<float>& corner : corners) {
+    for (uint32_t i = 0; i < size; i++) {
         mesh.corners.push_back(static_cast<int>(mesh.points.size()));
-        mesh.points.push_back(corner);
+        mesh.points.push_back(corners[i]);
     }
 }
 
@@ -389,24 +391,26 @@ void CReader::ReadInsert() {
         }
 }
 
+/// Characters that the file's code page lacks stand there as "\U+4E2D", in UTF-16. False for other text.
+bool ReadEscape(std::u16string_view text, char16_t& unit) {
+    if (!text.starts_with(u"\\U+") || text.size() < 7) return false;
+    char digits[4];
+    uint16_t value = 0;
+    std::ranges::transform(text.substr(3, 4), digits, [](char16_t c) { return c < 128 ? static_cast<char>(c) : ' '; });
+    if (std::from_chars(digits, std::end(digits), value, 16).ptr != std::end(digits)) return false;
+    unit = value;
+    return true;
+}
+
 CString CReader::GetName(std::string_view text) const {
-    CString name = m_file.GetTextFile().Decode(text);
-    // Characters that the file's code page lacks stand there as "\U+4E2D", in UTF-16.
-    std::u16string units;
-    for (int at = 0; (at = name.Find(L"\\U+", at)) >= 0;) {
-        int end = at;
-        units.clear();
-        while (name.Mid(end, 3) == L"\\U+" && name.GetLength() >= end + 7) {
-            unsigned unit = 0;
-            const std::string digits = ToUtf8(name.Mid(end + 3, 4));
-            if (std::from_chars(digits.data(), digits.data() + digits.size(), unit, 16).ptr != digits.data() + 4) break;
-            units += static_cast<char16_t>(unit);
-            end += 7;
-        }
-        name = name.Left(at) + CString(FromUtf16(units)) + name.Mid(end);
-        at += std::max(static_cast<int>(units.size()), 1);
+    const std::u16string escaped = ToUtf16(m_file.GetTextFile().Decode(text));
+    std::u16string name;
+    for (size_t at = 0; at < escaped.size();) {
+        char16_t unit = escaped[at];
+        at += ReadEscape(std::u16string_view(escaped).substr(at), unit) ? 7 : 1;
+        name += unit;
     }
-    return name.MakeUpper(); // letter case makes no difference
+    return CString(FromUtf16(name)).MakeUpper(); // letter case makes no difference
 }
 
 Layer& CReader::GetLayer(std::string_view text) {
@@ -436,7 +440,8 @@ Mesh& CReader::GetMesh(std::unordered_map<const Layer*, Mesh*>& meshes) {
 void CReader::AddToScene() {
     if (AddContent(m_drawing, nullptr) > 0) return;
     // Blocks that nothing places are better than nothing.
-    for (auto& [name, block] : m_blocks) AddContent(block, nullptr);
+    for (auto& [name, block] : m_blocks)
+        if (block.state == Block::NEW) AddContent(block, nullptr);
 }
 
 size_t CReader::AddContent(Block& block, C3DSceneNode* parent) {
