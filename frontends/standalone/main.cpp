@@ -1,6 +1,48 @@
+#include "3dzor/scene/3DZor.h"
+#include "engine/reduction/Ombrevax.h"
+#include "frontends/standalone/CommandLine.h"
+#include "frontends/standalone/Interrupt.h"
+#include "frontends/standalone/ModelHost.h"
+#include "platform/core/Settings.h"
+#include "zortools/foundation/Application.h"
+#include "zortools/foundation/ZorTools.h"
+
 #include <cstdio>
 
-int main() {
-    std::fputs("ombrevax: this build has no file formats yet, so it cannot reduce a model.\n", stderr);
-    return 1;
+namespace {
+
+enum EExitStatus { kAllWritten = 0, kSomeFailed = 1, kWrongUsage = 2 };
+
+EExitStatus Run(std::span<char*> arguments) {
+    try {
+        const CCommandLine line(arguments);
+        if (line.wantsHelp) {
+            std::fputs(ToUtf8(GetHelp()).c_str(), stdout);
+            return kAllWritten;
+        }
+        return CModelHost(line).Run() ? kAllWritten : kSomeFailed;
+    } catch (const CUsageError& error) {
+        std::fprintf(stderr, "ombrevax: %s\n", error.what());
+        return kWrongUsage;
+    }
+}
+
+}
+
+int main(int count, char** arguments) {
+    const CInterrupt interrupt;
+    SetProfileName(L"Brindlex", L"Ombrevax");
+    InitZorTools();
+    SetInternalProductName(L"Ombrevax");
+    Init3DZor(0);
+    InitOmbrevax(0);
+
+    EExitStatus status = Run(std::span(arguments, size_t(count)).subspan(1));
+    if (std::fflush(stdout) != 0 || std::ferror(stdout)) status = kSomeFailed;
+
+    CloseOmbrevax(0);
+    Close3DZor(0);
+    CloseZorTools();
+    CInterrupt::EndAsRequested();
+    return status;
 }
