@@ -76,7 +76,8 @@ private:
     EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
     void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
     void MoveValues(const CPair& pair, const CPlacement& target);
-    CWorkChannel::CValue ReadValueAt(const CWorkChannel& channel, uint32_t corner, const CPlacement& at, float& fit) const;
+    CWorkChannel::CValue ReadValueAt(const CWorkChannel& channel, uint32_t corner, const CPlacement& at,
+                                     float& fit) const;
     void RemoveLonelyPoints(const CPair& pair);
 
     float& MirroredCoordinate(CPlacement& p) const {

@@ -22,12 +22,18 @@ public:
         }
         int textures = 0, colours = 0;
         for (const CWorkChannel& channel : work.channels) {
-            const bool isColour = channel.kind == CWorkChannel::Colour, isTexture = channel.kind == CWorkChannel::Texture;
-            m_channels.push_back({uint8_t(isColour ? kFirstColourChannel + colours++ : isTexture ? textures++ : 0), {}, {}});
+            const bool isColour = channel.kind == CWorkChannel::Colour,
+                       isTexture = channel.kind == CWorkChannel::Texture;
+            m_channels.push_back({uint8_t(isColour    ? kFirstColourChannel + colours++
+                                          : isTexture ? textures++
+                                                      : 0),
+                                  {},
+                                  {}});
             CState& state = m_channels.back();
             state.heirs.resize(channel.values.size());
             std::iota(state.heirs.begin(), state.heirs.end(), 0);
-            state.values = GetChannelValues(*mesh.channels->GetChannelByID(channel.id, channel.GetType()), channel.sources);
+            state.values =
+                GetChannelValues(*mesh.channels->GetChannelByID(channel.id, channel.GetType()), channel.sources);
         }
     }
 
@@ -51,7 +57,8 @@ public:
             m_records->Add<CTrackInvalidFace>(CTrackInfo::InvalidFace).face = int32_t(face);
         }
         for (const uint32_t corner : m_moving) {
-            m_records->Add<CTrackFace>(CTrackInfo::Face, CTrackInfo::kFirstCorner + corner % 3).face = int32_t(corner / 3);
+            m_records->Add<CTrackFace>(CTrackInfo::Face, CTrackInfo::kFirstCorner + corner % 3).face =
+                int32_t(corner / 3);
             for (const CValueChange& change : changes) RecordCornerValue(corner, change);
             MoveCorner(corner, kept);
         }
@@ -84,13 +91,15 @@ public:
             placePoint(uint32_t(m_records->GetContraction(i).removed));
             gone.clear();
             m_records->ForEachRecord(i, [&](CTrackInfo& record) {
-                if (record.GetKind() == CTrackInfo::InvalidFace) gone.push_back(static_cast<CTrackInvalidFace*>(&record));
+                if (record.GetKind() == CTrackInfo::InvalidFace)
+                    gone.push_back(static_cast<CTrackInvalidFace*>(&record));
             });
             for (auto record = gone.rbegin(); record != gone.rend(); ++record) {
                 const uint32_t face = uint32_t((*record)->face);
                 order.faces[face] = nextFace++;
                 unsigned points = 0;
-                for (uint32_t corner = face * 3; corner < face * 3 + 3; ++corner) points += placePoint(m_corners[corner]);
+                for (uint32_t corner = face * 3; corner < face * 3 + 3; ++corner)
+                    points += placePoint(m_corners[corner]);
                 (*record)->SetCode(points);
             }
         }
@@ -125,10 +134,12 @@ private:
         while (value != kNone && channel.heirs[value] != value) value = channel.heirs[value];
         if (value != change.from || change.from == change.to) return;
         if (m_work.channels[change.channel].kind == CWorkChannel::Normal) {
-            m_records->Add<CTrackNormalFace>(CTrackInfo::NormalFace, CTrackInfo::kFirstCorner + corner % 3).index = int32_t(change.to);
+            m_records->Add<CTrackNormalFace>(CTrackInfo::NormalFace, CTrackInfo::kFirstCorner + corner % 3).index =
+                int32_t(change.to);
             return;
         }
-        auto& record = m_records->Add<CTrackChannelFace>(CTrackInfo::ChannelFace, CTrackInfo::kFirstCorner + corner % 3);
+        auto& record =
+            m_records->Add<CTrackChannelFace>(CTrackInfo::ChannelFace, CTrackInfo::kFirstCorner + corner % 3);
         record.index = int32_t(change.to);
         record.channel = channel.number;
     }
@@ -171,6 +182,8 @@ CRef<CTrackContractions> RecordContractions(const CMeshParts& mesh, const CWorkM
                                             const CContractionLog::CLevel& level, CLevelOrder& order) {
     log.Sort();
     CRecorder recorder(mesh, work);
-    log.ForEach(level, [&](const CContraction& contraction, std::span<const CValueChange> changes) { recorder.Record(contraction, changes); });
+    log.ForEach(level, [&](const CContraction& contraction, std::span<const CValueChange> changes) {
+        recorder.Record(contraction, changes);
+    });
     return recorder.Finish(order);
 }

@@ -89,7 +89,8 @@ bool C3DExtObject::SetOptimizeMode(int mode, bool) {
 
 bool C3DExtObject::SetOptimizeMode(OPTIMIZE_MODE option, bool on) {
     const unsigned mode = m_features.mode;
-    if (option & kBorderModes && option == LowestBit(option)) return Change(m_features.mode, (mode & ~kBorderModes) | option);
+    if (option & kBorderModes && option == LowestBit(option))
+        return Change(m_features.mode, (mode & ~kBorderModes) | option);
     for (const CModeGroup& group : kModeGroups) {
         const unsigned cleared = option == group.keep ? group.keep : group.levels;
         if (option == 0 || (option & cleared) != unsigned(option)) continue;
@@ -111,7 +112,8 @@ bool C3DExtObject::SetVCTolerance(int tolerance) {
     return Change(m_features.colourTolerance, std::clamp(tolerance, 0, 255), IsKept(OPTIMIZE_KEEP_VC));
 }
 bool C3DExtObject::SetNormalThreshold(double radians) {
-    return Change(m_features.normalThreshold, std::clamp(radians, 0.0, std::numbers::pi / 2), IsKept(OPTIMIZE_KEEP_NORMALS));
+    return Change(m_features.normalThreshold, std::clamp(radians, 0.0, std::numbers::pi / 2),
+                  IsKept(OPTIMIZE_KEEP_NORMALS));
 }
 bool C3DExtObject::SetSymetryTolerance(float tolerance) {
     return Change(m_features.symetryTolerance, std::clamp(tolerance, 0.0f, 1.0f), IsKept(kSymetryModes));
@@ -159,7 +161,8 @@ bool C3DExtObject::ContainMaterialFrontier() const {
 int C3DExtObject::GetSymetricPairsNumber() const {
     if (!IsKept(kSymetryModes) || !m_initial.points || !m_initial.faces || m_initial.points->GetSize() == 0) return 0;
     C3DFaceList& faces = *m_initial.faces;
-    const CRef<C3DPointSymetryMap> map(m_initial.points->InitSymetryMap(m_features.GetMirrorAxis(), m_features.symetryTolerance));
+    const CRef<C3DPointSymetryMap> map(
+        m_initial.points->InitSymetryMap(m_features.GetMirrorAxis(), m_features.symetryTolerance));
     const CGeomInfo geom(&faces, m_initial.points.Get());
     faces.InitPointToFaceGraph(&geom);
     std::set<std::pair<int, int>> edges;
@@ -219,7 +222,8 @@ void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
     m_triangles = GetSplitFaces(_FACE_PROPERTIES(0), true);
     work = MakeWorkMesh(m_triangles, m_features);
     const auto mayChange = [&](std::span<const int> corners) {
-        return std::any_of(corners.begin(), corners.end(), [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
+        return std::any_of(corners.begin(), corners.end(),
+                           [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
     };
     C3DFaceList& faces = *m_initial.faces;
     bool isAllSplit = true;
@@ -236,7 +240,9 @@ void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
         work = MakeWorkMesh(m_triangles, m_features);
     }
     faces.SetFacesFlags(FACE_REDUCED, false);
-    if (m_extendedMode & 1) GetCustomData().SetBinary("TRDA"_4cc, isReduced.GetBuffer().data(), uint32_t(isReduced.GetBuffer().size_bytes()));
+    if (m_extendedMode & 1)
+        GetCustomData().SetBinary("TRDA"_4cc, isReduced.GetBuffer().data(),
+                                  uint32_t(isReduced.GetBuffer().size_bytes()));
 }
 
 CMeshParts C3DExtObject::GetSplitFaces(_FACE_PROPERTIES selection, bool state) const {
@@ -300,7 +306,8 @@ CMultiresolutionObject* C3DExtObject::GetMultiresolutionObject(bool& cancelled) 
     cancelled = false;
     if (!IsRecorded() || !Prepare()) return nullptr;
     CLevelOrder order;
-    const CRef<CTrackContractions> records = RecordContractions(m_triangles, m_reduction->GetMesh(), m_reduction->GetLog(), m_result.level, order);
+    const CRef<CTrackContractions> records =
+        RecordContractions(m_triangles, m_reduction->GetMesh(), m_reduction->GetLog(), m_result.level, order);
     CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(m_triangles, m_reduction->GetMesh(), order));
     levels->SetRecords(records);
     levels->InheritFlags(*this);
@@ -361,7 +368,8 @@ void C3DExtObject::ShowSelectedFaces(bool show) {
     for (C3DFaceList* faces : {m_initial.faces.Get(), m_triangles.faces.Get()})
         for (uint32_t f = 0; f < uint32_t(faces->GetSize()); ++f) {
             const std::span<const int> corners = std::as_const(*faces).GetCorners(f);
-            const bool isReduced = std::any_of(corners.begin(), corners.end(), [&](int p) { return points[size_t(p)].Is(CWorkPoint::Optimisable); });
+            const bool isReduced = std::any_of(corners.begin(), corners.end(),
+                                               [&](int p) { return points[size_t(p)].Is(CWorkPoint::Optimisable); });
             faces->SetFaceFlags(f, FACE_LEFT_OUT, show && !isReduced);
         }
     SetResult({MakeResult(m_result.level), m_result.level});
@@ -407,7 +415,8 @@ bool C3DExtObject::GetMultiresolutionData(CCustomData& data) {
     return true;
 }
 
-CMultiresolutionObject* C3DExtObject::SetMultiresolutionData(const C3DObject& mesh, std::span<const std::byte> block, unsigned modeMask) {
+CMultiresolutionObject* C3DExtObject::SetMultiresolutionData(const C3DObject& mesh, std::span<const std::byte> block,
+                                                             unsigned modeMask) {
     CCustomData data;
     CHeader header;
     uint32_t size;
@@ -424,20 +433,27 @@ CMultiresolutionObject* C3DExtObject::SetMultiresolutionData(const C3DObject& me
     settings.mode = modeMask ? header.mode & modeMask : header.mode;
     *object->GetPointList() = *mesh.GetPointList();
     *object->GetFaceList() = *mesh.GetFaceList();
-    object->GetChannels()->CopyChannels(*mesh.GetChannels(), settings.GetKeptChannels(), CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY | CDependentChannels::COPY_SKIP_DERIVED);
+    object->GetChannels()->CopyChannels(*mesh.GetChannels(), settings.GetKeptChannels(),
+                                        CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY |
+                                            CDependentChannels::COPY_SKIP_DERIVED);
     object->Clean();
     if (data.HasData("TRDA"_4cc)) {
         const uint32_t faces = uint32_t(object->GetFaceNbr());
         std::vector<uint32_t> words(faces / 32 + (faces % 32 != 0));
         CBitArray isSplit;
-        if (!data.GetBinary("TRDA"_4cc, words.data(), uint32_t(words.size() * 4)) || !isSplit.SetBuffer(std::move(words), faces)) return nullptr;
+        if (!data.GetBinary("TRDA"_4cc, words.data(), uint32_t(words.size() * 4)) ||
+            !isSplit.SetBuffer(std::move(words), faces))
+            return nullptr;
         for (uint32_t f = 0; f < faces; ++f) object->GetFaceList()->SetFaceFlags(f, FACE_REDUCED, isSplit[f]);
         object->Triangulate(settings.GetKeptChannels(), FACE_REDUCED, true);
         object->GetFaceList()->SetFacesFlags(FACE_REDUCED, false);
     }
     CLevelOrder order;
-    if (!GetOrder(data, "PORD"_4cc, object->GetPointNbr(), order.points) || !GetOrder(data, "FORD"_4cc, object->GetFaceNbr(), order.faces)) return nullptr;
-    CMeshParts parts{CRef<C3DPointList>::Share(object->GetPointList()), CRef<C3DFaceList>::Share(object->GetFaceList()), CRef<CDependentChannels>::Share(object->GetChannels())};
+    if (!GetOrder(data, "PORD"_4cc, object->GetPointNbr(), order.points) ||
+        !GetOrder(data, "FORD"_4cc, object->GetFaceNbr(), order.faces))
+        return nullptr;
+    CMeshParts parts{CRef<C3DPointList>::Share(object->GetPointList()), CRef<C3DFaceList>::Share(object->GetFaceList()),
+                     CRef<CDependentChannels>::Share(object->GetChannels())};
     CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(parts, MakeWorkMesh(parts, settings), order));
     levels->InheritFlags(mesh);
     return levels->SetRecords(records) ? levels.Detach() : nullptr;

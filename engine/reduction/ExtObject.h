@@ -100,15 +100,16 @@ public:
     const CResult& GetResult() const { return m_result; }
     void SetResult(const CResult& result);
 
-    /// All levels in one object, of which the caller gets the only reference; null when there is nothing to reduce or the
-    /// user cancelled. The reduction must have been recorded.
+    /// All levels in one object, of which the caller gets the only reference; null when there is nothing to reduce or
+    /// the user cancelled. The reduction must have been recorded.
     CMultiresolutionObject* GetMultiresolutionObject(bool& cancelled);
-    /// The same as data, which SetMultiresolutionData can give to the mesh as it was before the reduction, if the extended
-    /// mode has asked for that in time. False when there is nothing to store.
+    /// The same as data, which SetMultiresolutionData can give to the mesh as it was before the reduction, if the
+    /// extended mode has asked for that in time. False when there is nothing to store.
     bool GetMultiresolutionData(CCustomData& data);
     /// Null when the data is damaged or belongs to another mesh. Unless the mask is 0, the bits of the mode outside it
     /// are ignored.
-    static CMultiresolutionObject* SetMultiresolutionData(const C3DObject& mesh, std::span<const std::byte> data, unsigned modeMask);
+    static CMultiresolutionObject* SetMultiresolutionData(const C3DObject& mesh, std::span<const std::byte> data,
+                                                          unsigned modeMask);
 
     // Display
 

@@ -18,9 +18,7 @@ constexpr size_t kGrain = 1 << 14;
 using CValue = CWorkChannel::CValue;
 
 CValue ToValue(const CUVWPoint& p) { return {p.u, p.v, p.w, 0}; }
-CValue ToValue(const CVCPoint& p) {
-    return {float(p.color.r), float(p.color.g), float(p.color.b), float(p.color.a)};
-}
+CValue ToValue(const CVCPoint& p) { return {float(p.color.r), float(p.color.g), float(p.color.b), float(p.color.a)}; }
 CValue ToValue(const C3DTVector<float>& p) { return {p.x, p.y, p.z, 0}; }
 
 void SetValue(CUVWPoint& p, const CValue& v) { p.u = v[0], p.v = v[1], p.w = v[2]; }
@@ -31,7 +29,8 @@ void SetValue(C3DTVector<float>& p, const CValue& v) { p.x = v[0], p.y = v[1], p
 template <class Visitor> void VisitValues(CChannel& channel, Visitor visit) {
     if (channel.GetType() == CHANNEL_UVW) visit(static_cast<CUVWPointList*>(channel.GetPointList())->GetPoints());
     if (channel.GetType() == CHANNEL_VC) visit(static_cast<CVCPointList*>(channel.GetPointList())->GetPoints());
-    if (channel.GetType() == CHANNEL_SPEC_NORMAL) visit(static_cast<C3DVectorList*>(channel.GetPointList())->GetPoints());
+    if (channel.GetType() == CHANNEL_SPEC_NORMAL)
+        visit(static_cast<C3DVectorList*>(channel.GetPointList())->GetPoints());
 }
 
 /// Working coordinates: about one unit large, so that thresholds fit every model, and near the origin when the model is
@@ -116,12 +115,16 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
             point.x = float((points[p].x - work.origin.x) * work.scale);
             point.y = float((points[p].y - work.origin.y) * work.scale);
             point.z = float((points[p].z - work.origin.z) * work.scale);
-            const bool isFrozen = settings.mode & (points[p].IsOneFlagSet(kSelected) ? OPTIMIZE_FREEZE_SELECTION : OPTIMIZE_FREEZE_INVERT_SELECTION);
+            const bool isFrozen =
+                settings.mode &
+                (points[p].IsOneFlagSet(kSelected) ? OPTIMIZE_FREEZE_SELECTION : OPTIMIZE_FREEZE_INVERT_SELECTION);
             point.state = isFrozen ? 0u : uint32_t(CWorkPoint::Optimisable);
         }
     });
 
-    const auto isSound = [&](int p) { return std::isfinite(points[p].x) && std::isfinite(points[p].y) && std::isfinite(points[p].z); };
+    const auto isSound = [&](int p) {
+        return std::isfinite(points[p].x) && std::isfinite(points[p].y) && std::isfinite(points[p].z);
+    };
     const std::span<const uint32_t> materials = faces.GetMaterials();
     const bool excludes = settings.excludedMaterials.GetCount() > 0;
     work.faces.reserve(size_t(faces.GetSize()));
@@ -138,18 +141,20 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
         } else if (corner.size() == 3 && corner[0] != corner[1] && corner[1] != corner[2] && corner[0] != corner[2])
             work.faces.push_back({{uint32_t(corner[0]), uint32_t(corner[1]), uint32_t(corner[2])}, f});
     }
-    if (settings.mode & OPTIMIZE_KEEP_MATERIALS && std::adjacent_find(materials.begin(), materials.end(), std::not_equal_to()) != materials.end())
+    if (settings.mode & OPTIMIZE_KEEP_MATERIALS &&
+        std::adjacent_find(materials.begin(), materials.end(), std::not_equal_to()) != materials.end())
         work.materials.assign(materials.begin(), materials.end());
 
     for (int i = 0; i < parts.channels->GetSize(); ++i) {
         CChannel& channel = *parts.channels->GetAt(i);
-        if (channel.GetType() & settings.GetKeptChannels() && !channel.IsFlagSet(CHANNEL_INVALID) && channel.GetFaceList() &&
-            channel.GetPointList() && channel.GetFaceList()->GetSize() == faces.GetSize())
+        if (channel.GetType() & settings.GetKeptChannels() && !channel.IsFlagSet(CHANNEL_INVALID) &&
+            channel.GetFaceList() && channel.GetPointList() && channel.GetFaceList()->GetSize() == faces.GetSize())
             work.channels.push_back(MakeWorkChannel(channel, settings));
     }
     if (settings.mode & kSymetryModes) {
         work.mirrorAxis = settings.GetMirrorAxis();
-        const CRef<C3DPointSymetryMap> map(parts.points->InitSymetryMap(settings.GetMirrorAxis(), settings.symetryTolerance));
+        const CRef<C3DPointSymetryMap> map(
+            parts.points->InitSymetryMap(settings.GetMirrorAxis(), settings.symetryTolerance));
         work.mirror.resize(points.size());
         for (size_t p = 0; p < points.size(); ++p) work.mirror[p] = uint32_t(map->GetMirror(int(p)));
         const float centre = parts.points->GetCenterOfBoudingBox()[work.mirrorAxis];
@@ -157,7 +162,8 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
     }
     PreparePoints(work, settings.mode);
     work.idleFaces += std::erase_if(work.faces, [&](const CWorkFace& face) {
-        return std::none_of(std::begin(face.point), std::end(face.point), [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); });
+        return std::none_of(std::begin(face.point), std::end(face.point),
+                            [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); });
     });
     return work;
 }
@@ -187,7 +193,8 @@ struct CLevelMap {
 
     struct CChannel {
         CLargeArray<uint32_t> heirs;
-        CLargeArray<const CValueChange*> changes; ///< the last one of each value, null for those that stayed as they were
+        CLargeArray<const CValueChange*>
+            changes; ///< the last one of each value, null for those that stayed as they were
     };
     CLargeArray<uint32_t> points;
     std::vector<CChannel> channels;
@@ -203,7 +210,8 @@ uint32_t Renumber(CLargeArray<uint32_t>& marks) {
 
 class CReducedMesh {
 public:
-    CReducedMesh(const CMeshParts& original, const CWorkMesh& work, const CContractionLog& log, const CContractionLog::CLevel& level)
+    CReducedMesh(const CMeshParts& original, const CWorkMesh& work, const CContractionLog& log,
+                 const CContractionLog::CLevel& level)
         : m_original(original), m_work(work), m_log(log), m_level(level), m_map(work, log, level) {}
 
     CMeshParts Make() {
@@ -239,7 +247,8 @@ private:
         CopyShape(from, *to);
         for (size_t i = 0; i < m_faces.size(); ++i) {
             const std::span<const int> corners = from.GetCorners(m_faces[i]);
-            std::transform(corners.begin(), corners.end(), to->GetCorners(i).begin(), [&](int corner) { return int(m_newPoints[MapPoint(corner)]); });
+            std::transform(corners.begin(), corners.end(), to->GetCorners(i).begin(),
+                           [&](int corner) { return int(m_newPoints[MapPoint(corner)]); });
             to->GetMaterials()[i] = from.GetMaterials()[m_faces[i]];
         }
         if (from.GetDataChunkNbr() > 0)
@@ -286,7 +295,8 @@ private:
         // Corners that shared a value go on sharing it, unless it has changed at their point.
         std::vector<uint32_t> sources;
         std::vector<const CValueChange*> changes;
-        CLargeArray<uint32_t> sharedPlaces(size_t(from.GetPointList()->GetSize()), kNone), ownPlaces(work.values.size(), kNone);
+        CLargeArray<uint32_t> sharedPlaces(size_t(from.GetPointList()->GetSize()), kNone),
+            ownPlaces(work.values.size(), kNone);
         const auto add = [&](uint32_t& place, uint32_t source, const CValueChange* change) {
             if (place == kNone) {
                 place = uint32_t(sources.size());
@@ -309,12 +319,14 @@ private:
                     const uint32_t source = work.sources[value];
                     const CValueChange* const change = map.changes[value];
                     const bool hasChanged = change && change->value != ToValue(values[source]);
-                    corners[k] = hasChanged ? add(ownPlaces[value], source, change) : add(sharedPlaces[source], source, nullptr);
+                    corners[k] =
+                        hasChanged ? add(ownPlaces[value], source, change) : add(sharedPlaces[source], source, nullptr);
                 }
             }
         });
         to->GetPointList()->SetSize(int(sources.size()));
-        for (size_t i = 0; i < sources.size(); ++i) to->GetPointList()->CopyPoint(int(i), int(sources[i]), *from.GetPointList());
+        for (size_t i = 0; i < sources.size(); ++i)
+            to->GetPointList()->CopyPoint(int(i), int(sources[i]), *from.GetPointList());
         VisitValues(*to, [&](auto values) {
             for (size_t i = 0; i < values.size(); ++i)
                 if (changes[i]) SetValue(values[i], changes[i]->value);
@@ -334,4 +346,9 @@ private:
     uint32_t m_pointCount = 0;
 };
 
+}
+
+CMeshParts MakeReducedMesh(const CMeshParts& original, const CWorkMesh& work, const CContractionLog& log,
+                           const CContractionLog::CLevel& level) {
+    return CReducedMesh(original, work, log, level).Make();
 }

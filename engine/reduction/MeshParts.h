@@ -21,11 +21,11 @@ struct CMeshParts {
 /// What a reduction shall keep, as bits of OPTIMIZE_MODE and the limits that tell features from noise.
 struct CFeatureSettings {
     unsigned mode = 0;
-    float textureTolerance = 0;                  ///< distance of texture coordinates that count as one
-    int colourTolerance = 30;                    ///< of 255, in red, green or blue
+    float textureTolerance = 0;                   ///< distance of texture coordinates that count as one
+    int colourTolerance = 30;                     ///< of 255, in red, green or blue
     double normalThreshold = 0.17453292519943295; ///< radians
-    float symetryTolerance = 0;                  ///< see C3DPointList::InitSymetryMap
-    CHashTable<unsigned> excludedMaterials;      ///< their faces are not reduced
+    float symetryTolerance = 0;                   ///< see C3DPointList::InitSymetryMap
+    CHashTable<unsigned> excludedMaterials;       ///< their faces are not reduced
 
     /// The channel types that the mode keeps; all other channels get lost.
     unsigned GetKeptChannels() const;

@@ -8,12 +8,13 @@
 
 IMPLEMENT_SERIAL(CMultiresolutionObject, C3DObject, 1)
 
-/// Does and undoes contractions in the object's lists. Each record holds what its change took away, so exchanging the two
-/// works both ways.
+/// Does and undoes contractions in the object's lists. Each record holds what its change took away, so exchanging the
+/// two works both ways.
 class CMultiresolutionObject::CReplay {
 public:
     explicit CReplay(CMultiresolutionObject& object)
-        : m_object(object), m_records(*object.m_records), m_points(object.GetPointList()->GetPoints()), m_faces(*object.GetFaceList()) {
+        : m_object(object), m_records(*object.m_records), m_points(object.GetPointList()->GetPoints()),
+          m_faces(*object.GetFaceList()) {
         const CDependentChannels& channels = *object.GetChannels();
         for (int i = 0; i < channels.GetSize(); ++i) {
             CChannel* const channel = channels.GetAt(i);
@@ -57,7 +58,8 @@ private:
         m_records.ForEachRecord(contraction, [&](CTrackInfo& record) {
             if (!isSound) return;
             if (record.GetKind() == CTrackInfo::InvalidFace) {
-                isSound = NameFace(static_cast<CTrackInvalidFace&>(record).face) && m_faces.IsValid(size_t(m_face)) != undo;
+                isSound =
+                    NameFace(static_cast<CTrackInvalidFace&>(record).face) && m_faces.IsValid(size_t(m_face)) != undo;
                 if (!isSound) return;
                 m_faces.SetFaceFlag(unsigned(m_face), FACE_INVALID, !undo);
                 size.faces += step;
@@ -84,14 +86,16 @@ private:
             CChannel* const channel = GetChannel(change.channel);
             return !channel || ExchangeCorner(*channel, corner, change.index);
         }
-        case CTrackInfo::NormalFace: return !m_normals || ExchangeCorner(*m_normals, corner, static_cast<CTrackNormalFace&>(record).index);
+        case CTrackInfo::NormalFace:
+            return !m_normals || ExchangeCorner(*m_normals, corner, static_cast<CTrackNormalFace&>(record).index);
         case CTrackInfo::UVContraction: {
             auto& change = static_cast<CTrackUVContraction&>(record);
             CChannel* const channel = GetChannel(change.channel);
             if (!channel) return true;
             if (!IsBelow(change.index, size_t(channel->GetPointList()->GetSize()))) return false;
             if (channel->GetType() == CHANNEL_VC) {
-                CRGBColor& colour = static_cast<CVCPointList*>(channel->GetPointList())->GetPoints()[size_t(change.index)].color;
+                CRGBColor& colour =
+                    static_cast<CVCPointList*>(channel->GetPointList())->GetPoints()[size_t(change.index)].color;
                 change.u = std::bit_cast<float>(std::exchange(colour, std::bit_cast<CRGBColor>(change.u)));
                 return true;
             }
@@ -127,7 +131,9 @@ private:
 
     /// Null for one that the object lacks: its records are passed over.
     CChannel* GetChannel(uint8_t number) const {
-        if (number >= kFirstColourChannel) return IsBelow(number - kFirstColourChannel, m_colours.size()) ? m_colours[number - kFirstColourChannel] : nullptr;
+        if (number >= kFirstColourChannel)
+            return IsBelow(number - kFirstColourChannel, m_colours.size()) ? m_colours[number - kFirstColourChannel]
+                                                                           : nullptr;
         return number < m_textures.size() ? m_textures[number] : nullptr;
     }
 
@@ -141,7 +147,8 @@ private:
     int m_removed = 0, m_kept = 0, m_face = -1;
 };
 
-CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, const CWorkMesh& work, const CLevelOrder& order) {
+CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, const CWorkMesh& work,
+                                                       const CLevelOrder& order) {
     CRef<CMultiresolutionObject> object(new CMultiresolutionObject);
     auto* points = new C3DPointList(mesh.points.Get());
     *points = *mesh.points;
@@ -154,7 +161,8 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
     object->SetFaceList(faces);
     for (size_t f = 0; f < size_t(faces->GetSize()); ++f) {
         const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
-        const bool isReduced = std::any_of(corners.begin(), corners.end(), [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
+        const bool isReduced = std::any_of(corners.begin(), corners.end(),
+                                           [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
         faces->SetFaceFlags(order.faces[f], FACE_REDUCED, isReduced);
     }
     for (const CWorkChannel& channel : work.channels) {
@@ -167,7 +175,8 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
         for (size_t f = 0; f < order.faces.size(); ++f) {
             const std::span<int> corners = channelFaces.GetCorners(f);
             for (size_t i = 0; i < corners.size() && corners.size() == 3; ++i)
-                if (const uint32_t value = channel.corners[f * 3 + i]; value != CWorkChannel::kNoValue) corners[i] = int(value);
+                if (const uint32_t value = channel.corners[f * 3 + i]; value != CWorkChannel::kNoValue)
+                    corners[i] = int(value);
         }
         channelFaces.ReorderFaces(order.faces.data(), uint32_t(order.faces.size()), true);
         object->AddChannel(copy);
@@ -218,7 +227,8 @@ void CMultiresolutionObject::FreezeObject() {
 }
 
 void CMultiresolutionObject::ShowSelectedFaces(bool show) {
-    for (unsigned& flags : GetFaceList()->GetFlags()) flags = show && !(flags & FACE_REDUCED) ? flags | FACE_LEFT_OUT : flags & ~FACE_LEFT_OUT;
+    for (unsigned& flags : GetFaceList()->GetFlags())
+        flags = show && !(flags & FACE_REDUCED) ? flags | FACE_LEFT_OUT : flags & ~FACE_LEFT_OUT;
 }
 
 bool CMultiresolutionObject::InternalCopy(C3DBaseObject*& destination, int flags, C3DObjectCreator& creator) const {

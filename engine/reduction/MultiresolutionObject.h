@@ -12,7 +12,8 @@ public:
 
     /// Sets up an object of the mesh that `work` was made of, in a new order. It has one level until it gets records.
     static CMultiresolutionObject* Create(const CMeshParts& mesh, const CWorkMesh& work, const CLevelOrder& order);
-    /// Gives the object the records of what was done to its mesh, which is there in full; false when they do not fit it.
+    /// Gives the object the records of what was done to its mesh, which is there in full; false when they do not fit
+    /// it.
     bool SetRecords(CRef<CTrackContractions> records);
     const CTrackContractions& GetRecords() const { return *m_records; }
 
@@ -28,7 +29,9 @@ public:
     int GetRemovablePtNbr() const { return m_max.points - m_min.points; }
 
     /// Below which share of the scene this object starts to shrink, if it is one of several.
-    void SetProgressiveThreshold(double threshold) { m_progressiveThreshold = threshold == 0 ? double(0.0001f) : std::min(threshold, 1.0); }
+    void SetProgressiveThreshold(double threshold) {
+        m_progressiveThreshold = threshold == 0 ? double(0.0001f) : std::min(threshold, 1.0);
+    }
     double GetProgressiveThreshold() const { return m_progressiveThreshold; }
     void SetProgressive(bool on) { m_isProgressive = on; }
 

@@ -5,7 +5,8 @@
 
 C3DBaseObject* C3DOmbrevaxObjectCreator::ConvertToType(const C3DSceneNode*, const C3DBaseObject* object) {
     auto* const same = const_cast<C3DBaseObject*>(object);
-    const auto* mesh = object->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH) ? ObjectAs<C3DGeomObject>(object) : nullptr;
+    const auto* mesh =
+        object->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH) ? ObjectAs<C3DGeomObject>(object) : nullptr;
     if (!mesh || m_mode == OBJECTCREATOR_PLAIN || dynamic_cast<const C3DExtObject*>(object)) return same;
     CRef<C3DPointList> points = CRef<C3DPointList>::Share(mesh->GetPointList());
     if (m_mode == OBJECTCREATOR_COPY_POINTS && points) {
@@ -19,7 +20,8 @@ C3DBaseObject* C3DOmbrevaxObjectCreator::ConvertToType(const C3DSceneNode*, cons
 }
 
 C3DBaseObject* C3DOmbrevaxObjectCreator::GetNewObjectFrom(const C3DBaseObject* source, bool& copyContent) {
-    if (!(source->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH))) return C3DObjectCreator::GetNewObjectFrom(source, copyContent);
+    if (!(source->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH)))
+        return C3DObjectCreator::GetNewObjectFrom(source, copyContent);
     copyContent = true;
     return GetNewPolygonalObject();
 }

@@ -9,8 +9,8 @@ struct OmbrevaxProgressInfo {
     CString status;
     int meshIndex = 0, meshCount = 1;
     int rangeMin = 0, rangeMax = 100, rangePos = 0;
-    int operation = 0; ///< a _PROGRESS_OPERATION
-    int lineKind = 0;  ///< of a batch message, an ELine
+    int operation = 0;        ///< a _PROGRESS_OPERATION
+    int lineKind = 0;         ///< of a batch message, an ELine
     bool replaceLine = false; ///< a batch message takes the place of the one before
 };
 

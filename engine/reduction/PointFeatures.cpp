@@ -26,7 +26,8 @@ enum EFeature : uint8_t {
 /// The corners of faces around each point, in the order of the faces; corner 4f + i is corner i of face f.
 class CPointCorners {
 public:
-    explicit CPointCorners(const CWorkMesh& mesh) : m_first(mesh.points.size() + 1, 0), m_corners(mesh.faces.size() * 3) {
+    explicit CPointCorners(const CWorkMesh& mesh)
+        : m_first(mesh.points.size() + 1, 0), m_corners(mesh.faces.size() * 3) {
         // Each range of points is filled by one pass over all faces, so the result does not depend on the split.
         const size_t points = mesh.points.size(), grain = points / GetCoreCount() + 1;
         const auto forEachCorner = [&](size_t begin, size_t end, auto visit) {
@@ -108,7 +109,8 @@ private:
                 for (size_t point = begin; point < end; ++point) {
                     uses.clear();
                     for (const uint32_t corner : m_corners[point])
-                        if (const uint32_t value = ValueAt(channel, corner); value < count) uses.emplace_back(value, corner);
+                        if (const uint32_t value = ValueAt(channel, corner); value < count)
+                            uses.emplace_back(value, corner);
                     std::sort(uses.begin(), uses.end());
                     visit(uint32_t(point), uses);
                 }
@@ -118,7 +120,8 @@ private:
         forEachPoint([&](uint32_t point, const auto& uses) {
             for (const auto& [value, corner] : uses) {
                 const std::atomic_ref<uint32_t> owner(owners[value]);
-                for (uint32_t known = owner; point < known && !owner.compare_exchange_weak(known, point);) {}
+                for (uint32_t known = owner; point < known && !owner.compare_exchange_weak(known, point);) {
+                }
             }
         });
         const auto isCopied = [&](uint32_t point, const auto& uses, size_t i) {
@@ -317,12 +320,9 @@ private:
         point.SetFactor(factor);
     }
 
-    /// Stands a wall on every edge of a feature, so that leaving it costs like leaving a face; less for a texture seam
-    /// that is only to be kept, since the texture can follow.
+    /// Stands a wall on every edge of a feature, so that leaving it sideways costs like leaving a face.
     void AddWalls(uint32_t index, std::vector<CSpoke>& spokes) {
-        constexpr double kSeamShare = 0.1;
-        const uint8_t firm = GetProtectedFeatures() | Frontier,
-                      kept = GetProtectedFeatures() | GetFeatures(0, 0, 0, 0, 0);
+        const uint8_t guarded = GetProtectedFeatures(), kept = guarded | GetFeatures(0, 0, 0, 0, 0);
         if (!(m_features[index] & kept)) return;
         CWorkPoint& point = m_mesh.points[index];
         CollectSpokes(index, spokes);
@@ -335,10 +335,15 @@ private:
             if (!GetNormal(edge[0].corner / 4, normal)) return;
             CVector wall = Cross(Position(neighbour) - position, normal);
             wall.Normalize();
-            if (!(shared & firm)) wall *= std::sqrt(kSeamShare);
+            wall *= GetWallHeight(shared, guarded);
             AddPlane(point, wall, position);
             point.state &= ~CWorkPoint::Coplanar;
         });
+    }
+
+    /// Borders and frontiers are lines that one sees; where a texture seam is only kept, the texture follows it.
+    static double GetWallHeight(uint8_t features, uint8_t guarded) {
+        return features & (Border | Frontier) ? 4 : features & guarded ? 1 : 0.3;
     }
 
     CWorkMesh& m_mesh;

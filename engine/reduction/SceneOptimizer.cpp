@@ -50,7 +50,8 @@ std::vector<CMultiresolutionObject*> CSceneOptimizer::GetMultiresolutionObjects(
 int CSceneOptimizer::GetObjectToOptimize() const {
     if (m_multiresolution) return int(GetMultiresolutionObjects().size());
     const std::vector<CEntry> objects = GetObjects();
-    return int(std::count_if(objects.begin(), objects.end(), [&](const CEntry& entry) { return CanOptimizeNode(entry.node); }));
+    return int(std::count_if(objects.begin(), objects.end(),
+                             [&](const CEntry& entry) { return CanOptimizeNode(entry.node); }));
 }
 
 C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
@@ -97,9 +98,12 @@ C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
         object->GetMaxSize(faces, points);
         return points;
     };
-    const auto largest = std::max_element(objects.begin(), objects.end(), [](const auto* a, const auto* b) { return a->GetRemovableFaceNbr() < b->GetRemovableFaceNbr(); });
+    const auto largest = std::max_element(objects.begin(), objects.end(), [](const auto* a, const auto* b) {
+        return a->GetRemovableFaceNbr() < b->GetRemovableFaceNbr();
+    });
     for (CMultiresolutionObject* object : objects)
-        if (object != *largest) object->SetProgressiveThreshold(ComputeProgressiveThreshold(size(object), size(*largest)));
+        if (object != *largest)
+            object->SetProgressiveThreshold(ComputeProgressiveThreshold(size(object), size(*largest)));
     CMultiresolutionCreator creator(made);
     return m_scene->Copy(0, nullptr, &creator);
 }
@@ -117,7 +121,8 @@ C3DScene* CSceneOptimizer::GetMultiresolutionSceneFromMRData() {
         const C3DSceneNode* const source = C3DScene::GetSourceNode(node);
         if (!data || !source) continue;
         const std::span bytes(static_cast<const std::byte*>(data), size);
-        CRef<CMultiresolutionObject> levels(C3DExtObject::SetMultiresolutionData(*ObjectAs<C3DObject>(object), bytes, 0));
+        CRef<CMultiresolutionObject> levels(
+            C3DExtObject::SetMultiresolutionData(*ObjectAs<C3DObject>(object), bytes, 0));
         if (!levels) continue;
         if (const C3DBaseObject* original = source->GetBaseObject()) levels->SetSource(*original);
         node->SetObject(levels.Detach());
@@ -127,7 +132,8 @@ C3DScene* CSceneOptimizer::GetMultiresolutionSceneFromMRData() {
 
 // Settings
 
-template <class Setter> bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text) {
+template <class Setter>
+bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text) {
     m_progress.operation = operation;
     if (m_lock == 0) {
         m_progress.status = LoadStringW(text);
@@ -143,31 +149,43 @@ template <class Setter> bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter 
 }
 
 bool CSceneOptimizer::SetOptimizeMode(int mode, bool) {
-    return SetAll(nullptr, [&](C3DExtObject& object) { return object.SetOptimizeMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
 }
 bool CSceneOptimizer::SetOptimizeExtMode(int mode, bool) {
-    return SetAll(nullptr, [&](C3DExtObject& object) { return object.SetOptimizeExtMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeExtMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
 }
 bool CSceneOptimizer::SetOptimizeMode(C3DExtObject* object, OPTIMIZE_MODE option, bool on) {
-    return SetAll(object, [&](C3DExtObject& each) { return each.SetOptimizeMode(option, on); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        object, [&](C3DExtObject& each) { return each.SetOptimizeMode(option, on); }, PROGRESS_OP_SETTINGS, 3141);
 }
 bool CSceneOptimizer::SelectMaterial(C3DExtObject* object, unsigned materialId, bool select) {
-    return SetAll(object, [&](C3DExtObject& each) { return each.SelectMaterial(materialId, select); }, PROGRESS_OP_MATERIALS, 3169);
+    return SetAll(
+        object, [&](C3DExtObject& each) { return each.SelectMaterial(materialId, select); }, PROGRESS_OP_MATERIALS,
+        3169);
 }
 bool CSceneOptimizer::SetConstraintRatio(float highestCost) {
-    return SetAll(nullptr, [&](C3DExtObject& object) { return object.SetConstraintRatio(highestCost); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetConstraintRatio(highestCost); }, PROGRESS_OP_SETTINGS,
+        3141);
 }
 bool CSceneOptimizer::SetNormalThreshold(double radians) {
-    return SetAll(nullptr, [&](C3DExtObject& object) { return object.SetNormalThreshold(radians); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetNormalThreshold(radians); }, PROGRESS_OP_SETTINGS, 3141);
 }
 bool CSceneOptimizer::SetSymetryTolerance(float tolerance) {
-    return SetAll(nullptr, [&](C3DExtObject& object) { return object.SetSymetryTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetSymetryTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
+        3141);
 }
 bool CSceneOptimizer::SetUVWTolerance(float tolerance) {
-    return SetAll(nullptr, [&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
 }
 bool CSceneOptimizer::SetVCTolerance(int tolerance) {
-    return SetAll(nullptr, [&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
 }
 
 /// The first answer that isn't `unset`; `missing` when there is none.
@@ -220,13 +238,15 @@ void CSceneOptimizer::UnlockInitialization() {
     for (const auto& [object, node] : objects) points.push_back(object->GetInitialRemovablePointsNumber());
     const auto largest = std::max_element(points.begin(), points.end());
     for (size_t i = 0; i < objects.size(); ++i)
-        if (points.begin() + ptrdiff_t(i) != largest) objects[i].object->SetProgressiveThreshold(ComputeProgressiveThreshold(points[i], *largest));
+        if (points.begin() + ptrdiff_t(i) != largest)
+            objects[i].object->SetProgressiveThreshold(ComputeProgressiveThreshold(points[i], *largest));
 }
 
 void CSceneOptimizer::ModifyScene(_ModifySceneMode mode) {
     for (const auto& [object, node] : GetObjects()) {
         if (mode == MODIFYSCENE_BEGIN) object->BeginModifyInitialObject();
-        if (mode == MODIFYSCENE_END || mode == MODIFYSCENE_END_UPDATE) object->EndModifyInitialObject(mode == MODIFYSCENE_END_UPDATE);
+        if (mode == MODIFYSCENE_END || mode == MODIFYSCENE_END_UPDATE)
+            object->EndModifyInitialObject(mode == MODIFYSCENE_END_UPDATE);
     }
 }
 
@@ -253,7 +273,8 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
         double all = 0, removable = 0;
         for (const auto& [object, node] : objects) {
             all += object->GetElementNumber(countsPoints);
-            removable += countsPoints ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
+            removable +=
+                countsPoints ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
         }
         share = removable > 0 ? std::clamp(1 - (all - size) / removable, 0.0, 1.0) : 1;
     }
@@ -273,7 +294,8 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
             total += object->Optimize(std::max(left, 1.0), cancelled, sizeMode);
         else {
             total += object->Optimize(share, cancelled, (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO);
-            left -= object->GetElementNumber(countsPoints) - (countsPoints ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
+            left -= object->GetElementNumber(countsPoints) -
+                    (countsPoints ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
         }
         NextMesh();
         if (cancelled) break;
@@ -288,7 +310,9 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
 }
 
 double CSceneOptimizer::GetObjectRatio(const C3DExtObject& object, double ratio) const {
-    return IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO) ? ratio : GetObjectRatioFromGlobalRatio(ratio, object.GetProgressiveThreshold());
+    return IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO)
+               ? ratio
+               : GetObjectRatioFromGlobalRatio(ratio, object.GetProgressiveThreshold());
 }
 
 bool CSceneOptimizer::SetMultiresolutionRatio(double ratio, int count, unsigned sizeMode) {
@@ -333,10 +357,13 @@ template <class Getter> int CSceneOptimizer::Sum(Getter get) const {
 }
 
 int CSceneOptimizer::GetInitialRemovableElementNumber(bool faces) const {
-    return Sum([&](C3DExtObject& object) { return faces ? object.GetInitialRemovableFacesNumber() : object.GetInitialRemovablePointsNumber(); });
+    return Sum([&](C3DExtObject& object) {
+        return faces ? object.GetInitialRemovableFacesNumber() : object.GetInitialRemovablePointsNumber();
+    });
 }
 int CSceneOptimizer::GetRemovedElementNumber(bool faces) const {
-    return Sum([&](C3DExtObject& object) { return faces ? object.GetRemovedFacesNumber() : object.GetRemovedPointsNumber(); });
+    return Sum(
+        [&](C3DExtObject& object) { return faces ? object.GetRemovedFacesNumber() : object.GetRemovedPointsNumber(); });
 }
 int CSceneOptimizer::GetSymetricPairsNumber() const {
     return Sum([](C3DExtObject& object) { return object.GetSymetricPairsNumber(); });

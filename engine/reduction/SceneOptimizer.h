@@ -17,8 +17,8 @@ enum _SCENEOPTIMIZER_FLAGS : unsigned {
 
 enum _GETSCENE_FLAGS : unsigned {
     GETSCENE_SHOW_ORIGINAL = 0x1,
-    GETSCENE_APPLY = 0x4,        ///< what was reduced becomes final
-    GETSCENE_WORKING = 0x8,      ///< the scene as it is; wins over all others
+    GETSCENE_APPLY = 0x4,          ///< what was reduced becomes final
+    GETSCENE_WORKING = 0x8,        ///< the scene as it is; wins over all others
     GETSCENE_MULTIRES_LIVE = 0x10, ///< the scene whose objects can be set to any level
     GETSCENE_MULTIRES = 0x20,      ///< the same, fixed at its level
     GETSCENE_COPY = 0x100,         ///< with the last one: fixes a copy, which the caller owns
@@ -112,7 +112,9 @@ public:
     int GetMultiresolutionInfo(_MultiresolutionInfo what, const C3DExtObject* object = nullptr) const;
     int GetObjectToOptimize() const;
 
-    bool IsProgressiveRatioEnabled() const { return IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && GetObjectToOptimize() >= 2; }
+    bool IsProgressiveRatioEnabled() const {
+        return IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && GetObjectToOptimize() >= 2;
+    }
     static double ComputeProgressiveThreshold(int points, int largest) {
         return std::min(1.0, double(float(points) * 1.5f) / largest);
     }

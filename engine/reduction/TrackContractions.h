@@ -7,9 +7,9 @@
 #include <cstdint>
 #include <span>
 
-// The records of a recorded reduction, as they are stored: little-endian, one after the other. Each begins with its kind
-// in the upper and a code in the lower half of a byte. A record that changes something holds the other value, which is
-// exchanged with the one in the mesh whenever the contraction is done or undone.
+// The records of a recorded reduction, as they are stored: little-endian, one after the other. Each begins with its
+// kind in the upper and a code in the lower half of a byte. A record that changes something holds the other value,
+// which is exchanged with the one in the mesh whenever the contraction is done or undone.
 
 struct CTrackInfo {
     enum EKind : uint8_t {
@@ -32,7 +32,7 @@ struct CTrackInfo {
 };
 
 struct CTrackEdgeContraction : CTrackInfo { ///< code 1: belongs to the contraction before
-    float x, y, z; ///< of the kept point
+    float x, y, z;                          ///< of the kept point
     int32_t removed, kept;
 };
 struct CTrackUVContraction : CTrackInfo { ///< a texture coordinate changes

@@ -3,9 +3,9 @@
 #include "3dzor/mesh/Channel.h"
 #include "engine/reduction/SymMatrix.h"
 
+#include "zortools/foundation/LargeArray.h"
 #include <array>
 #include <cstdint>
-#include "zortools/foundation/LargeArray.h"
 
 /// How firmly a point stays where it is: two points merge at the place of the one with the larger factor.
 enum MOVE_FACTOR : uint32_t {

@@ -1,0 +1,303 @@
+#include "TestMeshes.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <sched.h>
+
+using testing::Each;
+using testing::Truly;
+
+namespace {
+
+std::span<const CPoint> GetPoints(const C3DGeomObject& object) {
+    return std::as_const(*object.GetPointList()).GetPoints();
+}
+
+/// Calls visit(point, value, face) for every corner of a channel.
+template <class Channel, class Visitor>
+void VisitCorners(const C3DGeomObject& object, const Channel& channel, Visitor visit) {
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
+        for (size_t i = 0; i < 3; ++i)
+            visit(GetPoints(object)[size_t(faces.GetCorners(f)[i])],
+                  std::as_const(*channel.GetFaceList()).GetCorners(f)[i], int(f));
+}
+
+double GetArea(
+    const C3DGeomObject& object, const std::function<bool(size_t)>& isWanted = [](size_t) { return true; }) {
+    double area = 0;
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
+        const std::span<const int> c = faces.GetCorners(f);
+        const std::span<const CPoint> p = GetPoints(object);
+        if (isWanted(f))
+            area += Cross(p[size_t(c[1])] - p[size_t(c[0])], p[size_t(c[2])] - p[size_t(c[0])]).Length() / 2;
+    }
+    return area;
+}
+
+float Waves(float x, float y) { return 0.2f * std::sin(4 * x) * std::cos(3 * y); }
+
+}
+
+TEST(Reduction, ReachesTheAskedSize) {
+    const struct {
+        const char* name;
+        double size;
+        unsigned mode;
+        int faces, points;
+    } cases[] = {
+        {"half of the faces", 0.5, SIZE_FACES | SIZE_BY_RATIO, 1536, 0},
+        {"few faces", 100, SIZE_FACES | SIZE_BY_COUNT, 100, 0},
+        {"a tenth of the points", 0.1, SIZE_POINTS | SIZE_BY_RATIO, 0, 153},
+        {"few points", 20, SIZE_POINTS | SIZE_BY_COUNT, 0, 20},
+        {"more than there are", 9999, SIZE_FACES | SIZE_BY_COUNT, 3072, 1538},
+    };
+    const auto ball = MakeBall(16).Make();
+    for (const auto& c : cases) {
+        const int removed = Reduce(*ball, c.size, c.mode);
+        EXPECT_EQ(removed, c.mode & SIZE_POINTS ? 1538 - ball->GetPointNbr() : 3072 - ball->GetFaceNbr()) << c.name;
+        if (c.faces) EXPECT_NEAR(ball->GetFaceNbr(), c.faces, 2) << c.name;
+        if (c.points) EXPECT_EQ(ball->GetPointNbr(), c.points) << c.name;
+    }
+    Reduce(*ball, 0);
+    EXPECT_GT(ball->GetFaceNbr(), 0);
+    EXPECT_LE(ball->GetFaceNbr(), 4);
+}
+
+TEST(Reduction, StaysNearTheSurface) {
+    const auto ball = MakeBall(24).Make();
+    Reduce(*ball, 0.1);
+    EXPECT_THAT(GetPoints(*ball), Each(Truly([](const CPoint& p) { return std::abs(p.Length() - 1) < 0.01; })));
+    EXPECT_NEAR(GetArea(*ball), 4 * std::numbers::pi, 0.15);
+}
+
+TEST(Reduction, KeepsBordersInPlace) {
+    const auto sheet = MakeSheet(40, Waves).Make();
+    Reduce(*sheet, 0.05);
+    EXPECT_NEAR(sheet->GetFaceNbr(), 160, 2);
+    int corners = 0;
+    for (const CPoint& p : GetPoints(*sheet)) {
+        EXPECT_LE(std::max(std::abs(p.x), std::abs(p.y)), 1.00001f);
+        corners += std::abs(p.x) > 0.9999f && std::abs(p.y) > 0.9999f;
+    }
+    EXPECT_EQ(corners, 4);
+    double projected = 0; // a border that crept inwards would leave less
+    const C3DFaceList& faces = *sheet->GetFaceList();
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
+        const std::span<const int> c = faces.GetCorners(f);
+        const CPoint a = GetPoints(*sheet)[size_t(c[0])], b = GetPoints(*sheet)[size_t(c[1])],
+                     d = GetPoints(*sheet)[size_t(c[2])];
+        projected += double((b.x - a.x) * (d.y - a.y) - (b.y - a.y) * (d.x - a.x)) / 2;
+    }
+    EXPECT_NEAR(projected, 4, 0.001);
+}
+
+/// A wavy sheet with an island in another material, texture and colour.
+class Features : public testing::Test {
+protected:
+    static bool IsIsland(const CPoint& p) { return std::hypot(p.x, p.y) < 0.5; }
+    static CUVWPoint GetTexture(const CPoint& p, bool island) {
+        return island ? CUVWPoint(p.x / 4 + 0.75f, p.y / 4, 0) : CUVWPoint(p.y / 8, p.x / 8 + 0.25f, 0);
+    }
+    Features() {
+        mesh = MakeSheet(60, Waves);
+        for (const auto& face : mesh.faces) {
+            const CPoint centre =
+                (mesh.points[size_t(face[0])] + mesh.points[size_t(face[1])] + mesh.points[size_t(face[2])]) / 3;
+            mesh.materials.push_back(IsIsland(centre) ? 7 : 3);
+        }
+        mesh.texture = [&](const CPoint& p, int f) { return GetTexture(p, mesh.materials[size_t(f)] == 7); };
+        mesh.colour = [&](const CPoint& p, int f) {
+            return mesh.materials[size_t(f)] == 7 ? CRGBColor{200, 0, 0, 255}
+                                                  : CRGBColor{0, 0, uint8_t(100 + 100 * p.x), 90};
+        };
+    }
+    CTestMesh mesh;
+};
+
+TEST_F(Features, StayWhereTheyAre) {
+    const auto sheet = mesh.Make();
+    const auto islandArea = [&] {
+        const std::span<const uint32_t> materials = std::as_const(*sheet->GetFaceList()).GetMaterials();
+        return GetArea(*sheet, [&](size_t f) { return materials[f] == 7; });
+    };
+    const double area = islandArea();
+    for (const double ratio : {0.5, 0.1, 0.03}) {
+        Reduce(*sheet, ratio);
+        EXPECT_NEAR(sheet->GetFaceNbr(), 7200 * ratio, 2);
+        EXPECT_NEAR(islandArea(), area, area * 0.02) << ratio;
+
+        const std::span<const uint32_t> materials = std::as_const(*sheet->GetFaceList()).GetMaterials();
+        CUVWFaceList* faces;
+        CUVWPointList* values;
+        VisitCorners(*sheet, *sheet->GetChannels()->GetUVWChannelByIndex(0, faces, values),
+                     [&](const CPoint& p, int value, int f) {
+                         const CUVWPoint off = std::as_const(*values).GetPoints()[size_t(value)] -
+                                               GetTexture(p, materials[size_t(f)] == 7);
+                         EXPECT_LT(std::hypot(off.u, off.v), 0.004) << ratio;
+                     });
+        CVCFaceList* colourFaces;
+        CVCPointList* colours;
+        VisitCorners(*sheet, *sheet->GetChannels()->GetVCChannelByIndex(0, colourFaces, colours),
+                     [&](const CPoint& p, int value, int f) {
+                         const CRGBColor colour = std::as_const(*colours).GetPoints()[size_t(value)].color;
+                         EXPECT_EQ(colour.r, materials[size_t(f)] == 7 ? 200 : 0);
+                         EXPECT_EQ(colour.a, materials[size_t(f)] == 7 ? 255 : 90);
+                         if (colour.r == 0) EXPECT_NEAR(colour.b, 100 + 100 * p.x, 4);
+                     });
+    }
+}
+
+TEST_F(Features, GoWithTheirBit) {
+    const auto sheet = mesh.Make();
+    sheet->SetOptimizeMode(OPTIMIZE_KEEP_UV, false);
+    Reduce(*sheet, 0.5);
+    EXPECT_EQ(sheet->GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), 0);
+    EXPECT_EQ(sheet->GetChannels()->GetChannelsNumber(CHANNEL_VC, true), 1);
+}
+
+TEST_F(Features, ExcludedMaterialsAndSelectionsAreLeftAlone) {
+    const auto before = GetShape(*mesh.Make());
+    const auto sheet = mesh.Make();
+    sheet->SelectMaterial(7, false);
+    sheet->SetOptimizeMode(OPTIMIZE_FREEZE_SELECTION, true);
+    for (CPoint& p : sheet->GetPointList()->GetPoints()) p.SetFlags(1, p.x > 0.7f);
+    const auto isFrozen = [](const std::vector<float>& face, size_t step) {
+        return (face[0] > 0.7f && face[step] > 0.7f && face[2 * step] > 0.7f) || face[step - 4] == 200; // red
+    };
+    Reduce(*sheet, 0);
+    const auto after = GetShape(*sheet);
+    size_t frozen = 0;
+    for (const auto& face : before) {
+        if (!isFrozen(face, face.size() / 3)) continue;
+        ++frozen;
+        EXPECT_TRUE(after.contains(face));
+    }
+    EXPECT_GT(frozen, 1000u);
+    EXPECT_LT(after.size(), frozen + 400);
+
+    Reduce(*sheet, 1); // of what may go: all stays
+    EXPECT_EQ(sheet->GetFaceNbr(), 7200);
+}
+
+TEST(Reduction, CreasesKeepTheirNormals) {
+    CTestMesh roof = MakeSheet(30, [](float x, float) { return -std::abs(x) / 2; });
+    const auto side = [](float x) {
+        return x < 0 ? CPoint(-0.4472136f, 0, 0.8944272f) : CPoint(0.4472136f, 0, 0.8944272f);
+    };
+    roof.normal = [&](const CPoint&, int f) {
+        const auto& face = roof.faces[size_t(f)];
+        return side(roof.points[size_t(face[0])].x + roof.points[size_t(face[1])].x + roof.points[size_t(face[2])].x);
+    };
+    const auto object = roof.Make();
+    Reduce(*object, 0.02);
+    CNormalFaceList* faces;
+    C3DVectorList* normals;
+    const CSpecNormalChannel* channel = object->GetChannels()->GetSpecNormalChannel(faces, normals);
+    VisitCorners(*object, *channel, [&](const CPoint& p, int value, int) {
+        const CPoint normal = std::as_const(*normals).GetPoints()[size_t(value)];
+        if (std::abs(p.x) > 0.001f)
+            EXPECT_EQ(normal, side(p.x));
+        else
+            EXPECT_TRUE(normal == side(-1) || normal == side(1));
+    });
+    EXPECT_EQ(normals->GetSize(), 2); // values that did not change are still shared
+}
+
+TEST(Reduction, SymmetryIsKept) {
+    CTestMesh mesh = MakeSheet(40, [](float x, float y) { return Waves(std::abs(x), y); });
+    for (size_t f = 0; f < mesh.faces.size(); f += 2) { // mirror the diagonals of the left half, too
+        auto &a = mesh.faces[f], &b = mesh.faces[f + 1];
+        if (f / 2 % 40 >= 20) continue;
+        const int first = a[0], second = a[1], third = a[2], fourth = b[2];
+        a = {first, second, fourth}, b = {second, third, fourth};
+    }
+    const auto sheet = mesh.Make();
+    sheet->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, true);
+    sheet->SetSymetryTolerance(0.01f);
+    EXPECT_EQ(sheet->GetSymetricPairsNumber(), 40 * 41 * 2 + 1600);
+    for (const double ratio : {0.5, 0.1, 0.03}) {
+        Reduce(*sheet, ratio);
+        EXPECT_NEAR(sheet->GetFaceNbr(), 3200 * ratio, 4);
+        const std::span<const CPoint> points = GetPoints(*sheet);
+        for (const CPoint& p : points)
+            EXPECT_TRUE(std::any_of(points.begin(), points.end(),
+                                    [&](const CPoint& q) { return Distance(CPoint(-p.x, p.y, p.z), q) < 1e-6; }))
+                << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
+    }
+}
+
+TEST(Reduction, DoesNotDependOnUnitOrPlace) {
+    const CTestMesh mesh = MakeSheet(30, Waves);
+    const auto original = mesh.Make();
+    Reduce(*original, 0.1);
+    const struct { float scale, shift, tolerance; } cases[] = {{1000, 0, 1e-6f}, {1e-5f, 0, 1e-6f}, {64, 4096, 0.001f}};
+    for (const auto& c : cases) {
+        CTestMesh moved = mesh;
+        for (CPoint& p : moved.points) p = {p.x * c.scale + c.shift, p.y * c.scale + c.shift, p.z * c.scale + c.shift};
+        const auto object = moved.Make();
+        Reduce(*object, 0.1);
+        ASSERT_NEAR(object->GetFaceNbr(), original->GetFaceNbr(), 2);
+        size_t same = 0; // rounding may turn a few decisions
+        for (const CPoint& p : GetPoints(*object))
+            same += std::any_of(GetPoints(*original).begin(), GetPoints(*original).end(), [&](const CPoint& q) {
+                return Distance(CPoint((p.x - c.shift) / c.scale, (p.y - c.shift) / c.scale, (p.z - c.shift) / c.scale),
+                                q) < c.tolerance;
+            });
+        EXPECT_GT(double(same), 0.8 * object->GetPointNbr()) << c.scale;
+    }
+}
+
+TEST(Reduction, GivesTheSameOnAnyNumberOfCores) {
+    const CTestMesh mesh = MakeBall(100); // large enough to be divided
+    const auto many = mesh.Make(), one = mesh.Make();
+    Reduce(*many, 0.3);
+    cpu_set_t all, single;
+    sched_getaffinity(0, sizeof(all), &all);
+    CPU_ZERO(&single);
+    for (int core = 0; core < CPU_SETSIZE && CPU_COUNT(&single) == 0; ++core)
+        if (CPU_ISSET(core, &all)) CPU_SET(core, &single);
+    sched_setaffinity(0, sizeof(single), &single);
+    Reduce(*one, 0.3);
+    sched_setaffinity(0, sizeof(all), &all);
+    EXPECT_EQ(GetShape(*many), GetShape(*one));
+    EXPECT_NEAR(many->GetFaceNbr(), 36000, 2);
+}
+
+TEST(Reduction, OddMeshesAreNoTrap) {
+    const float nan = std::nanf("");
+    std::map<const char*, CTestMesh> meshes;
+    meshes["flat"] = MakeSheet(200);
+    CTestMesh& fan = meshes["a fan"];
+    fan.points.push_back({0, 0, 0});
+    for (int i = 0; i < 20000; ++i) {
+        fan.points.push_back({std::cos(i * std::numbers::pi / 1e4), std::sin(i * std::numbers::pi / 1e4), 0});
+        fan.faces.push_back({0, 1 + i, 1 + (i + 1) % 20000});
+    }
+    CTestMesh& book = meshes["a book"];
+    book.points = {{0, 0, 0}, {0, 0, 1}};
+    for (int i = 0; i < 1000; ++i) {
+        book.points.push_back({std::cos(double(i)), std::sin(double(i)), 0.5});
+        book.faces.push_back({0, 1, 2 + i});
+    }
+    CTestMesh& broken = meshes["broken"];
+    broken = MakeSheet(20, Waves);
+    broken.points[100].y = nan;
+    for (int i = 0; i < 50; ++i)
+        broken.faces.push_back({i, i, i + 1}), broken.faces.push_back({i, i + 1, i + 2}),
+            broken.faces.push_back({5, 7, 9});
+    CTestMesh& dot = meshes["a dot"];
+    dot.points.assign(30, {1, 2, 3});
+    for (int i = 0; i < 10; ++i) dot.faces.push_back({3 * i, 3 * i + 1, 3 * i + 2});
+    for (const auto& [name, mesh] : meshes)
+        for (const double ratio : {0.5, 0.01, 0.0}) {
+            const auto object = mesh.Make();
+            Reduce(*object, ratio);
+            EXPECT_GT(object->GetFaceNbr(), 0) << name;
+            EXPECT_LE(object->GetFaceNbr(), std::max(10.0, double(mesh.faces.size()) * ratio + 10))
+                << name << ' ' << ratio;
+            EXPECT_TRUE(object->GetFaceList()->AreCornersBelow(object->GetPointNbr())) << name;
+        }
+}
