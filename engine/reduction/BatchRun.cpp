@@ -35,6 +35,7 @@ private:
 
 struct CElements {
     double all = 0, removable = 0, removed = 0;
+    int objects = 0;
 };
 
 /// The points or faces of a scene, shared objects counted at each node.
@@ -45,6 +46,7 @@ CElements CountElements(const C3DScene& scene, bool points) {
         scene.GetNextNode(geom, position);
         auto* const object = dynamic_cast<C3DExtObject*>(geom);
         if (!object) continue;
+        ++sum.objects;
         sum.all += object->GetElementNumber(points);
         sum.removable += points ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
         sum.removed += points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
@@ -156,13 +158,14 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
     if (m_cancelled) return false;
 
     const CElements now = CountElements(scene, countsPoints);
-    if (level > 0 && now.all - now.removed >= wanted + 1)
+    constexpr int kFacesOfContraction = 2; // what each object may end above its share
+    if (level > 0 && now.all - now.removed > wanted + kFacesOfContraction * now.objects)
         Tell(OmbrevaxProgressInfo::LineWarning, countsPoints ? 3184 : 3183, result, int64_t(now.all - now.removed), int64_t(wanted));
     return true;
 }
 
 CString CBatchRun::MakeResultName(const CString& file, double level) {
-    const CString folder = m_settings.folder.IsEmpty() ? fileStripName(file) : m_settings.folder;
+    const CString folder = m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
     CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
     const CString extension = m_settings.extension.IsEmpty() ? fileGetExtension(file) : m_settings.extension;
     if (m_settings.levels.size() > 1) name += L"-" + CString(FromUtf8(FormatNumber(level)));

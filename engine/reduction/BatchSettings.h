@@ -30,8 +30,8 @@ struct CBatchSettings {
     bool mergesCoplanar = false; ///< flat areas become single faces before
 
     // Results
-    CString folder;    ///< of all results; empty for each file's own
     CString name;      ///< without extension; empty for each file's own
+    CString folder;    ///< of all results; without folder and name they lie beside their files
     CString extension; ///< with its dot, chooses the format; empty for each file's own
     unsigned exportFlags = 0;
 };
