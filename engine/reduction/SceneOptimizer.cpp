@@ -5,6 +5,7 @@
 #include "zortools/foundation/UserTexts.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 // Scenes
 
@@ -14,7 +15,7 @@ void CSceneOptimizer::SetScene(C3DScene& scene, bool owned) {
     DeleteScene();
     SetFlag(SCENEOPTIMIZER_OWNS_SCENE, owned);
     m_scene = &scene;
-    for (const auto& [object, node] : GetObjects()) object->SetOptimizer(*this, node);
+    for (const auto& [object, node, instances] : GetObjects()) object->SetOptimizer(*this, node);
 }
 
 void CSceneOptimizer::DeleteScene() {
@@ -27,11 +28,16 @@ bool CSceneOptimizer::CanOptimizeNode(const C3DSceneNode* node) const {
 
 std::vector<CSceneOptimizer::CEntry> CSceneOptimizer::GetObjects() const {
     std::vector<CEntry> objects;
+    std::unordered_map<const C3DExtObject*, size_t> known;
     if (!m_scene) return objects;
-    for (C3DNodePos position = m_scene->GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
+    for (C3DNodePos position = m_scene->GetFirstNode(OBJECT_GEOMETRY); position;) {
         C3DGeomObject* geom;
         C3DSceneNode* const node = m_scene->GetNextNode(geom, position);
-        if (auto* object = dynamic_cast<C3DExtObject*>(geom)) objects.push_back({object, node});
+        auto* const object = dynamic_cast<C3DExtObject*>(geom);
+        if (!object) continue;
+        const auto [entry, isNew] = known.try_emplace(object, objects.size());
+        if (isNew) objects.push_back({object, node, 0});
+        ++objects[entry->second].instances;
     }
     return objects;
 }
@@ -68,7 +74,7 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
         }
         return scene;
     }
-    for (const auto& [object, node] : GetObjects()) {
+    for (const auto& [object, node, instances] : GetObjects()) {
         object->PrepareDisplayedObject(!(flags & GETSCENE_SHOW_ORIGINAL));
         if (flags & GETSCENE_APPLY) object->ApplyOptimization();
     }
@@ -81,7 +87,7 @@ C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
     CMultiresolutionCreator::CMap made;
     std::vector<CMultiresolutionObject*> objects;
     bool cancelled = false;
-    for (const auto& [object, node] : GetObjects()) {
+    for (const auto& [object, node, instances] : GetObjects()) {
         SetProgressStatus(FormatString(3144, node->GetName()));
         CRef<CMultiresolutionObject> levels(object->GetMultiresolutionObject(cancelled));
         if (cancelled) break;
@@ -143,7 +149,7 @@ bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION
     if (only)
         changed = set(*only);
     else
-        for (const auto& [object, node] : GetObjects()) changed |= set(*object);
+        for (const auto& [object, node, instances] : GetObjects()) changed |= set(*object);
     if (m_lock == 0) Send(PROGRESS_CHANNEL_INFO | PROGRESS_END);
     return changed;
 }
@@ -190,14 +196,14 @@ bool CSceneOptimizer::SetVCTolerance(int tolerance) {
 
 /// The first answer that isn't `unset`; `missing` when there is none.
 template <class T, class Getter> T CSceneOptimizer::GetFirst(Getter get, T unset, T missing) const {
-    for (const auto& [object, node] : GetObjects())
+    for (const auto& [object, node, instances] : GetObjects())
         if (const T value = get(*object); value != unset) return value;
     return missing;
 }
 
 int CSceneOptimizer::GetOptimizeMode() const {
     int mode = 0;
-    for (const auto& [object, node] : GetObjects()) mode |= object->GetOptimizeMode();
+    for (const auto& [object, node, instances] : GetObjects()) mode |= object->GetOptimizeMode();
     return mode;
 }
 float CSceneOptimizer::GetConstraintRatio() const {
@@ -235,7 +241,7 @@ void CSceneOptimizer::UnlockInitialization() {
     if (!IsProgressiveRatioEnabled()) return;
     const std::vector<CEntry> objects = GetObjects();
     std::vector<int> points;
-    for (const auto& [object, node] : objects) points.push_back(object->GetInitialRemovablePointsNumber());
+    for (const auto& [object, node, instances] : objects) points.push_back(object->GetInitialRemovablePointsNumber());
     const auto largest = std::max_element(points.begin(), points.end());
     for (size_t i = 0; i < objects.size(); ++i)
         if (points.begin() + ptrdiff_t(i) != largest)
@@ -243,7 +249,7 @@ void CSceneOptimizer::UnlockInitialization() {
 }
 
 void CSceneOptimizer::ModifyScene(_ModifySceneMode mode) {
-    for (const auto& [object, node] : GetObjects()) {
+    for (const auto& [object, node, instances] : GetObjects()) {
         if (mode == MODIFYSCENE_BEGIN) object->BeginModifyInitialObject();
         if (mode == MODIFYSCENE_END || mode == MODIFYSCENE_END_UPDATE)
             object->EndModifyInitialObject(mode == MODIFYSCENE_END_UPDATE);
@@ -256,7 +262,7 @@ void CSceneOptimizer::ShowSelectedFaces(bool show) {
     if (m_multiresolution)
         for (CMultiresolutionObject* object : GetMultiresolutionObjects()) object->ShowSelectedFaces(show);
     else
-        for (const auto& [object, node] : GetObjects()) object->ShowSelectedFaces(show);
+        for (const auto& [object, node, instances] : GetObjects()) object->ShowSelectedFaces(show);
 }
 
 // Reduction
@@ -264,39 +270,27 @@ void CSceneOptimizer::ShowSelectedFaces(bool show) {
 int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     cancelled = false;
     BeginMeshes(PROGRESS_OP_OPTIMIZE);
-    const bool countsPoints = sizeMode & SIZE_POINTS;
+    const bool countsPoints = sizeMode & SIZE_POINTS, isCount = !(sizeMode & SIZE_BY_RATIO) && size > 0;
     const std::vector<CEntry> objects = GetObjects();
-
-    // A number for several objects: all keep the same share of what may go, and the last one makes up the rounding.
-    double share = size;
-    if (!(sizeMode & SIZE_BY_RATIO) && size > 0) {
-        double all = 0, removable = 0;
-        for (const auto& [object, node] : objects) {
-            all += object->GetElementNumber(countsPoints);
-            removable +=
-                countsPoints ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
-        }
-        share = removable > 0 ? std::clamp(1 - (all - size) / removable, 0.0, 1.0) : 1;
-    }
+    const bool isProgressive = IsProgressiveRatioEnabled() && !IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO);
+    const double ratio = isCount ? FindRatio(objects, size, countsPoints, isProgressive) : size;
 
     std::vector<C3DExtObject::CResult> before;
     int total = 0;
-    double left = size;
-    for (const auto& [object, node] : objects) {
-        const bool isLast = object == objects.back().object;
+    double left = size; // of a count, for the objects still to come
+    for (const auto& [object, node, instances] : objects) {
         CString status = FormatString(3159, node->GetName());
         if (object != objects.front().object) status += L"\n" + FormatString(countsPoints ? 3157 : 3136, total);
         SetProgressStatus(status);
         before.push_back(object->GetResult());
-        if (sizeMode & SIZE_BY_RATIO || size <= 0)
-            total += object->Optimize(GetObjectRatio(*object, size), cancelled, sizeMode);
-        else if (isLast)
-            total += object->Optimize(std::max(left, 1.0), cancelled, sizeMode);
-        else {
-            total += object->Optimize(share, cancelled, (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO);
-            left -= object->GetElementNumber(countsPoints) -
-                    (countsPoints ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
-        }
+        if (isCount && object == objects.back().object) // makes up for all rounding
+            object->Optimize(std::max(left / instances, 1.0), cancelled, sizeMode);
+        else
+            object->Optimize(GetObjectRatioFromGlobalRatio(isProgressive, ratio, object->GetProgressiveThreshold()),
+                             cancelled, (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO);
+        const int removed = countsPoints ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
+        total += removed * instances;
+        if (isCount) left -= double(object->GetElementNumber(countsPoints) - removed) * instances;
         NextMesh();
         if (cancelled) break;
     }
@@ -304,15 +298,30 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
         for (size_t i = 0; i < before.size(); ++i) objects[i].object->SetResult(before[i]);
         total = 0;
     }
-    m_ratio = cancelled ? 1 : share;
+    m_ratio = cancelled ? 1 : ratio;
     Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
     return total;
 }
 
-double CSceneOptimizer::GetObjectRatio(const C3DExtObject& object, double ratio) const {
-    return IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO)
-               ? ratio
-               : GetObjectRatioFromGlobalRatio(ratio, object.GetProgressiveThreshold());
+/// The ratio for the whole scene that leaves as many faces or points as asked for.
+double CSceneOptimizer::FindRatio(const std::vector<CEntry>& objects, double size, bool countsPoints,
+                                  bool isProgressive) {
+    const auto getSize = [&](double ratio) {
+        double sum = 0;
+        for (const auto& [object, node, instances] : objects) {
+            const int removable =
+                countsPoints ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
+            const double share = GetObjectRatioFromGlobalRatio(isProgressive, ratio, object->GetProgressiveThreshold());
+            sum += (object->GetElementNumber(countsPoints) - removable * (1 - share)) * instances;
+        }
+        return sum;
+    };
+    double low = 1e-9, high = 1; // 0 would ask for as little as possible
+    for (int i = 0; i < 40; ++i) {
+        const double middle = (low + high) / 2;
+        (getSize(middle) > size ? high : low) = middle;
+    }
+    return size >= getSize(1) ? 1 : low;
 }
 
 bool CSceneOptimizer::SetMultiresolutionRatio(double ratio, int count, unsigned sizeMode) {

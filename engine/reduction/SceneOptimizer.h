@@ -101,8 +101,9 @@ public:
 
     // Reduction
 
-    /// Reduces all objects to a share of what may go, or the scene to a number of faces or points (_SIZE_MODE). Returns
-    /// how many are gone. After a cancel the scene is as it was.
+    /// Reduces all objects to a share of what may go, or the scene to a number of faces or points (_SIZE_MODE). Objects
+    /// count at each node that shows them. Returns how many are gone: fewer than asked for when something has to stay.
+    /// After a cancel the scene is as it was.
     int Optimize(double size, bool& cancelled, unsigned sizeMode);
     /// The ratio of the last reduction that wasn't cancelled.
     double GetOptimisationRatio() const { return m_ratio; }
@@ -149,15 +150,16 @@ private:
     bool Send(unsigned message) { return m_callback && m_callback(message, m_progress, m_userData); }
     void BeginMeshes(_PROGRESS_OPERATION operation);
     void NextMesh();
-    double GetObjectRatio(const C3DExtObject& object, double ratio) const;
 
     /// The engine objects of the working scene, each once, with a node that shows it.
     struct CEntry {
         C3DExtObject* object;
         C3DSceneNode* node;
+        int instances; ///< nodes that show it
     };
     std::vector<CEntry> GetObjects() const;
     std::vector<CMultiresolutionObject*> GetMultiresolutionObjects() const;
+    static double FindRatio(const std::vector<CEntry>& objects, double size, bool countsPoints, bool isProgressive);
     template <class Setter> bool SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text);
     template <class T, class Getter> T GetFirst(Getter get, T unset, T missing) const;
     template <class Getter> int Sum(Getter get) const;

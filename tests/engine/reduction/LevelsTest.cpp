@@ -186,6 +186,21 @@ TEST(SceneOptimizer, SparesSmallObjects) {
     EXPECT_NEAR(test.CountAll(), 4800 * 0.3 + 1200 * 0.8, 6);
 }
 
+TEST(SceneOptimizer, SparesSmallObjectsWithinACount) {
+    CTestScene test{MakeBall(20), MakeBall(10)};
+    auto* instance = new C3DSceneNode; // the small one once more
+    instance->SetObject(test.scene->GetRightNode(test.scene->GetChildNode())->GetBaseObject()->Copy(COPY_INSTANCE));
+    test.scene->AddNode(nullptr, instance);
+    test.optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, true);
+    test.optimizer.LockInitialization();
+    test.optimizer.UnlockInitialization();
+    bool cancelled;
+    const int removed = test.optimizer.Optimize(3000, cancelled, SIZE_FACES | SIZE_BY_COUNT);
+    EXPECT_NEAR(test.CountAll(), 3000, 4);
+    EXPECT_EQ(removed, 7200 - test.CountAll());
+    EXPECT_GT(instance->GetGeomObject()->GetFaceNbr(), 600); // more than its share
+}
+
 TEST(ObjectCreator, ConvertsMeshesOnce) {
     CTestScene test{MakeBall(3)};
     auto* plain = new C3DSceneNode;
