@@ -114,8 +114,8 @@ bool RepairChannel(CChannel& channel, const C3DGeomObject& object, CMeshRepairs&
     if (!mesh || faces->GetSize() != mesh->GetSize()) return false;
     const auto isBad = [&](size_t face) {
         const auto corners = std::as_const(*faces).GetCorners(face);
-        return !AreBelow(corners, values->GetSize()) ||
-               (faces->IsValid(face) && corners.size() != mesh->GetCorners(face).size());
+        return faces->IsValid(face) &&
+               (corners.size() != mesh->GetCorners(face).size() || !AreBelow(corners, values->GetSize()));
     };
     for (size_t face = FindFace(*faces, isBad); face < static_cast<size_t>(faces->GetSize()); face++) {
         if (!isBad(face)) continue;

@@ -1,4 +1,6 @@
+#include "formats/formatpack/PlyIo.h"
 #include "formats/formatpack/StlIo.h"
+#include "formats/formatpack/WavefrontIo.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/FileExt.h"
 #include "zortools/foundation/PluginInterface.h"
@@ -21,7 +23,9 @@ struct Format {
 template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io); }
 
 constexpr Format kFormats[] = {
+    {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
+    {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
 };
 
 }
