@@ -166,6 +166,7 @@ void TakeResultName(CCommandLine& line) {
 CString ListFormats(unsigned ability) {
     CStringArray extensions;
     fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, true);
+    std::ranges::sort(extensions);
     CString list;
     for (const CString& extension : extensions) list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
     return list;

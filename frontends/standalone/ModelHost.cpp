@@ -20,9 +20,11 @@ constexpr unsigned kSelected = 0x1; // point flag
 /// Why an import or export failed: what the format says, else the result's own text.
 CString GetReason(const CFileIo& io, const CIoOptions& options) {
     if (io.GetIoError() == IO_NO_INFORMATION) return LoadStringW(1009);
+    CString reason = io.GetIoErrorTxt();
     for (const IoLogInfo& entry : options.GetLog())
-        if (entry.level == IoLogInfo::error && entry.text != io.GetIoErrorTxt()) return entry.text;
-    return io.GetIoErrorTxt();
+        if (entry.level == IoLogInfo::error) reason = entry.text;
+    reason.Replace(io.GetCompleteName() + L": ", L""); // the name stands before the reason anyway
+    return reason;
 }
 
 }

@@ -5,24 +5,51 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {1000, LR"(Usage: ombrevax MODEL RESULT --ratio 0.1
        ombrevax MODEL... --to FOLDER --ratio 0.5,0.1 [--format obj]
-Makes 3D models lighter and keeps their look. What each option is without you: [ ].
- --ratio R  --faces N  --points N   what is left, or several levels: 0.5,0.1
- --max-error D         moves the surface by D at most; alone, goes as far as that
- --borders HOW         open edges: protect, fix or free [protect]
- --materials HOW       lines between materials: keep, protect, fix or free [keep]
- --textures, --colors, --normals HOW    of the corners: keep, protect, fix or drop [keep]
- --texture-tolerance 0..1 [0]  --color-tolerance 0..255 [30]  --normal-tolerance DEGREES [10]
-                       smaller differences between corners are smoothed over
- --symmetry x|y|z      keeps both halves alike; --symmetry-tolerance 0..1 [0]
- --freeze NAME,...     leaves these objects and materials as they are; --only: all others
- --lock-points         what is left of the points stays where it was
- --allow-thin, --allow-flips    thin or overturned faces are no reason to keep others
- --auto-stop           stops where only such faces could come
- --even                shrinks small objects as early as large ones
- --skip-hidden         leaves out objects that the file hides
- --merge-points D      first merges points at most D apart; --merge-flat: flat areas to one face
+Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
+ --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
+ --max-error D    how far the surface may move; alone: as light as that allows
+ --borders HOW    open edges: protect, fix or free [protect]
+ --materials HOW  where materials meet: keep, protect, fix or free [keep]
+ --textures HOW   texture seams: keep, protect or fix; drop: no textures [keep]
+ --colors HOW, --normals HOW        colours and hard edges, likewise [keep]
+ --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
+ --normal-tolerance DEGREES [10]    smaller differences are no seam
+ --symmetry x|y|z     keeps both halves alike; --symmetry-tolerance 0..1 [0]
+ --freeze NAME,...    leaves these objects and materials alone
+ --only NAME,...      leaves all others alone
+ --lock-points        points may go but not move
+ --allow-thin, --allow-flips        thin faces, overturned faces
+ --auto-stop          ends before the first of these faces
+ --even               small objects lose as much as large ones
+ --skip-hidden        leaves out what the file hides
+ --merge-points D     before all: joins points up to D apart
+ --merge-flat         before all: makes one face of each flat area
 Reads:  %s
 Writes: %s
+)",
+     LR"(Usage : ombrevax MODELE RESULTAT --ratio 0.1
+        ombrevax MODELE... --to DOSSIER --ratio 0.5,0.1 [--format obj]
+Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon.
+ --ratio R, --faces N, --points N   ce qui reste ; plusieurs niveaux : 0.5,0.1
+ --max-error D    écart permis à la surface ; seul : aussi léger que possible
+ --borders X      bords ouverts : protect, fix ou free [protect]
+ --materials X    limites des matériaux : keep, protect, fix ou free [keep]
+ --textures X     coutures : keep, protect ou fix ; drop : sans texture [keep]
+ --colors X, --normals X            couleurs et arêtes vives, de même [keep]
+ --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
+ --normal-tolerance DEGRES [10]     un écart moindre n'est pas une couture
+ --symmetry x|y|z     garde les moitiés égales ; --symmetry-tolerance 0..1 [0]
+ --freeze NOM,...     laisse ces objets et matériaux tels quels
+ --only NOM,...       laisse tous les autres tels quels
+ --lock-points        les points partent mais ne bougent pas
+ --allow-thin, --allow-flips        faces trop fines, faces retournées
+ --auto-stop          finit avant la première de ces faces
+ --even               les petits objets perdent autant que les grands
+ --skip-hidden        omet ce que le fichier cache
+ --merge-points D     d'abord, réunit les points distants de D au plus
+ --merge-flat         d'abord, fait une face de chaque zone plane
+Lit :   %s
+Ecrit : %s
 )"},
     {1001, L"there is no option %s; --help shows them all", L"l'option %s n'existe pas ; --help les montre toutes"},
     {1002, L"the option %s takes no value", L"l'option %s ne prend pas de valeur"},
