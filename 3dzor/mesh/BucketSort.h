@@ -47,11 +47,9 @@ template <class Value, class Emit> CBuckets<Value> SortIntoBuckets(size_t items,
     std::move_backward(first.begin(), first.end() - 1, first.end());
     first[0] = 0;
 
-    if (shared) {
-        ParallelFor(buckets, kGrain, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; i++)
-                std::sort(sorted.values.begin() + first[i], sorted.values.begin() + first[i + 1]);
-        });
-    }
+    ParallelFor(buckets, kGrain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; i++)
+            std::sort(sorted.values.begin() + first[i], sorted.values.begin() + first[i + 1]);
+    });
     return sorted;
 }

@@ -46,7 +46,9 @@ template <class T> C4x4TMatrix<T> C4x4TMatrix<T>::operator*(const C4x4TMatrix& o
 }
 
 template <class T> bool C4x4TMatrix<T>::operator==(const C4x4TMatrix& other) const {
-    return std::equal(m[0], m[0] + 16, other.m[0]);
+    for (int r = 0; r < 4; r++)
+        if (!std::equal(m[r], m[r] + 4, other.m[r])) return false;
+    return true;
 }
 
 template <class T> void C4x4TMatrix<T>::SetIdentity() {

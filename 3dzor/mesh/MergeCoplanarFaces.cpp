@@ -326,7 +326,9 @@ int CPatches::Write(const CGeomInfo* geom) const {
     }
 
     std::vector<uint32_t> counts(newFaces.size());
-    for (const auto& [from, to] : lists) {
+    for (const auto& pair : lists) {
+        const CFaceList* from = pair.from;
+        CFaceList* to = pair.to;
         const auto forEachCorner = [&](int face, auto body) {
             const CPatch& patch = m_patches[m_patchOf[face]];
             if (!patch.isMerged) {

@@ -44,7 +44,7 @@ void CUVWChannel::InitShareUVFlag(const CGeomInfo* geom, float tolerance, bool c
         if (connections.empty()) continue;
 
         // Three different coordinates tell as much as more of them.
-        std::array<const CUVWPoint*, 3> groups;
+        std::array<const CUVWPoint*, 3> groups = {};
         size_t count = 0;
         for (const auto& connection : connections) {
             const CUVWPoint& value = values[connection.point];

@@ -11,8 +11,8 @@ struct CUVWPoint : CPt {
     CUVWPoint() = default;
     CUVWPoint(float u, float v, float w) : u(u), v(v), w(w) {}
 
-    float* ValPtr() { return &u; }
-    float& operator[](int i) { return ValPtr()[i]; }
+    float* ValPtr() { return reinterpret_cast<float*>(this) + 1; } // past the flags
+    float& operator[](int i) { return i == 0 ? u : i == 1 ? v : w; }
     /// Compares the coordinates alone. Results of operators have no flags.
     friend bool operator==(const CUVWPoint& a, const CUVWPoint& b) { return a.u == b.u && a.v == b.v && a.w == b.w; }
     friend CUVWPoint operator+(const CUVWPoint& a, const CUVWPoint& b) { return {a.u + b.u, a.v + b.v, a.w + b.w}; }

@@ -15,7 +15,7 @@ struct CVCPoint : CPt {
     CRGBColor& GetColor() { return color; }
     void SetColor(const CRGBColor& c) { color = c; }
     operator CRGBColor() const { return color; }
-    uint8_t* ValPtr() { return &color.r; }
+    uint8_t* ValPtr() { return reinterpret_cast<uint8_t*>(&color); }
     uint8_t& operator[](int i) { return ValPtr()[i]; }
     /// Compares the colours alone, alpha included.
     friend bool operator==(const CVCPoint& a, const CVCPoint& b) { return a.color == b.color; }

@@ -39,25 +39,20 @@ template <class Options> void AddParserFlags(Options& options, bool hasStoredOpt
 
 bool HasGeometry(const C3DScene& scene) {
     C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(7, 0, nullptr, nullptr); pos;) {
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
         scene.GetNextNode(object, pos);
         if (object->GetPointNbr() > 0) return true;
     }
     return false;
 }
 
-} // namespace
+}
 
 C3DIo::C3DIo(const CFileNameSpec& file, unsigned flags, CWnd* parent) : CFileIo(file, flags, parent) {}
 
 C3DIo::C3DIo(unsigned classCode, unsigned flags, CWnd* parent) : CFileIo(classCode, flags, parent) {}
 
 C3DParser* C3DIo::GetParser() const { return static_cast<C3DParser*>(m_parser.get()); }
-
-CFileParser* C3DIo::InitParser() {
-    // Every 3D format comes from a plug-in, so the base finds the parser or sets the result.
-    return CFileIo::InitParser();
-}
 
 void C3DIo::CloseParser() {
     CFileIo::CloseParser();
@@ -67,16 +62,26 @@ void C3DIo::CloseParser() {
 bool C3DIo::PrepareReading() {
     if (m_prepared) return true;
     if (!fileExists(GetCompleteName())) {
-        SetIoError(IO_CANNOT_OPEN, nullptr, IoLogInfo::error);
+        SetIoError(IO_CANNOT_OPEN);
         ReportIoError(nullptr, kWarningsAndErrors);
         return false;
     }
-    return PrepareSaving();
+    return ChooseParser();
 }
 
-bool C3DIo::PrepareSaving() {
-    if (!m_prepared) m_prepared = InitParser() != nullptr;
-    return m_prepared;
+bool C3DIo::PrepareSaving() { return m_prepared || ChooseParser(); }
+
+bool C3DIo::ChooseParser() {
+    // Of several formats with one extension, some are only read or only written.
+    const unsigned ability = IsLoading() ? FILE_READABLE | FILE_READABLE_HIDDEN : FILE_WRITABLE | FILE_WRITABLE_HIDDEN;
+    while (!(GetProperties() & ability) || !InitParser()) {
+        if (!CanTryAnotherParser()) {
+            SetIoError(IO_UNKNOWN_TYPE);
+            return false;
+        }
+        TryNextParser();
+    }
+    return m_prepared = true;
 }
 
 bool C3DIo::Run(CIoOptions& options, const std::function<void()>& operation) {
@@ -110,7 +115,7 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
     const SStartingPoint start(options);
     for (;;) {
         if (!PrepareReading()) return nullptr;
-        SetIoError(IO_SUCCESS, nullptr, IoLogInfo::information);
+        SetIoError(IO_SUCCESS);
         if (C3DScene* scene = ReadWithParser(showDialog, !given, options)) return scene;
         // What the user stopped is not tried again in another way.
         if (GetIoError() == IO_CANCELLED) return nullptr;
@@ -156,7 +161,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         SetIoError(IO_NO_INFORMATION, &options, IoLogInfo::warning);
         return nullptr;
     }
-    SetIoError(IO_SUCCESS, nullptr, IoLogInfo::information);
+    SetIoError(IO_SUCCESS);
     return scene.Detach();
 }
 
@@ -164,7 +169,7 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     if (!scene || !PrepareSaving()) return false;
     CSceneExportOptions own;
     CSceneExportOptions& options = given ? *given : own;
-    SetIoError(IO_SUCCESS, nullptr, IoLogInfo::information);
+    SetIoError(IO_SUCCESS);
     const bool saved = SaveWithParser(showDialog, !given, *scene, options);
     C3DScene::ReleaseExport(options);
     if (!saved) {

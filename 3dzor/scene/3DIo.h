@@ -39,10 +39,10 @@ public:
     static bool ShowDialog(unsigned classCode, bool loading, CCustomData* data);
 
 protected:
-    CFileParser* InitParser() override;
     void CloseParser() override;
 
 private:
+    bool ChooseParser();
     C3DScene* ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options);
     bool SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options);
     /// False when the operation threw; the result code and the log then say why.

@@ -20,7 +20,7 @@ constexpr float kDefaultViewAngle = 0.5235988f;    // 30 degrees
 
 CString Get3DPreferencesFile(bool createFolder) { return GetUserPreferencesPath(createFolder) + L"3dprefs.prefs"; }
 
-} // namespace
+}
 
 C3DPreferences::C3DPreferences() {
     m_data.LoadFromPrefs(Get3DPreferencesFile(false), "3DVW"_4cc, "PREF"_4cc);

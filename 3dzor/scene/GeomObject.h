@@ -36,10 +36,13 @@ enum _SUBOBJECT_MODE : int {
     SUBOBJECT_GREATER = 3, ///< faces of more corners
 };
 
-/// Which bounding box `GetBoundingBox` is asked for.
+/// Which bounding box is asked for, and for a node which nodes below it count.
 enum _BOX_MODE : unsigned {
-    BOX_FACES = 1,  ///< around the points that valid faces use
-    BOX_POINTS = 2, ///< around all points
+    BOX_FACES = 0x1,  ///< around the points that valid faces use
+    BOX_POINTS = 0x2, ///< around all points
+    BOX_SKIP_HIDDEN = 0x4,
+    BOX_ONLY_SELECTED = 0x8,
+    BOX_FLAG_VALUE = 0x10, ///< takes elements that have the flags asked for rather than those that don't
 };
 
 /// Keeps points of some flags out of a weld; a point has them when it has one of `flags`.

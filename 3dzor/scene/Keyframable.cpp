@@ -4,6 +4,15 @@
 
 #include <algorithm>
 
+namespace {
+
+struct CByTime {
+    bool operator()(const auto& entry, int t) const { return entry.time < t; }
+    bool operator()(int t, const auto& entry) const { return t < entry.time; }
+};
+
+}
+
 int C3DAnimatable::GetKeyTime(int t, unsigned query, uint64_t id) const {
     int time;
     return GetConstKey(t, query, id, &time) ? time : t;
@@ -18,7 +27,7 @@ C3DKeyframable& C3DKeyframable::operator=(const C3DKeyframable& other) {
 
 int C3DKeyframable::AddKey(int t, std::unique_ptr<C3DKeyframe> key) {
     if (!key) return -1;
-    const auto [at, after] = std::ranges::equal_range(m_keys, t, {}, &_KeyframeInfo::time);
+    const auto [at, after] = std::equal_range(m_keys.begin(), m_keys.end(), t, CByTime());
     for (auto entry = at; entry != after; ++entry) {
         if (entry->key->GetClassID() != key->GetClassID()) continue;
         entry->key = std::move(key);
@@ -39,7 +48,7 @@ C3DKeyframe* C3DKeyframable::CreateKey(int t, uint64_t id, unsigned flags) {
 }
 
 C3DKeyframe* C3DKeyframable::GetKey(int t, unsigned query, uint64_t id, int* time) const {
-    const auto [at, after] = std::ranges::equal_range(m_keys, t, {}, &_KeyframeInfo::time);
+    const auto [at, after] = std::equal_range(m_keys.begin(), m_keys.end(), t, CByTime());
     const auto matches = [id](const _KeyframeInfo& entry) { return id == 0 || entry.key->GetClassID() == id; };
     auto found = m_keys.end();
     if (query & KEY_AFTER) found = std::find_if(after, m_keys.end(), matches);

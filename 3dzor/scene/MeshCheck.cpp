@@ -165,7 +165,7 @@ bool AreSameFaces(std::span<const int> a, std::span<const int> b) {
     return std::equal(start, b.end(), a.begin()) && std::equal(b.begin(), start, a.begin() + (b.end() - start));
 }
 
-} // namespace
+}
 
 CMeshRepairs RepairMesh(C3DGeomObject& object) {
     CMeshRepairs repairs;

@@ -19,6 +19,17 @@ void SetSceneOfSubtree(C3DSceneNode* top, C3DScene* scene) {
         static_cast<C3DSceneNode*>(node)->SetScene(scene);
 }
 
+/// Over what all nodes show.
+int64_t Sum(const C3DScene& scene, int (C3DGeomObject::*count)() const) {
+    int64_t sum = 0;
+    C3DBaseObject* object;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
+        scene.GetNextNode(object, position);
+        if (const auto* geom = ObjectAs<C3DGeomObject>(object->GetFinalObject())) sum += (geom->*count)();
+    }
+    return sum;
+}
+
 }
 
 C3DScene::C3DScene() {
@@ -121,25 +132,8 @@ int C3DScene::GetNodeNbr(const C3DSceneNode* node, unsigned kinds) const {
     return count;
 }
 
-int64_t C3DScene::GetFaceNbr() const {
-    int64_t count = 0;
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_GEOMETRY); position;) {
-        GetNextNode(object, position);
-        if (const auto* geom = ObjectAs<C3DGeomObject>(object->GetFinalObject())) count += geom->GetFaceNbr();
-    }
-    return count;
-}
-
-int64_t C3DScene::GetPointNbr() const {
-    int64_t count = 0;
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_GEOMETRY); position;) {
-        GetNextNode(object, position);
-        if (const auto* geom = ObjectAs<C3DGeomObject>(object->GetFinalObject())) count += geom->GetPointNbr();
-    }
-    return count;
-}
+int64_t C3DScene::GetFaceNbr() const { return Sum(*this, &C3DGeomObject::GetFaceNbr); }
+int64_t C3DScene::GetPointNbr() const { return Sum(*this, &C3DGeomObject::GetPointNbr); }
 
 void C3DScene::Select(C3DSceneNode* node, bool add, bool subtree) {
     if (!node) return;

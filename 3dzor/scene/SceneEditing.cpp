@@ -82,7 +82,7 @@ C3DSceneNode* MergeObjects(C3DScene& scene, const CArray<C3DGeomObject*>& object
     return merged;
 }
 
-} // namespace
+}
 
 C3DSceneNode* C3DScene::Concatenate(C3DSceneNode* node, const CString& name, C3DGeomObject* givenTarget, bool consume,
                                     C3DFilter* filter, bool includeNode) {

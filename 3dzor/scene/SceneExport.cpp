@@ -121,6 +121,11 @@ private:
         }
     }
 
+    template <class Body> void ForEachNode(const Body& body) {
+        C3DBaseObject* object = nullptr;
+        for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) body(*m_scene.GetNextNode(object, pos));
+    }
+
     void ConvertUnit();
     bool IsLeftOut(const C3DSceneNode& node) const;
     void RemoveObjects();
@@ -187,9 +192,7 @@ void CExportPreparation::CleanObject(C3DGeomObject& object) {
 
 void CExportPreparation::ConvertToGlobalCoordinates() {
     bool isMoved = m_scene.GetRoot()->GetKeyNbr() > 0;
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos && !isMoved;)
-        isMoved = m_scene.GetNextNode(object, pos)->GetKeyNbr() > 0;
+    ForEachNode([&](const C3DSceneNode& node) { isMoved |= node.GetKeyNbr() > 0; });
     if (!isMoved) return;
     m_scene.ConvertToGlobalCoordinates();
     Log(9128);
@@ -246,14 +249,12 @@ void CExportPreparation::MatchMaterials() {
 
 void CExportPreparation::ChangeNames() {
     CNameRule objectNames(m_options.m_objectNameRule);
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
-        C3DSceneNode* node = m_scene.GetNextNode(object, pos);
-        const CString name = objectNames.Apply(node->GetName(), object->GetTypeString());
-        if (name == node->GetName()) continue;
-        Log(9133, node->GetName(), name);
-        node->SetName(name);
-    }
+    ForEachNode([&](C3DSceneNode& node) {
+        const CString name = objectNames.Apply(node.GetName(), node.GetBaseObject()->GetTypeString());
+        if (name == node.GetName()) return;
+        Log(9133, node.GetName(), name);
+        node.SetName(name);
+    });
     CNameRule materialNames(m_options.m_materialNameRule);
     for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
         C3DMaterial* material = m_scene.GetNextMaterial(pos);
@@ -273,6 +274,7 @@ bool CExportPreparation::Run() {
         m_scene.ConvertToType(nullptr, &converter);
     }
     ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) { CleanObject(object); });
+    RemoveObjects(); // cleaning may have left nothing of one
     if (IsSet(EXPORT_GLOBAL_COORDINATES)) ConvertToGlobalCoordinates();
     if (IsSet(EXPORT_GROUP_CHILDREN)) m_scene.MakeGroupForChilds(nullptr);
     if (IsSet(EXPORT_CLEAN_GROUPS)) m_scene.CleanGroups(true);
@@ -286,6 +288,8 @@ bool CExportPreparation::Run() {
             if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(9130, node.GetName());
         });
     if (IsSet(EXPORT_CONCATENATE)) {
+        // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
+        ForEachNode([](C3DSceneNode& node) { node.SetFlag(NODE_HIDDEN, false); });
         m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false);
         Log(9141);
     }

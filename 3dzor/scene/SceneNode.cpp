@@ -118,12 +118,12 @@ bool C3DSceneNode::GetBoundingBox(int time, C3DTPoint<float>& min, C3DTPoint<flo
     ForSubtree(this, [&](const C3DSceneNode* node) {
         const C4x4TMatrix<float> matrix = transforms.GetNodeTM(node);
         if (node != this) {
-            if (mode & NODE_BOX_ONLY_SELECTED && !node->IsFlagSet(NODE_SELECTED)) return;
-            if (mode & NODE_BOX_SKIP_HIDDEN && node->IsFlagSet(NODE_HIDDEN)) return;
+            if (mode & BOX_ONLY_SELECTED && !node->IsFlagSet(NODE_SELECTED)) return;
+            if (mode & BOX_SKIP_HIDDEN && node->IsFlagSet(NODE_HIDDEN)) return;
         }
         C3DTPoint<float> ends[2];
         auto* geom = ObjectAs<C3DGeomObject>(node->GetFinalObject(time));
-        if (!geom || !geom->GetBoundingBox(ends[0], ends[1], mode, flags, mode & NODE_BOX_FLAG_VALUE)) return;
+        if (!geom || !geom->GetBoundingBox(ends[0], ends[1], mode, flags, mode & BOX_FLAG_VALUE)) return;
         for (int i = 0; i < 8; i++) {
             const C3DTPoint<float> corner({ends[i & 1].x, ends[i >> 1 & 1].y, ends[i >> 2].z}, matrix);
             if (!std::exchange(found, true)) min = max = corner;

@@ -11,13 +11,6 @@ enum _SCENE_NODE_FLAGS : unsigned {
     NODE_SELECTED = 0x2,
 };
 
-/// Boxes of nodes: which points count (see `_BOX_MODE`) and which nodes of the subtree.
-enum _NODE_BOX_FLAGS : unsigned {
-    NODE_BOX_SKIP_HIDDEN = 0x4,
-    NODE_BOX_ONLY_SELECTED = 0x8,
-    NODE_BOX_FLAG_VALUE = 0x10, ///< take elements that have the flags asked for rather than those that don't
-};
-
 /// Bits of node copies besides those of `C3DBaseObject::Copy`.
 enum _NODE_COPY_FLAGS : int {
     COPY_NODE_WITHOUT_OBJECT = 0x100,
@@ -62,8 +55,8 @@ public:
     /// From the object to the parent's object.
     void GetNodeLocalTM(int time, C4x4TMatrix<float>& matrix) const;
 
-    /// The box of the node and its subtree in the scene. `mode` joins `_BOX_MODE` and `_NODE_BOX_FLAGS`; `flags`
-    /// selects points or faces as in `C3DGeomObject::GetBoundingBox`. False, and zeros, without geometry.
+    /// The box of the node and its subtree in the scene. `flags` selects points or faces as in
+    /// `C3DGeomObject::GetBoundingBox`. False, and zeros, without geometry.
     bool GetBoundingBox(int time, C3DTPoint<float>& min, C3DTPoint<float>& max, unsigned mode,
                         unsigned flags = 0) const;
     /// The mean of the centres of the node's and its subtree's objects.

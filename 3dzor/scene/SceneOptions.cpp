@@ -4,7 +4,7 @@
 namespace {
 constexpr unsigned kStoredExportFlags = 0xFF7ADD80; // what belongs to one save only is not stored
 constexpr const wchar_t* kTextureFolder = L"./Textures/";
-} // namespace
+}
 
 void CSceneImportOptions::InitFromData(const CCustomData& data) {
     m_data = data;

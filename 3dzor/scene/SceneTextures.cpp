@@ -34,7 +34,7 @@ CString FindTarget(const CString& source, const CString& folder, int longest) {
     }
 }
 
-} // namespace
+}
 
 bool C3DScene::AddTexturePath(const CString& folder) {
     if (!fileDirectoryExists(folder)) return false;

@@ -72,4 +72,4 @@ constexpr TextEntry kTexts[] = {
 
 const CTextTable g_texts(kTexts);
 
-} // namespace
+}

@@ -119,10 +119,12 @@ size_t CMemFile::Read(void* bytes, size_t count) {
 void CMemFile::Write(const void* bytes, size_t count) {
     if (count == 0) return;
     if (count > SIZE_MAX - m_position) throw CFileException(CFileException::diskFull);
-    if (m_position + count > m_length) SetLength(m_position + count);
-    else if (!m_owned) GrowFile(m_length);
+    const size_t end = m_position + count;
+    if (!m_owned || end > m_capacity) GrowFile(std::max(end, m_length));
+    if (m_position > m_length) std::memset(m_buffer + m_length, 0, m_position - m_length);
     std::memcpy(m_buffer + m_position, bytes, count);
-    m_position += count;
+    m_length = std::max(m_length, end);
+    m_position = end;
 }
 
 uint64_t CMemFile::Seek(int64_t offset, SeekPosition from) {

@@ -145,7 +145,7 @@ void CElementArray::Serialize(CArchiveEx& archive) {
         archive.CheckCount(count, methods->IsObject() ? 1 : methods->GetSizeof());
         SetMethods(methods.Detach());
         SetSize(int(count));
-        m_growBy = std::max(growBy, 0);
+        m_growBy = std::clamp(growBy, 0, 0xFFFF); // a stream may not make later growth take any memory it likes
     }
     const size_t byteCount = size_t(m_size) * m_elementSize;
     if (m_holdsObjects)

@@ -69,8 +69,8 @@ protected:
         SetUserPreferencesPath(folder.File(""));
         for (const unsigned fileClass : {kFirst, kSecond}) {
             g_formats[fileClass] = {};
-            CFileExt type{L"Test files", L".tst", fileClass, FILE_3D | FILE_READABLE | FILE_WRITABLE, FILE_BY_PLUGIN,
-                          FILE_BY_PLUGIN, CreateTestParser};
+            CFileExt type{L"Test files",  L".tst",        fileClass,       FILE_3D | FILE_READABLE | FILE_WRITABLE,
+                          FILE_BY_PLUGIN, FILE_BY_PLUGIN, CreateTestParser};
             fileRegisterFile(type);
         }
         file = folder.Write("model.tst", "content");
@@ -148,7 +148,9 @@ TEST_F(C3DIoTest, TheNextReaderTakesOver) {
 
 TEST_F(C3DIoTest, EachFailedReadHasItsCode) {
     using Read = std::function<C3DScene*(CFileIo&, CSceneImportOptions&)>;
-    const auto throws = [](auto error) -> Read { return [=](CFileIo&, CSceneImportOptions&) -> C3DScene* { throw error; }; };
+    const auto throws = [](auto error) -> Read {
+        return [=](CFileIo&, CSceneImportOptions&) -> C3DScene* { throw error; };
+    };
     const struct {
         const char* name;
         Read read;
@@ -161,7 +163,9 @@ TEST_F(C3DIoTest, EachFailedReadHasItsCode) {
         {"anything else", throws(std::logic_error("?")), IO_EXCEPTION},
         {"only a camera", [](CFileIo&, CSceneImportOptions&) { return MakeScene(new C3DCamera); }, IO_NO_INFORMATION},
         {"only bad faces",
-         [](CFileIo&, CSceneImportOptions&) { return MakeScene(MakeMesh({{0, 0, 0}}, {{0, 1, 2}})); },
+         [](CFileIo&, CSceneImportOptions&) {
+             return MakeScene(MakeMesh({{0, 0, 0}}, {{0, 1, 2}}));
+         },
          IO_NO_INFORMATION},
     };
     for (const auto& c : cases) {
@@ -218,6 +222,16 @@ TEST_F(C3DIoTest, EachFailedSaveHasItsCodeAndLeavesTheScene) {
     first.prepare = [](CSceneExportOptions& options) { options.m_forcedFlags = EXPORT_REMOVE_POLYGONS; };
     EXPECT_EQ(save(*scene, log), IO_NOTHING_TO_SAVE);
     EXPECT_NE(log.find("Removing object Thing"), std::string::npos) << log;
+}
+
+TEST_F(C3DIoTest, OnlyAFormatThatIsWrittenIsAskedToWrite) {
+    fileUnregisterFile(file, FILE_WRITABLE); // of the first format
+    second.save = [](CFileIo&, C3DScene*, CSceneExportOptions&) { return true; };
+    const CRef<C3DScene> scene(MakeScene(MakeSquare()));
+    EXPECT_TRUE(C3DIo(CFileNameSpec(file, 0), FILE_PARSER_SILENT).Save(false, scene.Get(), nullptr));
+    C3DIo choice(CFileNameSpec(file, kFirst), FILE_PARSER_SILENT);
+    EXPECT_FALSE(choice.Save(false, scene.Get(), nullptr)) << "a format that was chosen is not replaced";
+    EXPECT_EQ(choice.GetIoError(), IO_UNKNOWN_TYPE);
 }
 
 TEST_F(C3DIoTest, ProposedOptionsYieldToStoredOnes) {

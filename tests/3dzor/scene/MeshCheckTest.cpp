@@ -79,7 +79,8 @@ TEST(MeshCheck, ChannelsFitTheMeshOrGo) {
 
 TEST(MeshCheck, DoubledFacesGoWhereverTheyStart) {
     const std::vector<C3DTPoint<float>> corners{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
-    const CRef<C3DObject> object(MakeMesh(corners, {{0, 1, 2}, {0, 1, 2, 3}, {1, 2, 0}, {2, 1, 0}, {3, 0, 1, 2}, {0, 1, 2}}));
+    const CRef<C3DObject> object(
+        MakeMesh(corners, {{0, 1, 2}, {0, 1, 2, 3}, {1, 2, 0}, {2, 1, 0}, {3, 0, 1, 2}, {0, 1, 2}}));
     object->GetFaceList()->GetMaterials()[5] = 7; // another look, so another face
     EXPECT_EQ(RemoveDoubledFaces(*object), 2u);
     EXPECT_EQ(GetFaces(*object), (TinyFaces{{0, 1, 2}, {0, 1, 2, 3}, {2, 1, 0}, {0, 1, 2}}));

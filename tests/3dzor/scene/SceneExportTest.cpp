@@ -85,6 +85,15 @@ TEST(SceneExport, LeavesOutWhatTheFormatLacksButNotWhatHangsBelowIt) {
     EXPECT_EQ(Outline(*scene->InitExport(options)), "Hidden(Shown) Camera Alone");
 }
 
+TEST(SceneExport, PointsWithoutFacesAreNothingToSave) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Cloud", MakeMesh({{0, 0, 0}, {1, 0, 0}}, {}));
+    CSceneExportOptions options;
+    EXPECT_EQ(scene->InitExport(options), nullptr);
+    EXPECT_EQ(LogText(options), "Removing object Cloud\nThe scene has no object to save.\n");
+    EXPECT_EQ(scene->GetPointNbr(), 2);
+}
+
 TEST(SceneExport, CutsOnlyTheFacesThatAreTooLarge) {
     const CRef<C3DScene> scene(C3DScene::Create());
     AddNode(*scene, L"Faces",

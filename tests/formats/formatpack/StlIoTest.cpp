@@ -28,7 +28,8 @@ std::string MakeBinary(const std::vector<Facet>& facets, std::string text = "") 
 
 const std::vector<Facet> kSquare = {{{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}}, {{{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}}};
 
-constexpr const char* kFacet = "facet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\n";
+constexpr const char* kFacet =
+    "facet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\n";
 
 C3DGeomObject& GetMesh(const C3DScene& scene) { return *scene.GetChildNode()->GetGeomObject(); }
 
@@ -52,13 +53,16 @@ TEST_F(StlIo, ReadsEveryFormThatIsAround) {
         {"binary cut within a facet", square.substr(0, square.size() - 10), "Object", 1, 3, false},
         {"text", "solid Ding\n" + facet + "endsolid Ding\n", "Ding", 1, 3},
         {"text without a name", "solid\n" + facet + "endsolid", "Object", 1, 3},
-        {"text in capitals, other line ends", "SOLID Ding an sich\r\nFACET NORMAL 0 0 1\r\nOUTER LOOP\r\nVERTEX 0 0 0\r\n"
-                                              "VERTEX 1 0 0\r\nVERTEX 0 1e0 +0\r\nENDLOOP\r\nENDFACET\r\nENDSOLID\r\n",
+        {"text in capitals, other line ends",
+         "SOLID Ding an sich\r\nFACET NORMAL 0 0 1\r\nOUTER LOOP\r\nVERTEX 0 0 0\r\n"
+         "VERTEX 1 0 0\r\nVERTEX 0 1e0 +0\r\nENDLOOP\r\nENDFACET\r\nENDSOLID\r\n",
          "Ding an sich", 1, 3},
         {"text with two solids", "solid a\n" + facet + "endsolid a\nsolid b\n" + facet + "endsolid b\n", "a b", 2, 6},
         {"text cut within a facet", "solid a\n" + facet + facet.substr(0, 60), "a", 1, 3},
-        {"text without normals", "solid a\nfacet\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 1 1 0\nvertex 0 1 0\n"
-                                 "endloop\nendfacet\nendsolid", "a", 2, 4},
+        {"text without normals",
+         "solid a\nfacet\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 1 1 0\nvertex 0 1 0\n"
+         "endloop\nendfacet\nendsolid",
+         "a", 2, 4},
     };
     for (const auto& c : cases) {
         const CRef<C3DScene> scene = Read(folder.Write("model.stl", c.bytes));
