@@ -48,12 +48,14 @@ struct Block {
     std::string_view text;
     PerKind<size_t> counts{}; // values in the block
     PerKind<size_t> before{}; // values in front of it
-    std::vector<Run> runs{};
+    std::deque<Run> runs{};
     size_t faceCount = 0;
-    std::vector<uint32_t> sizes{};            // corners of the faces; empty when all are triangles
-    std::vector<C3DTPoint<float>> colors{};   // red, green and blue of the points; empty when none has a colour
+    std::vector<uint32_t> sizes{};          // corners of the faces; empty when all are triangles
+    std::vector<C3DTPoint<float>> colors{}; // red, green and blue of the points; empty when all are kNoColor
     std::vector<std::string> libraries{};
 };
+
+const C3DTPoint<float> kNoColor(-1, -1, -1);
 
 /// The numbers of a corner, 0 for those that it lacks.
 PerKind<int64_t> ReadCorner(CWavefrontText& text) {
@@ -66,6 +68,9 @@ PerKind<int64_t> ReadCorner(CWavefrontText& text) {
     return numbers;
 }
 
+/// Whether the statement is a face; then its first corner comes next.
+bool IsFace(CWavefrontText& text) { return text.Is("f") && text.NextWord() && text.IsAtInteger(); }
+
 /// Finds out how much of everything a block holds.
 class CSurvey {
 public:
@@ -74,7 +79,7 @@ public:
         while (m_text.NextStatement()) {
             if (m_text.Is("v"))
                 m_block.counts[POINT]++;
-            else if (m_text.Is("f"))
+            else if (IsFace(m_text))
                 AddFace();
             else if (m_text.Is("vt"))
                 m_block.counts[TEXTURE]++;
@@ -94,12 +99,10 @@ public:
 private:
     void AddFace() {
         Run& run = m_block.runs.back();
-        uint32_t size = 0;
-        if (m_text.NextWord() && m_text.IsAtInteger()) {
-            const PerKind<int64_t> numbers = ReadCorner(m_text);
-            for (int kind = 0; kind < VALUE_KINDS; kind++) run.isUsed[kind] |= numbers[kind] != 0;
-            for (size = 1; m_text.NextWord() && m_text.IsAtInteger(); size++) m_text.SkipWord();
-        }
+        const PerKind<int64_t> numbers = ReadCorner(m_text);
+        for (int kind = 0; kind < VALUE_KINDS; kind++) run.isUsed[kind] |= numbers[kind] != 0;
+        uint32_t size = 1;
+        for (; m_text.NextWord() && m_text.IsAtInteger(); size++) m_text.SkipWord();
         std::vector<uint32_t>& sizes = m_block.sizes;
         if (size != 3 && sizes.empty()) sizes.assign(m_block.faceCount, 3);
         if (size != 3 || !sizes.empty()) sizes.push_back(size);
@@ -220,25 +223,28 @@ template <class Body> void CReader::ForEachBlock(const Body& body) {
 void CReader::PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& file) {
     const CString kNoGroup = L"default";
     std::map<std::pair<CString, CString>, Mesh*> meshes; // by object and group
-    CString object, group = kNoGroup, material;
+    CString object, group = kNoGroup;
+    Mesh* mesh = nullptr;
+    uint32_t material = 0;
     for (Block& block : m_blocks) {
         size_t blockFace = 0;
         for (Run& run : block.runs) {
             if (run.statement == 'u') {
-                material = file.Decode(run.name);
+                material = materials.GetID(file.Decode(run.name));
             } else if (run.statement != 0) {
                 group = file.Decode(run.name);
                 if (run.statement == 'o') object = std::exchange(group, kNoGroup);
+                mesh = nullptr;
             }
             if (run.faceCount == 0) continue;
-
-            Mesh*& mesh = meshes[{object, group}];
             if (!mesh) {
-                mesh = &m_meshes.emplace_back();
+                Mesh*& known = meshes[{object, group}];
+                if (!known) known = &m_meshes.emplace_back();
+                mesh = known;
                 mesh->name = group == kNoGroup && !object.IsEmpty() ? object : group;
             }
             run.mesh = mesh;
-            run.material = materials.GetID(material);
+            run.material = material;
             run.firstFace = mesh->faceCount;
             mesh->faceCount += run.faceCount;
             for (int kind = 0; kind < VALUE_KINDS; kind++) mesh->isUsed[kind] |= run.isUsed[kind];
@@ -288,7 +294,7 @@ void CReader::ReadBlock(Block& block) {
     while (text.NextStatement()) {
         if (text.Is("v") && hasRoom(POINT)) {
             ReadPoint(text, block, read[POINT]++);
-        } else if (text.Is("f")) {
+        } else if (IsFace(text)) {
             while (run != block.runs.end() && runFace == run->faceCount) ++run, runFace = 0;
             if (run != block.runs.end()) ReadFace(text, *run, run->firstFace + runFace++, read);
         } else if (text.Is("vt") && hasRoom(TEXTURE)) {
@@ -308,7 +314,7 @@ void CReader::ReadPoint(CWavefrontText& text, Block& block, size_t point) {
     // One more number would be a weight, which polygons don't need; three or four are a colour.
     C3DTPoint<float> color;
     if (!text.ReadNumber(color.x) || !text.ReadNumber(color.y) || !text.ReadNumber(color.z)) return;
-    block.colors.resize(block.counts[POINT], {1, 1, 1});
+    block.colors.resize(block.counts[POINT], kNoColor);
     block.colors[point - block.before[POINT]] = color;
 }
 
@@ -341,12 +347,15 @@ void CReader::CollectColors() {
     for (const Block& block : m_blocks)
         for (const C3DTPoint<float>& color : block.colors) highest = std::max({highest, color.x, color.y, color.z});
     const float scale = highest > 1 ? 1 : 255; // some programs write bytes
-    const auto toByte = [scale](float value) { return ToInt<uint8_t>(std::round(value * scale)); };
+    const auto toByte = [scale](float value) -> uint8_t {
+        return value < 0 ? 255 : ToInt<uint8_t>(std::round(value * scale));
+    };
     m_colors.SetSize(m_counts[POINT]);
     for (const Block& block : m_blocks)
         for (size_t i = 0; i < block.counts[POINT]; i++) {
-            const C3DTPoint<float> color = block.colors.empty() ? C3DTPoint<float>(1, 1, 1) : block.colors[i];
-            m_colors.GetValues()[block.before[POINT] + i] = CRGBColor{toByte(color.x), toByte(color.y), toByte(color.z)};
+            const C3DTPoint<float> color = block.colors.empty() ? kNoColor : block.colors[i];
+            m_colors.GetValues()[block.before[POINT] + i] =
+                CRGBColor{toByte(color.x), toByte(color.y), toByte(color.z)};
         }
 }
 
@@ -355,7 +364,8 @@ bool HasValues(const CRef<CFaceList>& faces) {
 }
 
 /// Adds a channel whose corners still name values by their places in the file.
-template <class Values> void AddChannel(C3DObject& object, CChannel* channel, CFaceList* faces, Values& values, bool isLast) {
+template <class Values>
+void AddChannel(C3DObject& object, CChannel* channel, CFaceList* faces, Values& values, bool isLast) {
     channel->SetFaceList(channel->GetType(), faces);
     channel->SetPointList(channel->GetType(), values.Take(*faces, isLast));
     object.AddChannel(channel);
@@ -380,7 +390,8 @@ void CReader::AddTo(C3DScene& scene) {
             object->SetGlobalVCChannel(channel->GetChannelID(), 1);
         }
         if (HasValues(mesh.faces[TEXTURE])) {
-            AddChannel(*object, new CUVWChannel(kWavefrontTextureChannel), mesh.faces[TEXTURE].Detach(), m_textures, isLast);
+            AddChannel(*object, new CUVWChannel(kWavefrontTextureChannel), mesh.faces[TEXTURE].Detach(), m_textures,
+                       isLast);
             object->SetGlobalUVWChannel(kWavefrontTextureChannel);
         }
         if (HasValues(mesh.faces[NORMAL]))
@@ -398,7 +409,8 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     if (!file.OpenFile(fileName, true, &reason)) throw reason;
     CRef<C3DScene> scene(C3DScene::Create());
     CWavefrontMaterials materials(*scene, fileStripName(fileName));
-    CReader reader(file.GetText());
+    std::string converted;
+    CReader reader(ToLines(file.GetText(), converted));
     reader.ReadLibraries(materials, file.GetTextFile());
     reader.PlaceFaces(materials, file.GetTextFile());
     if (!reader.HasMeshes()) return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_NO_INFORMATION, options);

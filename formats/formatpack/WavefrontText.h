@@ -7,6 +7,14 @@
 #include <string>
 #include <string_view>
 
+/// The text with lines that end in "\n". One with "\r" alone, as old Macs wrote it, is converted into `copy`.
+inline std::string_view ToLines(std::string_view text, std::string& copy) {
+    if (text.find('\n') != text.npos) return text;
+    copy = text;
+    std::replace(copy.begin(), copy.end(), '\r', '\n');
+    return copy;
+}
+
 /// Walks through the text of an OBJ or MTL file. A statement is a keyword and its arguments, in one line or, where that
 /// ends in "\", in several.
 class CWavefrontText {

@@ -20,13 +20,15 @@ T OutOfRange(const char* first, const char* last) {
 /// Reads plain digits with or without a point, such as most files hold. With few enough of them, dividing two doubles
 /// that are exact gives the nearest double. Null for every other number.
 const char* ParseShort(const char* at, const char* last, double& value) {
-    static constexpr double kPowers[] = {1e0, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+    static constexpr double kPowers[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                         1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
     const bool isNegative = at != last && *at == '-';
     if (isNegative) at++;
     uint64_t digits = 0;
     const auto readDigits = [&] {
         const char* const start = at;
-        for (; at != last && static_cast<unsigned char>(*at - '0') < 10; at++) digits = digits * 10 + static_cast<uint64_t>(*at - '0');
+        for (; at != last && static_cast<unsigned char>(*at - '0') < 10; at++)
+            digits = digits * 10 + static_cast<uint64_t>(*at - '0');
         return at - start;
     };
     ptrdiff_t count = readDigits(), decimals = 0;
@@ -41,8 +43,7 @@ const char* ParseShort(const char* at, const char* last, double& value) {
     return at;
 }
 
-template <class T>
-const char* Parse(const char* first, const char* last, T& value) {
+template <class T> const char* Parse(const char* first, const char* last, T& value) {
     const char* start = first;
     if (start != last && *start == '+') start++;
     if (start == last || (start != first && *start == '-')) return first;
