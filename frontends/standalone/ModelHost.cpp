@@ -102,7 +102,10 @@ void CModelHost::Select(C3DScene& scene) const {
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)), FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
-    if (!io.Save(false, &scene, &options)) {
+    const CFileNameSpec source = scene.GetFilename(); // textures are still found from there at the next level
+    const bool isSaved = io.Save(false, &scene, &options);
+    scene.SetFilename(source);
+    if (!isSaved) {
         errorText = GetReason(io, options);
         return false;
     }
