@@ -88,7 +88,7 @@ TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
     EXPECT_THAT(Run({"spot.obj", "light/small.obj", "--faces", "600"}).output, AllOf(HasSubstr("-> 600,"), HasSubstr("materials 1")));
     EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
     EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../spot_texture.png"));
-    Run({"spot.obj", "plain.obj", "--faces", "600", "--textures", "drop"});
+    EXPECT_EQ(Run({"spot.obj", "plain.obj", "--faces", "600", "--textures", "drop"}).status, 0);
     EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
 }
 
