@@ -107,6 +107,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         const double level = m_settings.levels[i];
         const CString result = MakeResultName(file, level);
         if (isReduced || level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO)) { // else nothing needs to be prepared
+            Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
             if (!isReduced) ApplySettings(optimizer);
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;

@@ -17,6 +17,7 @@ constexpr TextEntry kTexts[] = {
      L"%s : il reste %d faces au lieu de %d, car les autres sont protégées."},
     {3184, L"%s: %d points are left in place of %d, since the rest is protected.",
      L"%s : il reste %d points au lieu de %d, car les autres sont protégés."},
+    {3185, L"Reducing %s", L"Réduction de %s"},
 };
 
 const CTextTable g_texts(kTexts);
