@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr size_t kPointsInBlock = 8192;
-constexpr size_t kFacesInWhole = 80000; ///< from here on a mesh is reduced in one piece
+constexpr size_t kPointsInBlock = 4096;
+constexpr size_t kFacesInWhole = 20000; ///< from here on a mesh is reduced in one piece
 constexpr size_t kSampleStep = 61;
 
 }
