@@ -178,7 +178,7 @@ CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const std
     const CString found = map.GetBitmapPath(&scene);
     if (found.IsEmpty()) return name;
     const auto normalize = [](const std::filesystem::path& path) {
-        return std::filesystem::absolute(path).lexically_normal();
+        return (std::filesystem::current_path() / path).lexically_normal();
     };
     return FromUtf8(normalize(ToUtf8(found)).lexically_proximate(normalize(folder)).native());
 }
