@@ -41,7 +41,7 @@ public:
             if (end == m_lower.npos) break;
             if (std::string_view(m_lower).substr(start, end - start).find(".dae") == m_lower.npos) continue;
             const CString model = GetPath(start, end);
-            if (found.Insert(model)) models.Add(model);
+            if (fileGetExtension(model).CompareNoCase(L".dae") == 0 && found.Insert(model)) models.Add(model);
         }
         return models;
     }
@@ -116,8 +116,8 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const CContent content(archive);
     constexpr uint64_t kBestPacking = 200; // of models and textures; more would only fill the disk
     const int documentIndex = content.FindPath(L"doc.kml");
-    if (documentIndex < 0 || content.GetUnpackedSize() / kBestPacking > fileGetSize(fileName))
-        return Fail(IO_BAD_FORMAT, options);
+    uint64_t room = kBestPacking * fileGetSize(fileName);
+    if (documentIndex < 0 || content.GetUnpackedSize() > room) return Fail(IO_BAD_FORMAT, options);
     CFolder folder(new CString(fileCreateTmpFolder(L"tmpzip", true)));
     for (int i = 0; i < archive.GetCount() && !ShouldCancelThread(); i++) archive.ExtractFile(i, *folder, true);
 
@@ -132,7 +132,9 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     bool hasAliases = false;
     document.ForEachAlias([&](const CString& texture, const CString& file) {
         const int index = content.FindName(fileStripPath(file));
-        hasAliases |= index >= 0 && archive.ExtractFile(index, *folder, false, fileStripPath(texture));
+        if (index < 0 || !archive.GetFileInfo(header, index) || header.GetUncompressedSize() > room) return;
+        room -= header.GetUncompressedSize();
+        hasAliases |= archive.ExtractFile(index, *folder, false, fileStripPath(texture));
     });
 
     CRef<C3DScene> scene;
