@@ -41,7 +41,7 @@ public:
             if (end == m_lower.npos) break;
             if (std::string_view(m_lower).substr(start, end - start).find(".dae") == m_lower.npos) continue;
             const CString model = GetPath(start, end);
-            if (found.Insert(model)) models.Add(model);
+            if (fileGetExtension(model).CompareNoCase(L".dae") == 0 && found.Insert(model)) models.Add(model);
         }
         return models;
     }
@@ -116,8 +116,8 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const CContent content(archive);
     constexpr uint64_t kBestPacking = 200; // of models and textures; more would only fill the disk
     const int documentIndex = content.FindPath(L"doc.kml");
-    if (documentIndex < 0 || content.GetUnpackedSize() / kBestPacking > fileGetSize(fileName))
-        return Fail(IO_BAD_FORMAT, options);
+    uint64_t room = kBestPacking * fileGetSize(fileName);
+    if (documentIndex < 0 || content.GetUnpackedSize() > room) return Fail(IO_BAD_FORMAT, options);
     CFolder folder(new CString(fileCreateTmpFolder(L"tmpzip", true)));
     for (int i = 0; i < archive.GetCount() && !ShouldCancelThread(); i++) archive.ExtractFile(i, *folder, true);
 
@@ -132,10 +132,13 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     bool hasAliases = false;
     document.ForEachAlias([&](const CString& texture, const CString& file) {
         const int index = content.FindName(fileStripPath(file));
-        hasAliases |= index >= 0 && archive.ExtractFile(index, *folder, false, fileStripPath(texture));
+        if (index < 0 || !archive.GetFileInfo(header, index) || header.GetUncompressedSize() > room) return;
+        room -= header.GetUncompressedSize();
+        hasAliases |= archive.ExtractFile(index, *folder, false, fileStripPath(texture));
     });
 
     CRef<C3DScene> scene;
+    CStringArray failures;
     for (const CString& model : models) {
         if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
         const int index = content.FindPath(model);
@@ -146,14 +149,20 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
         C3DIo io(CFileNameSpec(path, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT);
         const CRef<C3DScene> part(io.Read(false, nullptr));
         if (!part) {
-            options.AddLogInfo(IoLogInfo::warning, fileStripPath(path) + L": " + io.GetIoErrorTxt());
+            failures.Add(fileStripPath(path) + L": " + io.GetIoErrorTxt());
             continue;
         }
         if (!scene) scene = CRef(C3DScene::Create());
         scene->AddScene(0, part.Get());
         scene->AddTexturePath(fileStripName(path));
     }
-    if (!scene) return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_CANNOT_OPEN, options);
+    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    if (!scene) {
+        if (failures.IsEmpty()) return Fail(IO_CANNOT_OPEN, options);
+        GetIoMgr().SetIoError(failures[0], &options);
+        return nullptr;
+    }
+    for (const CString& failure : failures) options.AddLogInfo(IoLogInfo::warning, failure);
     if (hasAliases) scene->AddTexturePath(*folder);
     scene->SetParserData(true, "KMZI"_4cc, folder.release());
     return scene.Detach();
