@@ -1,3 +1,5 @@
+#include "formats/formatpack/3DStudioIo.h"
+#include "formats/formatpack/MayaAsciiIo.h"
 #include "formats/formatpack/StlIo.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/FileExt.h"
@@ -21,6 +23,8 @@ struct Format {
 template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io); }
 
 constexpr Format kFormats[] = {
+    {L"3D Studio files", L".3ds", "3DST"_4cc, kRead | kWrite, Create<C3DStudioIo>},
+    {L"Maya ASCII files", L".ma", "MYAS"_4cc, kWrite, Create<CMayaAsciiIo>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
 };
 
