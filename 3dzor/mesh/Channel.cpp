@@ -4,7 +4,6 @@
 #include "zortools/foundation/UserTexts.h"
 
 #include <algorithm>
-#include <array>
 #include <mutex>
 #include <tuple>
 
@@ -37,14 +36,14 @@ public:
     }
     void Merge(int value, int into) { m_mergedInto[value] = uint32_t(into); }
     /// For each value the one that it has become, kRemoved where it is still itself.
-    const std::vector<uint32_t>& Finish() {
+    const CLargeArray<uint32_t>& Finish() {
         for (size_t i = 0; i < m_mergedInto.size(); i++)
             if (m_mergedInto[i] != kRemoved) m_mergedInto[i] = uint32_t(Find(int(i)));
         return m_mergedInto;
     }
 
 private:
-    std::vector<uint32_t> m_mergedInto;
+    CLargeArray<uint32_t> m_mergedInto;
 };
 
 }
@@ -157,9 +156,8 @@ bool CChannel::Weld(const CGeomInfo* geom, double tolerance) {
     if (!(tolerance >= 0 && tolerance <= 1)) tolerance = 0;
 
     CMergedValues merged(m_points->GetSize());
-    std::vector<int> lastSeenAt(m_points->GetSize(), -1);
+    CLargeArray<int> lastSeenAt(m_points->GetSize(), -1);
     std::vector<int> values; // that meet at one mesh point
-    std::vector<std::array<double, 4>> coordinates;
     InitGraph(geom);
     for (int point = 0; point < int(m_cornerCounts.size()); point++) {
         values.clear();
@@ -198,7 +196,7 @@ bool CChannel::Weld(const CGeomInfo* geom, double tolerance) {
     }
     DeleteGraph();
 
-    const std::vector<uint32_t>& newIndex = merged.Finish();
+    const CLargeArray<uint32_t>& newIndex = merged.Finish();
     if (!m_faces->UpdateIndex(newIndex.data(), uint32_t(newIndex.size()), true)) return false;
     Clean(geom, nullptr, nullptr);
     return true;

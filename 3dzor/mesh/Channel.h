@@ -124,7 +124,7 @@ private:
     CCustomData m_customData;
 
     CBuckets<_ChannelConnectionInfo> m_graph;  // by mesh point
-    std::vector<uint32_t> m_cornerCounts;      // corners of valid faces at each mesh point
+    CLargeArray<uint32_t> m_cornerCounts;      // corners of valid faces at each mesh point
     uint32_t m_meshStamp = 0, m_faceStamp = 0; // of the lists that the graph describes
     int m_graphUsers = 0;
 };

@@ -19,16 +19,10 @@ CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTP
     });
     m_cells.resize(points.size());
     m_points.resize(points.size());
-    ParallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t bucket = begin; bucket < end; bucket++) {
-            const auto first = entries.values.begin() + entries.first[bucket];
-            std::sort(first, entries.values.begin() + entries.first[bucket + 1]);
-            for (size_t i = entries.first[bucket]; i < entries.first[bucket + 1]; i++) {
-                m_cells[i] = entries.values[i].cell;
-                m_points[i] = entries.values[i].point;
-            }
-        }
-    });
+    for (size_t i = 0; i < points.size(); i++) {
+        m_cells[i] = entries.values[i].cell;
+        m_points[i] = entries.values[i].point;
+    }
     m_firstOfBucket = std::move(entries.first);
 }
 

@@ -94,8 +94,10 @@ uint32_t CDataChunk::CopyData(const CDataChunk& other) {
     SetDataSize(other.m_dataSize);
     std::erase_if(m_blocks, [&](const CBlock& block) { return !other.HasDataChunk(block.id); });
     for (const CBlock& block : other.m_blocks) {
-        if (CElementArray* array = Find(block.id)) array->Copy(*block.array);
-        else if (block.flags & kLayout) m_blocks.push_back({block.id, block.flags, block.array->Duplicate(true)});
+        if (CElementArray* array = Find(block.id))
+            array->Copy(*block.array);
+        else if (block.flags & kLayout)
+            m_blocks.push_back({block.id, block.flags, block.array->Duplicate(true)});
     }
     return GetChunksNbr();
 }

@@ -14,7 +14,7 @@ struct CEdgeUse { // of an edge that starts at the bucket's point
 
 int GetHighestCorner(const CFaceList& faces) {
     std::atomic<int> highest = -1;
-    ParallelFor(size_t(faces.GetSize()), 1 << 14, [&](size_t begin, size_t end) {
+    ParallelFor(size_t(faces.GetSize()), kLightGrain, [&](size_t begin, size_t end) {
         int most = -1;
         for (size_t i = begin; i < end; i++)
             if (faces.IsValid(i))
@@ -45,18 +45,15 @@ void CEdgeGraph::Build(const CFaceList& faces) {
     });
 
     // The uses of one edge stand side by side now.
-    constexpr size_t kGrain = 1 << 14;
     m_firstEdge.resize(points + 1, 0);
     const auto forAllEdges = [&](size_t point, auto body) {
         const uint32_t begin = uses.first[point], end = uses.first[point + 1];
         for (uint32_t i = begin; i < end; i++)
             if (i == begin || uses.values[i].second != uses.values[i - 1].second) body(i);
     };
-    ParallelFor(points, kGrain, [&](size_t begin, size_t end) {
-        for (size_t point = begin; point < end; point++) {
-            std::sort(uses.values.begin() + uses.first[point], uses.values.begin() + uses.first[point + 1]);
+    ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
+        for (size_t point = begin; point < end; point++)
             forAllEdges(point, [&](uint32_t) { m_firstEdge[point]++; });
-        }
     });
     uint32_t edges = 0;
     for (uint32_t& first : m_firstEdge) {
@@ -68,7 +65,7 @@ void CEdgeGraph::Build(const CFaceList& faces) {
     m_firstFace.resize(edges + 1);
     m_firstFace[edges] = uint32_t(uses.values.size());
     m_faces.resize(uses.values.size());
-    ParallelFor(points, kGrain, [&](size_t begin, size_t end) {
+    ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
         for (size_t point = begin; point < end; point++) {
             uint32_t edge = m_firstEdge[point];
             forAllEdges(point, [&](uint32_t use) {

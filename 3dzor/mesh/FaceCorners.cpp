@@ -45,9 +45,15 @@ void CFaceCorners::Reserve(size_t faces, size_t corners) {
         m_polygons.Reserve(faces, corners);
 }
 
+void CFaceCorners::Move(size_t to, size_t from) {
+    if (!m_triangular) return m_polygons.Move(to, from);
+    std::copy_n(&m_triangles[3 * from], 3, &m_triangles[3 * to]);
+    std::fill_n(&m_triangles[3 * from], 3, kNoCorner);
+}
+
 void CFaceCorners::Reorder(std::span<const uint32_t> order) {
     if (!m_triangular) return m_polygons.Reorder(order);
-    CLargeArray<int> triangles(3 * order.size());
+    CLargeArray<int> triangles(m_triangles.size());
     for (size_t i = 0; i < order.size(); i++) std::copy_n(&m_triangles[3 * size_t(order[i])], 3, &triangles[3 * i]);
     m_triangles = std::move(triangles);
 }

@@ -39,7 +39,9 @@ public:
     void SetCornerCounts(std::span<const uint32_t> counts);
     /// Makes room in an empty storage.
     void Reserve(size_t faces, size_t corners);
-    /// Puts face `order[i]` at i; faces that are not in the order go.
+    /// Gives one face the corners of another, which loses them.
+    void Move(size_t to, size_t from);
+    /// Puts face `order[i]` at i.
     void Reorder(std::span<const uint32_t> order);
     /// Keeps the corners there are; new ones are 0.
     std::span<int> SetCornerCount(size_t face, size_t corners);

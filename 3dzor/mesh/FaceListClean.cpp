@@ -85,19 +85,20 @@ bool CFaceList::Clean(const CGeomInfo* info, bool cleanPoints, CUIntArray* faceM
         return true;
     }
 
-    CLargeArray<uint32_t> order;
-    order.reserve(valid);
-    for (uint32_t i = 0; i < size; i++) {
-        if (m_flagsOfFaces[i] & FACE_INVALID) continue;
-        if (faceMap) (*faceMap)[i] = uint32_t(order.size());
-        order.push_back(i);
+    uint32_t to = 0;
+    for (uint32_t from = 0; from < size; from++) {
+        if (m_flagsOfFaces[from] & FACE_INVALID) continue;
+        if (faceMap) (*faceMap)[from] = to;
+        if (to != from) {
+            m_corners.Move(to, from);
+            CopyProperties(to, from, *this);
+        }
+        to++;
     }
-    m_corners.Reorder(order);
-    for (uint32_t i = 0; i < valid; i++)
-        if (i != order[i]) CopyProperties(i, order[i], *this);
+    m_corners.SetSize(valid);
     ResizeFlat(valid);
     m_data.SetDataSize(valid);
-    FreeExtra();
+    if (valid < size - size / 4) FreeExtra(); // less is not worth moving everything
     MarkChanged();
     return true;
 }

@@ -68,8 +68,8 @@ void CFaceList::Serialize(CArchiveEx& ar) {
 
         CDataChunk records;
         records.SetDataSize(faces);
-        CElementMethods* methods = m_withMaterials ? static_cast<CElementMethods*>(new C3DFacePropertyMethods)
-                                                   : new CFacePropertyMethods;
+        CElementMethods* methods =
+            m_withMaterials ? static_cast<CElementMethods*>(new C3DFacePropertyMethods) : new CFacePropertyMethods;
         records.AddDataChunk(kRecordBlock, methods, CDataChunk::kLayout | CDataChunk::kMain);
         uint32_t* record = static_cast<uint32_t*>(records.GetData(kRecordBlock, 0));
         for (uint32_t i = 0; i < faces; i++, record += stride) {
@@ -123,8 +123,10 @@ void CFaceList::StoreCorners(CArchiveEx& ar) const {
     ar << faces << uint32_t(split) << uint32_t(0); // no fixed growth
     uint64_t offset = 0;
     for (uint32_t i = 0; i < faces; i++) {
-        if (i < split) ar << uint32_t(offset);
-        else ar << offset;
+        if (i < split)
+            ar << uint32_t(offset);
+        else
+            ar << offset;
         offset += GetStoredSize(m_corners[i]);
     }
 }

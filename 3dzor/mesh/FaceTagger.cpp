@@ -12,8 +12,10 @@ unsigned CFaceList::TagFaces(CGeomInfo* info, CFaceTagger& tagger, bool byEdges)
     tagger.m_points = info->GetSrcPointList();
     tagger.m_faces = info->GetSrcFaceList();
     if (!tagger.InitProcess(info)) return 0;
-    if (byEdges) InitEdgeToFaceGraph(info);
-    else InitPointToFaceGraph(info);
+    if (byEdges)
+        InitEdgeToFaceGraph(info);
+    else
+        InitPointToFaceGraph(info);
 
     std::vector<bool> placed(m_flagsOfFaces.size()); // faces that have a group
     // Edges or points whose faces all have one: a hub of many faces is walked around only once.

@@ -23,8 +23,8 @@ C3DTPoint<float> NoisyWaveFunc(const C3DTPoint<float>& point, const C3DTPoint<fl
 /// A polygon's normal with twice its area as length; zero when the polygon spans no plane.
 C3DTVector<double> GetPolygonAreaVector(std::span<const int> corners, std::span<const C3DTPoint<float>> points);
 /// Normal of a polygon with any number of corners, concave or not (Newell's sum), outward for corners that run
-/// counter-clockwise seen from outside; its length is twice the area. Zero when the polygon spans no plane. Every corner
-/// must be a point.
+/// counter-clockwise seen from outside; its length is twice the area. Zero when the polygon spans no plane. Every
+/// corner must be a point.
 C3DTVector<double> GetPolygonAreaVector(std::span<const int> corners, std::span<const C3DTPoint<float>> points);
 /// The same with length 1 when `unit`, and (1, 0, 0) when the polygon spans no plane.
 C3DTVector<float> GetPolygonNormal(std::span<const int> corners, std::span<const C3DTPoint<float>> points, bool unit);

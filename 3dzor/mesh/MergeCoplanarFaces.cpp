@@ -3,6 +3,7 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/mesh/GeomInfo.h"
 #include "3dzor/mesh/Geometry.h"
+#include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/Parallel.h"
 #include "zortools/foundation/Progress.h"
 #include "zortools/foundation/UserTexts.h"
@@ -80,13 +81,13 @@ private:
     double m_slope;     // of points seen from the patch's first one
     double m_noise = 0; // how far rounding may have moved a point
 
-    std::vector<uint32_t> m_firstSide; // of each face
-    std::vector<CSide> m_across;       // of each side
-    std::vector<int> m_patchOf;        // each face's patch, -1 for faces that vanish
-    std::vector<int> m_faces;
-    std::vector<CPatch> m_patches;
-    std::vector<CSide> m_outlines;
-    std::vector<char> m_isKept; // points that some face will need
+    CLargeArray<uint32_t> m_firstSide; // of each face
+    CLargeArray<CSide> m_across;       // of each side
+    CLargeArray<int> m_patchOf;        // each face's patch, -1 for faces that vanish
+    CLargeArray<int> m_faces;
+    CLargeArray<CPatch> m_patches;
+    CLargeArray<CSide> m_outlines;
+    CLargeArray<char> m_isKept; // points that some face will need
 };
 
 CPatches::CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle)
@@ -94,7 +95,7 @@ CPatches::CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle
       m_normalChannel(CFaceNormalChannel::GetNormalsOf(geom)),
       m_normals(m_normalChannel->GetNormalVectorList()->GetPoints()), m_cosine(std::cos(angle) - 1e-6),
       m_isBounded(angle < std::numbers::pi / 2), m_slope(std::sqrt(1 - m_cosine * m_cosine)),
-      m_isKept(m_points.size()) {
+      m_isKept(m_points.size(), 0) {
     for (const C3DTPoint<float>& p : m_points)
         m_noise = std::max({m_noise, std::abs(double(p.x)), std::abs(double(p.y)), std::abs(double(p.z))});
     m_noise *= 2.5e-7;
@@ -145,7 +146,7 @@ bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) 
 }
 
 void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
-    m_firstSide.resize(m_list.GetSize() + 1);
+    m_firstSide.resize(m_list.GetSize() + 1, 0);
     for (int i = 0; i < m_list.GetSize(); i++)
         m_firstSide[i + 1] = m_firstSide[i] + uint32_t(m_list.GetCorners(i).size());
     m_across.resize(m_firstSide.back());
@@ -318,18 +319,16 @@ int CPatches::Write(const CGeomInfo* geom) const {
     }
 
     // Each new face: an old one, which stands for its whole patch when that is merged
-    std::vector<int> newFaces;
+    CLargeArray<int> newFaces;
     for (int face = 0; face < m_list.GetSize(); face++) {
         if (m_patchOf[face] < 0) continue;
         const CPatch& patch = m_patches[m_patchOf[face]];
         if (!patch.isMerged || m_faces[patch.firstFace] == face) newFaces.push_back(face);
     }
 
-    std::vector<uint32_t> counts(newFaces.size());
-    for (const auto& pair : lists) {
-        const CFaceList* from = pair.from;
-        CFaceList* to = pair.to;
-        const auto forEachCorner = [&](int face, auto body) {
+    CLargeArray<uint32_t> counts(newFaces.size());
+    for (const auto& [from, to] : lists) {
+        const auto forEachCorner = [&, from = from](int face, auto body) {
             const CPatch& patch = m_patches[m_patchOf[face]];
             if (!patch.isMerged) {
                 if (face < from->GetSize()) std::ranges::for_each(from->GetCorners(face), body);

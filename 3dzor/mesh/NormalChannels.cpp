@@ -4,6 +4,7 @@
 #include "3dzor/mesh/Geometry.h"
 #include "3dzor/mesh/NormalContribution.h"
 #include "3dzor/mesh/SpecNormalChannel.h"
+#include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/Parallel.h"
 
 #include <atomic>
@@ -28,7 +29,7 @@ public:
         }
         return int(slot);
     }
-    const std::vector<C3DTVector<float>>& GetVectors() const { return m_vectors; }
+    const CLargeArray<C3DTVector<float>>& GetVectors() const { return m_vectors; }
 
 private:
     static constexpr uint32_t kEmpty = 0xFFFFFFFF;
@@ -46,8 +47,8 @@ private:
         for (size_t i = 0; i < m_vectors.size(); i++) m_slots[FindSlot(m_vectors[i])] = uint32_t(i);
     }
 
-    std::vector<C3DTVector<float>> m_vectors;
-    std::vector<uint32_t> m_slots;
+    CLargeArray<C3DTVector<float>> m_vectors;
+    CLargeArray<uint32_t> m_slots;
 };
 
 /// Moves the first open face and those within the angle of it into the group and returns their normal. Degenerate faces
@@ -132,7 +133,7 @@ void CPointNormalChannel::InitNormals(const CGeomInfo* geom, float angle) {
 
     // Every normal face looks like its mesh face.
     const CFaceList& readFaces = *meshFaces;
-    std::vector<uint32_t> counts(readFaces.GetSize());
+    CLargeArray<uint32_t> counts(readFaces.GetSize(), 0);
     for (size_t i = 0; i < counts.size(); i++)
         if (readFaces.IsValid(i)) counts[i] = uint32_t(readFaces.GetCorners(i).size());
     CNormalFaceList& faces = *GetNormalFaceList();

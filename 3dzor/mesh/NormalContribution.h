@@ -1,10 +1,10 @@
 #pragma once
 
 #include "3dzor/mesh/Point.h"
+#include "zortools/foundation/LargeArray.h"
 
 #include <cstdint>
 #include <span>
-#include <vector>
 
 class CFaceList;
 class CGeomInfo;
@@ -35,6 +35,6 @@ private:
     const CFaceList& m_faces;
     std::span<const C3DTPoint<float>> m_points;
     std::span<const C3DTVector<float>> m_unitNormals;
-    std::vector<float> m_areas; // twice the area of each face
+    CLargeArray<float> m_areas; // twice the area of each face
     _NormalSmoothMode m_mode;
 };

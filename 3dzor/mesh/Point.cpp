@@ -9,8 +9,10 @@
 namespace {
 
 template <class... Values> void SerializeAll(CArchiveEx& ar, Values&... values) {
-    if (ar.IsStoring()) (ar << ... << values);
-    else (ar >> ... >> values);
+    if (ar.IsStoring())
+        (ar << ... << values);
+    else
+        (ar >> ... >> values);
 }
 
 }
@@ -47,8 +49,10 @@ void C4DVector::Normal(const C4DVector& a, const C4DVector& b) {
 void C4DVector::GetPlaneVector(const C3DTPoint<float>& p0, const C3DTPoint<float>& p1, const C3DTPoint<float>& p2) {
     const C4DVector u(p0, p1), v(p0, p2);
     Normal(u, v);
-    if (Length() > 1e-12 * u.Length() * v.Length()) Normalize();
-    else x = 1, y = 0, z = 0;
+    if (Length() > 1e-12 * u.Length() * v.Length())
+        Normalize();
+    else
+        x = 1, y = 0, z = 0;
     w = -(p0.x * x + p0.y * y + p0.z * z);
 }
 

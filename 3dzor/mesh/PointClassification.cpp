@@ -74,8 +74,7 @@ int C3DPointList::GetNumberOfMaterialsConnectedToPoint(int i) const {
 
 bool C3DPointList::InitShareSeveralMaterialsFlag() {
     SetPointsFlags(POINT_SHARE_SEVERAL_MATERIALS, false);
-    for (const auto& [point, materials] : m_materials)
-        ElementAt(point)->SetFlag(POINT_SHARE_SEVERAL_MATERIALS, true);
+    for (const auto& [point, materials] : m_materials) ElementAt(point)->SetFlag(POINT_SHARE_SEVERAL_MATERIALS, true);
     return !m_materials.IsEmpty();
 }
 
@@ -90,8 +89,8 @@ void C3DPointList::InitShareCoplanarFacesFlag(const CGeomInfo* info, double angl
         for (size_t i = begin; i < end; i++) {
             const std::span<const int> around = faces.GetFacesConnectedToPoint(int(i));
             const bool flat = around.size() > 1 && std::all_of(around.begin(), around.end(), [&](int face) {
-                return Distance(normals[size_t(around[0])], normals[size_t(face)]) <= limit;
-            });
+                                  return Distance(normals[size_t(around[0])], normals[size_t(face)]) <= limit;
+                              });
             points[i].SetFlag(POINT_SHARE_COPLANAR_FACES, flat);
         }
     });
@@ -106,7 +105,8 @@ int C3DPointList::Set2DCornerPointsStatus(const CEdgeGraph& edges, double angle)
     const auto visit = [&](int from, int to) {
         const int before = std::exchange(neighbours[size_t(from)], to);
         if (before < 0) return;
-        C3DTVector<float> a = points[size_t(to)] - points[size_t(from)], b = points[size_t(before)] - points[size_t(from)];
+        C3DTVector<float> a = points[size_t(to)] - points[size_t(from)],
+                          b = points[size_t(before)] - points[size_t(from)];
         a.Normalize();
         b.Normalize();
         if (std::abs(Dot(a, b)) > limit) return;

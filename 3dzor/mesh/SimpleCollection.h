@@ -87,14 +87,16 @@ public:
         m_used--;
     }
 
-    /// Puts list `order[i]` at i; lists that are not in the order go.
+    /// Gives one list the values of another, which becomes empty.
+    void Move(size_t to, size_t from) {
+        m_used -= m_runs[to].count;
+        m_runs[to] = m_runs[from];
+        m_runs[from].count = 0;
+    }
+    /// Puts list `order[i]` at i.
     void Reorder(std::span<const uint32_t> order) {
         CLargeArray<CRun> runs(order.size());
-        m_used = 0;
-        for (size_t i = 0; i < order.size(); i++) {
-            runs[i] = m_runs[order[i]];
-            m_used += runs[i].count;
-        }
+        for (size_t i = 0; i < order.size(); i++) runs[i] = m_runs[order[i]];
         m_runs = std::move(runs);
         Pack(m_used);
     }

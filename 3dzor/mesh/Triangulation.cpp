@@ -3,6 +3,7 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/mesh/GeomInfo.h"
 #include "3dzor/mesh/PolygonTriangulator.h"
+#include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/Parallel.h"
 
 #include <algorithm>
@@ -44,7 +45,7 @@ public:
 
     /// Resizes the destination lists for faces that take the places `starts[i]` up to `starts[i + 1]`.
     void SetSizes(std::span<const uint32_t> starts, auto isSplit) {
-        std::vector<uint32_t> counts(starts.back());
+        CLargeArray<uint32_t> counts(starts.back());
         for (const CListPair& list : m_lists) {
             ParallelFor(starts.size() - 1, kGrain, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; i++) {
@@ -142,7 +143,7 @@ int C3DFaceList::DoTriangulation(const CGeomInfo* geom, _FACE_PROPERTIES mask, b
     };
     CFaceSplitter shared(geom, *this);
 
-    std::vector<uint32_t> starts(GetSize() + 1); // of the new faces that each face becomes
+    CLargeArray<uint32_t> starts(GetSize() + 1, 0); // of the new faces that each face becomes
     ParallelFor(GetSize(), kGrain, [&](size_t begin, size_t end) {
         CFaceSplitter splitter = shared;
         for (size_t i = begin; i < end; i++) starts[i + 1] = isSplit(i) ? uint32_t(splitter.CountTriangles(i)) : 1;

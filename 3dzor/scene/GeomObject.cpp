@@ -179,7 +179,7 @@ const CHashMap<unsigned, unsigned>* C3DGeomObject::GetMaterialsHashMap(bool back
 }
 
 bool C3DGeomObject::SortFaces(_FACE_SORT_MODE mode) {
-    if (!m_faces || IsFlagSet(OBJECT_EMPTY)) return false;
+    if (!m_faces || IsFlagSet(OBJECT_EMPTY) || std::ranges::is_sorted(m_faces->GetMaterials())) return false;
     OwnContent();
     const CGeomInfo geom(this);
     return m_faces->Sort(&geom, mode);

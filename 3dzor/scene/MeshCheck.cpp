@@ -4,6 +4,7 @@
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/GeomObject.h"
+#include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/Parallel.h"
 
 #include <algorithm>
@@ -194,7 +195,7 @@ size_t RemoveDoubledFaces(C3DGeomObject& object) {
     // An open hash table of faces (index + 1) that all cores fill at once. Of equal faces the first one ends up in it,
     // in whatever order they came.
     const size_t tableSize = std::bit_ceil(2 * size);
-    const auto table = std::make_unique<std::atomic<uint32_t>[]>(tableSize);
+    CLargeArray<std::atomic<uint32_t>> table(tableSize);
     std::atomic<size_t> doubled = 0;
     const auto enter = [&](size_t face) {
         const auto corners = std::as_const(*faces).GetCorners(face);

@@ -452,82 +452,90 @@ void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
     }
 }
 
-/// What the plane of a face, on which a channel's values change evenly, holds at a position. `fit` tells how far
-/// outside the face that is, in sizes of the face: 0 or more is inside.
-CWorkChannel::CValue CContractionBlock::ReadValueAt(const CWorkChannel& channel, uint32_t corner, const CPlacement& at,
-                                                    float& fit) const {
-    const uint32_t corners[] = {corner, NextCorner(corner), PreviousCorner(corner)};
+/// Notes where a position lies in the plane of a face: its corners' weights there, which are negative outside the face.
+void CContractionBlock::LocateInFace(uint32_t corner, const CPlacement& target) {
     const auto origin = Position(m_points[m_corners[corner]]);
-    const auto a = Position(m_points[m_corners[corners[1]]]) - origin,
-               b = Position(m_points[m_corners[corners[2]]]) - origin;
-    const auto offset = TVector<float>{at.x, at.y, at.z} - origin;
+    const auto a = Position(m_points[m_corners[NextCorner(corner)]]) - origin;
+    const auto b = Position(m_points[m_corners[PreviousCorner(corner)]]) - origin;
+    const auto offset = TVector<float>{target.x, target.y, target.z} - origin;
     const float aa = Dot(a, a), ab = Dot(a, b), bb = Dot(b, b), oa = Dot(offset, a), ob = Dot(offset, b);
     const float area = aa * bb - ab * ab;
-    std::array<float, 3> weights = {1, 0, 0};
-    fit = -INFINITY;
-    if (area > 1e-8f * aa * bb) {
-        weights[1] = (oa * bb - ob * ab) / area;
-        weights[2] = (ob * aa - oa * ab) / area;
-        weights[0] = 1 - weights[1] - weights[2];
-        fit = std::min({weights[0], weights[1], weights[2]});
-    }
-    uint32_t values[3];
-    for (int i = 0; i < 3; ++i) {
-        values[i] = ValueAt(channel, corners[i]);
-        if (values[i] == kNone) values[i] = values[0];
-    }
-    return channel.Mix(values, weights);
+    if (!(area > 1e-8f * aa * bb)) return;
+    const float next = (oa * bb - ob * ab) / area, previous = (ob * aa - oa * ab) / area, own = 1 - next - previous;
+    m_located.push_back({corner, std::min({own, next, previous}), {own, next, previous}});
 }
 
 /// The corners that move from the removed to the kept point take up the values there; and where the kept point moves,
 /// all values there become those that the faces had at its new place.
 void CContractionBlock::MoveValues(const CPair& pair, const CPlacement& target) {
     const CWorkPoint& kept = m_points[pair.kept];
-    const bool moved = kept.x != target.x || kept.y != target.y || kept.z != target.z;
-    const uint32_t contraction = uint32_t(m_log.contractions.size());
+    m_located.clear();
+    if (kept.x != target.x || kept.y != target.y || kept.z != target.z) {
+        for (const CCollapsingFace& face : m_collapsing) LocateInFace(face.removedCorner, target);
+        for (const CMovingFace& face : m_moving) LocateInFace(face.corner, target);
+        // The better a face holds the place, the sooner it is asked.
+        std::sort(m_located.begin(), m_located.end(), [](const CLocated& a, const CLocated& b) {
+            return a.fit != b.fit ? a.fit > b.fit : a.corner < b.corner;
+        });
+    }
     for (uint32_t c = 0; c < m_mesh.channels.size(); ++c) {
-        CWorkChannel& channel = m_mesh.channels[c];
-        m_values.clear();
-        const auto find = [&](uint32_t from) {
-            return std::find_if(m_values.begin(), m_values.end(),
-                                [&](const CMovedValue& value) { return value.from == from; });
-        };
-        const auto add = [&](uint32_t from, uint32_t to) {
-            if (from != kNone && to != kNone && find(from) == m_values.end())
-                m_values.push_back({from, to, -INFINITY, channel.values[to]});
-        };
-        for (const CCollapsingFace& face : m_collapsing) {
-            const uint32_t from = ValueAt(channel, face.removedCorner), to = ValueAt(channel, face.keptCorner);
-            if (channel.kind != CWorkChannel::Normal || channel.AreAlike(from, to))
-                add(from, to); // a crease keeps its normals
-        }
-        for (size_t i = 0; i < m_changing; ++i) {
-            const uint32_t value = ValueAt(channel, m_moving[i].corner);
-            if (find(value) != m_values.end()) continue;
-            const auto alike = std::find_if(m_values.begin(), m_values.end(), [&](const CMovedValue& other) {
-                return channel.AreAlike(other.from, value);
-            });
-            add(value, alike != m_values.end() ? alike->to : value);
-        }
-        if (moved) {
-            for (size_t i = m_changing; i < m_moving.size(); ++i)
-                add(ValueAt(channel, m_moving[i].corner), ValueAt(channel, m_moving[i].corner));
-            const auto read = [&](uint32_t corner) {
-                const auto own = find(ValueAt(channel, corner));
-                if (own == m_values.end()) return;
-                float fit;
-                const CWorkChannel::CValue value = ReadValueAt(channel, corner, target, fit);
-                for (CMovedValue& other : m_values)
-                    if (other.to == own->to && fit > other.fit) other.value = value, other.fit = fit;
-            };
-            for (const CCollapsingFace& face : m_collapsing) read(face.removedCorner);
-            for (const CMovingFace& face : m_moving) read(face.corner);
-        }
+        FindHeirs(m_mesh.channels[c]);
+        ChangeValues(c);
+    }
+}
 
-        for (const CMovedValue& value : m_values) {
-            channel.heirs[value.from] = value.to;
-            channel.values[value.to] = value.value;
-            m_log.values.push_back({contraction, c, value.from, value.to, value.value});
+/// Lists the values at the two points with those that take their place.
+void CContractionBlock::FindHeirs(const CWorkChannel& channel) {
+    m_heirs.clear();
+    const auto add = [&](uint32_t value, uint32_t heir) {
+        if (value != kNone && heir != kNone && !FindHeir(value)) m_heirs.push_back({value, heir});
+    };
+    for (const CCollapsingFace& face : m_collapsing) {
+        const uint32_t value = ValueAt(channel, face.removedCorner), heir = ValueAt(channel, face.keptCorner);
+        if (channel.kind != CWorkChannel::Normal || channel.AreAlike(value, heir)) add(value, heir); // creases stay
+    }
+    for (size_t i = 0; i < m_moving.size(); ++i) {
+        const uint32_t value = ValueAt(channel, m_moving[i].corner);
+        if (FindHeir(value)) continue;
+        const auto alike = std::find_if(m_heirs.begin(), m_heirs.end(), [&](const CHeir& other) {
+            return i < m_changing && channel.AreAlike(other.value, value);
+        });
+        add(value, alike != m_heirs.end() ? alike->heir : value);
+    }
+}
+
+const CContractionBlock::CHeir* CContractionBlock::FindHeir(uint32_t value) const {
+    for (const CHeir& heir : m_heirs)
+        if (heir.value == value) return &heir;
+    return nullptr;
+}
+
+void CContractionBlock::ChangeValues(uint32_t index) {
+    CWorkChannel& channel = m_mesh.channels[index];
+    const uint32_t contraction = uint32_t(m_log.contractions.size());
+    const size_t first = m_log.values.size();
+    for (const CHeir& heir : m_heirs)
+        m_log.values.push_back({contraction, index, heir.value, heir.heir, channel.values[heir.heir]});
+
+    // All are read before any is changed.
+    size_t open = m_heirs.size();
+    for (const CLocated& face : m_located) {
+        if (open == 0) break;
+        const CHeir* const own = FindHeir(ValueAt(channel, face.corner));
+        if (!own || own->isRead) continue;
+        uint32_t values[] = {face.corner, NextCorner(face.corner), PreviousCorner(face.corner)};
+        for (uint32_t& value : values) value = ValueAt(channel, value);
+        for (uint32_t& value : values) value = value != kNone ? value : values[0];
+        const CWorkChannel::CValue changed = channel.Mix(values, face.weights);
+        for (size_t i = 0; i < m_heirs.size(); ++i) {
+            if (m_heirs[i].heir != own->heir || m_heirs[i].isRead) continue;
+            m_heirs[i].isRead = true;
+            m_log.values[first + i].value = changed;
+            --open;
         }
+    }
+    for (size_t i = 0; i < m_heirs.size(); ++i) {
+        channel.heirs[m_heirs[i].value] = m_heirs[i].heir;
+        channel.values[m_heirs[i].heir] = m_log.values[first + i].value;
     }
 }

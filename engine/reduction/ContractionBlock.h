@@ -52,10 +52,14 @@ private:
     struct CPair {
         uint32_t removed, kept;
     };
-    struct CMovedValue { ///< a channel value at one of the two points, what it becomes, and how well that is known
-        uint32_t from, to;
-        float fit;
-        CWorkChannel::CValue value;
+    struct CLocated { ///< where the kept point's new place lies in a face
+        uint32_t corner;
+        float fit; ///< the smallest weight: 0 or more inside the face
+        std::array<float, 3> weights;
+    };
+    struct CHeir { ///< a channel value at one of the two points, and what takes its place
+        uint32_t value, heir;
+        bool isRead = false;
     };
     enum EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
     enum class EMirror { None, Image, Itself };
@@ -76,8 +80,10 @@ private:
     EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
     void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
     void MoveValues(const CPair& pair, const CPlacement& target);
-    CWorkChannel::CValue ReadValueAt(const CWorkChannel& channel, uint32_t corner, const CPlacement& at,
-                                     float& fit) const;
+    void LocateInFace(uint32_t corner, const CPlacement& target);
+    void FindHeirs(const CWorkChannel& channel);
+    const CHeir* FindHeir(uint32_t value) const;
+    void ChangeValues(uint32_t channel);
     void RemoveLonelyPoints(const CPair& pair);
 
     float& MirroredCoordinate(CPlacement& p) const {
@@ -109,7 +115,8 @@ private:
     std::vector<CCollapsingFace> m_collapsing;
     std::vector<uint32_t> m_neighbours, m_seen, m_opposite;
     std::vector<float> m_costs;
-    std::vector<CMovedValue> m_values;
+    std::vector<CLocated> m_located;
+    std::vector<CHeir> m_heirs;
 
     CContractionStep m_log;
 };

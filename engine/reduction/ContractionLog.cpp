@@ -3,6 +3,17 @@
 #include <algorithm>
 #include <numeric>
 
+void CContractionStep::Reserve(std::span<const CContractionStep> parts) {
+    size_t contractionCount = 0, valueCount = 0;
+    for (const CContractionStep& part : parts) {
+        contractionCount += part.contractions.size();
+        valueCount += part.values.size();
+    }
+    contractions.reserve(contractionCount);
+    order.reserve(contractionCount);
+    values.reserve(valueCount);
+}
+
 void CContractionStep::Append(const CContractionStep& other) {
     const uint32_t offset = uint32_t(contractions.size());
     contractions.insert(contractions.end(), other.contractions.begin(), other.contractions.end());

@@ -32,6 +32,8 @@ struct CContractionStep {
     CLargeArray<uint64_t> order;      ///< what to sort by; empty once sorted
     size_t facesRemoved = 0;
 
+    /// Makes room for these to be appended.
+    void Reserve(std::span<const CContractionStep> parts);
     void Append(const CContractionStep& other);
     void Sort();
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/reduction/ContractionBlock.h"
+#include "engine/reduction/SpaceSplit.h"
 
 #include <functional>
 #include <memory>
@@ -24,6 +25,9 @@ public:
 
 private:
     bool ReduceInBlocks(const CProgress& progress, bool countPoints);
+    C3DTPoint<float> GetPlace(uint32_t point) const;
+    CSpaceSplit DivideSpace();
+    std::vector<uint32_t> SortFacesByBlock(const CSpaceSplit& split);
     float FindCostLimit() const;
 
     CWorkMesh m_mesh;

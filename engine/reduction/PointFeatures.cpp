@@ -23,13 +23,13 @@ enum EFeature : uint8_t {
     NormalBreak = 64,
 };
 
-/// The corners of faces around each point, in the order of the faces; corner 4f + i is corner i of face f.
+/// The corners of faces around each point, those of the last face first; corner 4f + i is corner i of face f.
 class CPointCorners {
 public:
     explicit CPointCorners(const CWorkMesh& mesh)
         : m_first(mesh.points.size() + 1, 0), m_corners(mesh.faces.size() * 3) {
         // Each range of points is filled by one pass over all faces, so the result does not depend on the split.
-        const size_t points = mesh.points.size(), grain = points / GetCoreCount() + 1;
+        const size_t points = mesh.points.size(), grain = std::max<size_t>(points / GetCoreCount() + 1, 4096);
         const auto forEachCorner = [&](size_t begin, size_t end, auto visit) {
             for (uint32_t f = 0; f < mesh.faces.size(); ++f)
                 for (uint32_t i = 0; i < 3; ++i)

@@ -1,6 +1,8 @@
 #include "formats/formatpack/3DStudioIo.h"
 #include "formats/formatpack/MayaAsciiIo.h"
+#include "formats/formatpack/PlyIo.h"
 #include "formats/formatpack/StlIo.h"
+#include "formats/formatpack/WavefrontIo.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/FileExt.h"
 #include "zortools/foundation/PluginInterface.h"
@@ -25,7 +27,9 @@ template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io)
 constexpr Format kFormats[] = {
     {L"3D Studio files", L".3ds", "3DST"_4cc, kRead | kWrite, Create<C3DStudioIo>},
     {L"Maya ASCII files", L".ma", "MYAS"_4cc, kWrite, Create<CMayaAsciiIo>},
+    {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
+    {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
 };
 
 }

@@ -1,5 +1,6 @@
 #include "platform/core/Numbers.h"
 
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -16,8 +17,33 @@ T OutOfRange(const char* first, const char* last) {
     return negative ? -value : value;
 }
 
-template <class T>
-const char* Parse(const char* first, const char* last, T& value) {
+/// Reads plain digits with or without a point, such as most files hold. With few enough of them, dividing two doubles
+/// that are exact gives the nearest double. Null for every other number.
+const char* ParseShort(const char* at, const char* last, double& value) {
+    static constexpr double kPowers[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                         1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+    const bool isNegative = at != last && *at == '-';
+    if (isNegative) at++;
+    uint64_t digits = 0;
+    const auto readDigits = [&] {
+        const char* const start = at;
+        for (; at != last && static_cast<unsigned char>(*at - '0') < 10; at++)
+            digits = digits * 10 + static_cast<uint64_t>(*at - '0');
+        return at - start;
+    };
+    ptrdiff_t count = readDigits(), decimals = 0;
+    if (at != last && *at == '.') {
+        at++;
+        decimals = readDigits();
+        count += decimals;
+    }
+    if (count == 0 || count > 15 || (at != last && (*at | 0x20) == 'e')) return nullptr;
+    value = static_cast<double>(digits) / kPowers[decimals];
+    if (isNegative) value = -value;
+    return at;
+}
+
+template <class T> const char* Parse(const char* first, const char* last, T& value) {
     const char* start = first;
     if (start != last && *start == '+') start++;
     if (start == last || (start != first && *start == '-')) return first;
@@ -44,8 +70,22 @@ std::optional<T> ParseWhole(std::string_view text) {
 
 } // namespace
 
-const char* ParseNumber(const char* first, const char* last, double& value) { return Parse(first, last, value); }
-const char* ParseNumber(const char* first, const char* last, float& value) { return Parse(first, last, value); }
+const char* ParseNumber(const char* first, const char* last, double& value) {
+    double number;
+    const char* const end = ParseShort(first, last, number);
+    if (!end) return Parse(first, last, value);
+    value = number;
+    return end;
+}
+const char* ParseNumber(const char* first, const char* last, float& value) {
+    double number;
+    const char* const end = ParseShort(first, last, number);
+    // Right between two floats, only the digits themselves tell which one is nearer.
+    constexpr uint64_t kBeyondFloat = (1 << 29) - 1, kMiddle = 1 << 28;
+    if (!end || (std::bit_cast<uint64_t>(number) & kBeyondFloat) == kMiddle) return Parse(first, last, value);
+    value = static_cast<float>(number);
+    return end;
+}
 const char* ParseNumber(const char* first, const char* last, int32_t& value) { return Parse(first, last, value); }
 const char* ParseNumber(const char* first, const char* last, int64_t& value) { return Parse(first, last, value); }
 

@@ -193,6 +193,7 @@ void CElementArray::Destruct(int first, int last) {
 }
 
 void CElementArray::CopyElements(int to, int from, int count, const CElementArray& other) {
+    if (count == 0) return; // there may be no memory at all
     const CElementMethods &mine = *m_methods, &others = *other.m_methods;
     const bool sameType = mine.GetType() == others.GetType();
     if (!m_holdsObjects) {

@@ -146,18 +146,18 @@ TEST_F(FaceGraph, ForgetsRemovedFaces) {
 TEST(FaceGraphs, AreTheSameForAnyNumberOfThreads) {
     CRef<CFaceList> faces;
     CRef<C3DPointList> points;
-    MakeGrid(300, faces, points); // big enough for several ranges
+    MakeGrid(400, faces, points); // big enough for several threads
     const CGeomInfo info(faces.Get(), points.Get());
     faces->InitPointToFaceGraph(&info);
     faces->InitEdgeToFaceGraph(&info);
-    EXPECT_EQ(faces->GetEdgeGraph().GetCount(), 2u * 300 * 301);
+    EXPECT_EQ(faces->GetEdgeGraph().GetCount(), 2u * 400 * 401);
     uint32_t inner = 0;
     for (const auto& [edge, around] : faces->GetEdgeGraph()) {
         inner += around.size() == 2;
         EXPECT_TRUE(std::is_sorted(around.begin(), around.end()));
     }
-    EXPECT_EQ(inner, 2u * 300 * 299);
-    EXPECT_THAT(faces->GetFacesConnectedToPoint(301 + 1), ElementsAre(0, 1, 300, 301));
+    EXPECT_EQ(inner, 2u * 400 * 399);
+    EXPECT_THAT(faces->GetFacesConnectedToPoint(401 + 1), ElementsAre(0, 1, 400, 401));
 }
 
 TEST(FaceGraphs, HoldHubsOfAnyDegree) {

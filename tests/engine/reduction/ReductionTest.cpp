@@ -207,25 +207,30 @@ TEST(Reduction, CreasesKeepTheirNormals) {
 }
 
 TEST(Reduction, SymmetryIsKept) {
-    CTestMesh mesh = MakeSheet(40, [](float x, float y) { return Waves(std::abs(x), y); });
-    for (size_t f = 0; f < mesh.faces.size(); f += 2) { // mirror the diagonals of the left half, too
-        auto &a = mesh.faces[f], &b = mesh.faces[f + 1];
-        if (f / 2 % 40 >= 20) continue;
-        const int first = a[0], second = a[1], third = a[2], fourth = b[2];
-        a = {first, second, fourth}, b = {second, third, fourth};
-    }
-    const auto sheet = mesh.Make();
-    sheet->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, true);
-    sheet->SetSymetryTolerance(0.01f);
-    EXPECT_EQ(sheet->GetSymetricPairsNumber(), 40 * 41 * 2 + 1600);
-    for (const double ratio : {0.5, 0.1, 0.03}) {
-        Reduce(*sheet, ratio);
-        EXPECT_NEAR(sheet->GetFaceNbr(), 3200 * ratio, 4);
-        const std::span<const CPoint> points = GetPoints(*sheet);
-        for (const CPoint& p : points)
-            EXPECT_TRUE(std::any_of(points.begin(), points.end(),
-                                    [&](const CPoint& q) { return Distance(CPoint(-p.x, p.y, p.z), q) < 1e-6; }))
-                << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
+    for (const int cells : {40, 220}) { // the larger one is reduced in blocks
+        CTestMesh mesh = MakeSheet(cells, [](float x, float y) { return Waves(std::abs(x), y); });
+        for (size_t f = 0; f < mesh.faces.size(); f += 2) { // mirror the diagonals of the left half, too
+            auto &a = mesh.faces[f], &b = mesh.faces[f + 1];
+            if (int(f / 2) % cells >= cells / 2) continue;
+            const int first = a[0], second = a[1], third = a[2], fourth = b[2];
+            a = {first, second, fourth}, b = {second, third, fourth};
+        }
+        const auto sheet = mesh.Make();
+        sheet->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, true);
+        sheet->SetSymetryTolerance(0.01f);
+        if (cells == 40) EXPECT_EQ(sheet->GetSymetricPairsNumber(), 40 * 41 * 2 + 1600);
+        for (const double ratio : {0.5, 0.1, 0.01}) {
+            Reduce(*sheet, ratio);
+            EXPECT_NEAR(sheet->GetFaceNbr(), 2 * cells * cells * ratio, 4);
+            const auto isBefore = [](const CPoint& p, const CPoint& q) { return p.y < q.y; };
+            std::multiset<CPoint, decltype(isBefore)> points(GetPoints(*sheet).begin(), GetPoints(*sheet).end(),
+                                                             isBefore);
+            for (const CPoint& p : points)
+                EXPECT_TRUE(std::any_of(points.lower_bound({0, p.y - 1e-6f, 0}),
+                                        points.upper_bound({0, p.y + 1e-6f, 0}),
+                                        [&](const CPoint& q) { return Distance(CPoint(-p.x, p.y, p.z), q) < 1e-6; }))
+                    << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
+        }
     }
 }
 

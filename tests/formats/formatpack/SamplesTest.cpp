@@ -13,6 +13,7 @@ TEST(Samples, EveryReaderCopes) {
         unsigned fileClass;
     } formats[] = {
         {"StlIo", "STL "_4cc},
+        {"WavefrontIo", "WAVF"_4cc},
     };
     for (const auto& format : formats) {
         const std::filesystem::path samples = TEST_DATA "/../../../../fuzz/formats/formatpack/samples";

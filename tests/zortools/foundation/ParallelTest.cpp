@@ -20,3 +20,16 @@ TEST(Parallel, ExceptionsReachTheCaller) {
     };
     EXPECT_THROW(ParallelFor(1000, 10, fail), std::runtime_error);
 }
+
+TEST(Parallel, LoopsMayStandInLoops) {
+    std::vector<int> visits(64 * 64);
+    for (int round = 0; round < 100; ++round) {
+        ParallelFor(64, 1, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                ParallelFor(64, 8, [&](size_t from, size_t to) {
+                    for (size_t k = from; k < to; ++k) ++visits[i * 64 + k];
+                });
+        });
+    }
+    EXPECT_EQ(visits, std::vector<int>(64 * 64, 100));
+}

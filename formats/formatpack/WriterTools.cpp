@@ -1,0 +1,32 @@
+#include "formats/formatpack/WriterTools.h"
+
+#include "3dzor/mesh/3DFaceList.h"
+#include "3dzor/mesh/DependentChannels.h"
+#include "3dzor/scene/GeomObject.h"
+
+std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
+    const CDependentChannels& channels = *object.GetChannels();
+    float factor;
+    CVCFaceList* faces = nullptr;
+    CVCPointList* values = nullptr;
+    if (!channels.GetVCChannelByID(object.GetGlobalVCChannel(factor), faces, values) &&
+        !channels.GetVCChannelByIndex(0, faces, values))
+        return {};
+
+    const C3DFaceList& mesh = *object.GetFaceList();
+    std::vector<CRGBColor> colors(size_t(object.GetPointNbr()), {255, 255, 255});
+    for (size_t face = size_t(mesh.GetSize()); face-- > 0;) {
+        if (!mesh.IsValid(face) || !faces->IsValid(face)) continue;
+        const std::span<const int> points = mesh.GetCorners(face), corners = std::as_const(*faces).GetCorners(face);
+        for (size_t i = points.size(); i-- > 0;)
+            colors[size_t(points[i])] = values->GetPoints()[size_t(corners[i])].color;
+    }
+    return colors;
+}
+
+std::string ToLineText(const CString& name) {
+    std::string text = ToUtf8(name);
+    std::replace_if(
+        text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, '_');
+    return text;
+}

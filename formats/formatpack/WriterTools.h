@@ -1,0 +1,16 @@
+#pragma once
+
+#include "bitmapzor/image/RGBColor.h"
+#include "platform/core/Text.h"
+
+#include <string>
+#include <vector>
+
+class C3DGeomObject;
+
+/// One colour for each point of the mesh, that of the first corner there; white where no corner has one. Empty for a
+/// mesh without colours.
+std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object);
+
+/// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
+std::string ToLineText(const CString& name);
