@@ -151,7 +151,9 @@ private:
         m_bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
     }
     /// With its zero byte.
-    void PutOne(const std::string& text) { m_bytes.append(text.c_str(), std::char_traits<char>::length(text.c_str()) + 1); }
+    void PutOne(const std::string& text) {
+        m_bytes.append(text.c_str(), std::char_traits<char>::length(text.c_str()) + 1);
+    }
     void PutOne(const C3DTPoint<float>& vector) { Put(vector.x, vector.y, vector.z); }
 
     std::string m_bytes;

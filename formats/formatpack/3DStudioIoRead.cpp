@@ -326,7 +326,8 @@ void CSceneReader::ReadTag(CByteReader& in, unsigned number) {
         case INSTANCE_NAME: tag.name = DecodeStudioName(value.ZeroEnded()); break;
         case NODE_PIVOT: tag.pivot = ReadVector(value); break;
         case POSITION_TRACK:
-            ReadTrack(value, tag.keys, [](CByteReader& key) { return std::make_unique<C3DTranslateKey>(ReadVector(key)); });
+            ReadTrack(value, tag.keys,
+                      [](CByteReader& key) { return std::make_unique<C3DTranslateKey>(ReadVector(key)); });
             break;
         case ROTATION_TRACK: ReadRotations(value, tag.keys); break;
         case SCALE_TRACK:
@@ -406,7 +407,8 @@ void CSceneReader::MoveToNode(CMesh& mesh, CTag& tag, const CTag* parent) {
             toObject = mirror * toObject;
         }
     } else {
-        // The keyframer doesn't tell where the node is, or only seen from a camera. So it stays where the editor has it.
+        // The keyframer doesn't tell where the node is, or only seen from a camera. So it stays where the editor has
+        // it.
         tag.node->DeleteAllKeys();
         tag.pivot = C3DTVector<float>();
         tag.frame = hasAxes ? mesh.axes : Matrix();

@@ -82,6 +82,7 @@ CTriangles::CTriangles(const C3DGeomObject& object) {
     const C3DFaceList* faces = object.GetFaceList();
     if (!faces) return;
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    constexpr CPolygonTriangulator::Triangle kWhole{0, 1, 2};
     CPolygonTriangulator triangulator;
     for (size_t face = 0; face < size_t(faces->GetSize()); face++) {
         if (!faces->IsValid(face)) continue;
@@ -89,7 +90,8 @@ CTriangles::CTriangles(const C3DGeomObject& object) {
         const int last = int(polygon.size()) - 1;
         const auto isEdge = [last](int from, int to) { return to == (from == last ? 0 : from + 1); };
         std::vector<uint16_t>& numbers = ofMaterial[faces->GetMaterials()[face]];
-        for (const CPolygonTriangulator::Triangle& positions : triangulator.Triangulate(polygon, points)) {
+        for (const CPolygonTriangulator::Triangle& positions :
+             last == 2 ? std::span(&kWhole, 1) : triangulator.Triangulate(polygon, points)) {
             // A cut comes last, as others do it.
             int first = 0;
             for (int i = 0; i < 2; i++)

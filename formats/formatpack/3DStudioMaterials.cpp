@@ -63,11 +63,11 @@ struct CPlacement {
     float angle = 0; // in degrees, about the middle of the image
 };
 
-/// The move that lets a turned image keep its middle. Scenes have v pointing down.
+/// The move that brings the middle of a turned image back. Scenes have v pointing down, and there this is the middle of
+/// the image below.
 C3DTVector<float> GetMoveToMiddle(double bank) {
-    const C3DTPoint<float> middle(0.5, -0.5, 0);
-    const C4x4TMatrix<float> back = C4x4TMatrix<float>(CQuaternion(0, 0, bank)).Transposed();
-    return C3DTPoint<float>(middle, back) - middle;
+    const C3DTPoint<float> middle(0.5, -0.5, 0), below(0.5, -1.5, 0);
+    return C3DTPoint<float>(below, C4x4TMatrix<float>(CQuaternion(0, 0, bank)).Transposed()) - middle;
 }
 
 void SetPlacement(CMaterialMap& map, const CPlacement& placement) {
@@ -75,7 +75,7 @@ void SetPlacement(CMaterialMap& map, const CPlacement& placement) {
     map.SetScale(0, {repeat * placement.uScale, repeat * placement.vScale, 0});
     const double bank = -placement.angle * kDegree;
     map.SetHPBRotation(0, {0, 0, bank});
-    map.SetTranslation(0, GetMoveToMiddle(bank) - C3DTVector<float>(placement.uOffset, 1 + placement.vOffset, 0));
+    map.SetTranslation(0, GetMoveToMiddle(bank) - C3DTVector<float>(placement.uOffset, placement.vOffset, 0));
     if (placement.tiling & TILING_OFF) map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
 }
 
@@ -89,7 +89,7 @@ CPlacement GetPlacement(const CMaterialMap& map) {
     map.GetTranslation(0, move);
     const C3DTVector<float> offset = GetMoveToMiddle(angles.z) - move;
     placement.uScale = scale.x, placement.vScale = scale.y;
-    placement.uOffset = offset.x, placement.vOffset = offset.y - 1;
+    placement.uOffset = offset.x, placement.vOffset = offset.y;
     placement.angle = static_cast<float>(-angles.z / kDegree);
     return placement;
 }

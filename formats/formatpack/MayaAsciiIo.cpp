@@ -70,8 +70,7 @@ void CScriptWriter::WriteMesh(const std::string& name, const C3DGeomObject& obje
     writeHeader(".ed", edges.GetCount(), "");
     constexpr size_t kEdgesPerLine = 10;
     size_t number = 0;
-    for (const auto& [edge, users] : edges)
-        Write(number++ % kEdgesPerLine ? "" : "\n\t\t", edge.first, edge.second, 0);
+    for (const auto& [edge, users] : edges) Write(number++ % kEdgesPerLine ? "" : "\n\t\t", edge.first, edge.second, 0);
 
     Write(";\n");
     std::vector<int> loop; // an edge that is run backwards counts from -1 down

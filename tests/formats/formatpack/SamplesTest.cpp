@@ -13,6 +13,7 @@ TEST(Samples, EveryReaderCopes) {
         unsigned fileClass;
     } formats[] = {
         {"StlIo", "STL "_4cc},
+        {"3DStudioIo", "3DST"_4cc},
         {"WavefrontIo", "WAVF"_4cc},
     };
     for (const auto& format : formats) {
