@@ -98,7 +98,7 @@ bool CSceneReader::Read(CByteReader in) {
         }
         CByteReader body = ReadBody(chunks);
         switch (id) {
-        case MASTER_SCALE: ReadMasterScale(body.F32()); break;
+        case MASTER_SCALE: ReadMasterScale(ReadFinite(body)); break;
         case MATERIAL: ReadStudioMaterial(*this, body, m_scene); break;
         case NAMED_OBJECT: objects.push_back(body); break;
         case SHAPES: ReadShapes(body); break;

@@ -21,8 +21,8 @@ struct CLoop {
     std::exception_ptr error;
 };
 
-/// Threads that sleep until a loop wants help. A loop ends when its work is done and those who came are through; it
-/// does not wait for threads that a busy machine has not let run yet.
+/// Threads that sleep until a loop wants help. A loop ends when its work is done and those who came are through; it does
+/// not wait for threads that a busy machine has not let run yet.
 class CHelpers {
 public:
     void Run(CLoop& loop) {
