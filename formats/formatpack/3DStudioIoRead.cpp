@@ -407,14 +407,13 @@ void CSceneReader::MoveToNode(CMesh& mesh, CTag& tag, const CTag* parent) {
             toObject = mirror * toObject;
         }
     } else {
-        // The keyframer doesn't tell where the node is, or only seen from a camera. So it stays where the editor has
-        // it.
+        // The keyframer doesn't tell where the node is, or only as seen from a camera: it stays where the editor has it.
         tag.node->DeleteAllKeys();
         tag.pivot = C3DTVector<float>();
         tag.frame = hasAxes ? mesh.axes : Matrix();
         Matrix toParent;
         if (parent) parent->frame.GetInverse(toParent);
-        tag.node->AddKey(0, C3DMatrixKey(toParent * tag.frame));
+        if (const Matrix place = toParent * tag.frame; !(place == Matrix())) tag.node->AddKey(0, C3DMatrixKey(place));
     }
     if (toObject == Matrix()) return;
     for (C3DTPoint<float>& point : object->GetPointList()->GetPoints()) point.MatrixTransform(toObject);
