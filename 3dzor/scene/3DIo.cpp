@@ -213,6 +213,8 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
             SetIoError(options.m_exceedsLimits ? IO_WRONG_OPTIONS : IO_NOTHING_TO_SAVE, &options, IoLogInfo::error);
             return;
         }
+        options.m_writtenFaces = prepared->GetFaceNbr();
+        options.m_writtenPoints = prepared->GetPointNbr();
         void* parserData = prepared->GetParserData(sourceClass);
         const bool update =
             options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);

@@ -18,20 +18,26 @@ constexpr float kDefaultSmoothAngle = 0.54105204f; // 31 degrees
 constexpr unsigned kDefaultSmoothMode = 2;         // faces weigh by their area
 constexpr float kDefaultViewAngle = 0.5235988f;    // 30 degrees
 
-CString Get3DPreferencesFile() { return GetUserPreferencesPath(true) + L"3dprefs.prefs"; }
+CString Get3DPreferencesFile(bool createFolder) { return GetUserPreferencesPath(createFolder) + L"3dprefs.prefs"; }
 
 }
 
-C3DPreferences::C3DPreferences() { m_data.LoadFromPrefs(Get3DPreferencesFile(), "3DVW"_4cc, "PREF"_4cc); }
+C3DPreferences::C3DPreferences() {
+    m_data.LoadFromPrefs(Get3DPreferencesFile(false), "3DVW"_4cc, "PREF"_4cc);
+    m_saved = m_data;
+}
 
 C3DPreferences& C3DPreferences::Get3DPreferences() {
     static C3DPreferences preferences;
     return preferences;
 }
 
-bool C3DPreferences::Save() const {
+bool C3DPreferences::Save() {
     std::lock_guard guard(m_lock);
-    return m_data.SaveToPrefs(Get3DPreferencesFile(), "3DVW"_4cc, "PREF"_4cc);
+    if (m_data.IsEqual(m_saved)) return true;
+    if (!m_data.SaveToPrefs(Get3DPreferencesFile(true), "3DVW"_4cc, "PREF"_4cc)) return false;
+    m_saved = m_data;
+    return true;
 }
 
 CStringArray C3DPreferences::GetFolders(unsigned key) const {

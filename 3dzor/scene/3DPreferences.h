@@ -15,7 +15,7 @@ public:
     /// Loads the file on the first call; what is missing or unreadable has its default.
     static C3DPreferences& Get3DPreferences();
 
-    bool Save() const;
+    bool Save();
 
     /// Folders searched for texture images after the scene's own, and for objects that scenes refer to.
     CStringArray GetTexturePaths() const;
@@ -53,4 +53,5 @@ private:
 
     mutable std::mutex m_lock;
     CCustomData m_data;
+    CCustomData m_saved; // what the file holds
 };

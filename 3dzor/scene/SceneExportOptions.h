@@ -78,6 +78,8 @@ public:
     CString m_textureFolder;          ///< relative to the written file
     bool m_texturesBesideFile = false;
     bool m_exceedsLimits = false; ///< set by the preparation: an object is larger than the format can hold
+    int64_t m_writtenFaces = 0;   ///< of the scene as it was given to the writer
+    int64_t m_writtenPoints = 0;
 
 private:
     CCustomData m_data;

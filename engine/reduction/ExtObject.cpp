@@ -280,21 +280,27 @@ int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
         toRemove = left < from ? size_t(from - left) : 0;
     }
 
-    const size_t expected = std::min(toRemove, removable);
-    const auto report = [&](size_t removed) {
-        if (!m_optimizer) return true;
-        m_optimizer->SetProgressPos(unsigned(std::min(removed, expected)));
-        return !m_optimizer->CheckCancelButton();
-    };
-    if (m_optimizer && expected > 0) m_optimizer->SetProgressRange(0, unsigned(expected));
-    if (!m_reduction->Reduce(toRemove, countsPoints, report)) {
-        InvalidateOptimization();
+    if (m_optimizer && toRemove > 0) m_optimizer->SetProgressRange(0, unsigned(std::min(toRemove, removable)));
+    if (!Reduce(toRemove, countsPoints)) {
         cancelled = true;
         return 0;
     }
     const CContractionLog::CLevel level = m_reduction->GetLog().FindLevel(toRemove, countsPoints);
     SetResult({MakeResult(level), level});
     return countsPoints ? GetRemovedPointsNumber() : GetRemovedFacesNumber();
+}
+
+/// False when the user cancelled: then the reduction is lost, and the result of the last one stays.
+bool C3DExtObject::Reduce(size_t toRemove, bool countsPoints) {
+    const size_t expected = std::min(toRemove, size_t(countsPoints ? m_removablePoints : m_removableFaces));
+    const auto report = [&](size_t removed) {
+        if (!m_optimizer) return true;
+        m_optimizer->SetProgressPos(unsigned(std::min(removed, expected)));
+        return !m_optimizer->CheckCancelButton();
+    };
+    if (m_reduction->Reduce(toRemove, countsPoints, report)) return true;
+    InvalidateOptimization();
+    return false;
 }
 
 CMeshParts C3DExtObject::MakeResult(const CContractionLog::CLevel& level) const {
@@ -305,9 +311,16 @@ CMeshParts C3DExtObject::MakeResult(const CContractionLog::CLevel& level) const 
 CMultiresolutionObject* C3DExtObject::GetMultiresolutionObject(bool& cancelled) {
     cancelled = false;
     if (!IsRecorded() || !Prepare()) return nullptr;
+    // The lowest level is that of the last reduction, which is done again if settings have changed since.
+    const size_t removed = m_result.level.facesRemoved;
+    cancelled = !Reduce(removed, false);
+    if (cancelled) return nullptr;
     CLevelOrder order;
+    CContractionLog& log = m_reduction->GetLog();
     const CRef<CTrackContractions> records =
-        RecordContractions(m_triangles, m_reduction->GetMesh(), m_reduction->GetLog(), m_result.level, order);
+        RecordContractions(m_triangles, m_reduction->GetMesh(), log, log.FindLevel(removed, false), order);
+    cancelled = m_optimizer && m_optimizer->CheckCancelButton();
+    if (cancelled) return nullptr;
     CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(m_triangles, m_reduction->GetMesh(), order));
     levels->SetRecords(records);
     levels->InheritFlags(*this);

@@ -136,6 +136,7 @@ private:
     void CleanInitialMesh();
     void SplitLargeFaces(CWorkMesh& work);
     CMeshParts GetSplitFaces(_FACE_PROPERTIES selection, bool state) const;
+    bool Reduce(size_t toRemove, bool countsPoints);
     CMeshParts MakeResult(const CContractionLog::CLevel& level) const;
     void Show(const CMeshParts& parts);
 

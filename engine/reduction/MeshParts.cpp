@@ -193,14 +193,13 @@ struct CLevelMap {
 
     struct CChannel {
         CLargeArray<uint32_t> heirs;
-        CLargeArray<const CValueChange*>
-            changes; ///< the last one of each value, null for those that stayed as they were
+        CLargeArray<const CValueChange*> changes; ///< the last one of each value, null where there was none
     };
     CLargeArray<uint32_t> points;
     std::vector<CChannel> channels;
 };
 
-/// Gives new numbers, in order, to those of `count` things that are marked with anything but kNone; returns how many.
+/// Gives new numbers, in order, to whatever is marked with anything but kNone; returns how many there are.
 uint32_t Renumber(CLargeArray<uint32_t>& marks) {
     uint32_t next = 0;
     for (uint32_t& mark : marks)

@@ -344,7 +344,7 @@ int CSceneOptimizer::GetMultiresolutionInfo(_MultiresolutionInfo what, const C3D
     int sum = 0;
     for (const CMultiresolutionObject* levels : GetMultiresolutionObjects()) {
         if (object && !levels->IsMadeOf(*object)) continue;
-        int faces, points;
+        int faces = 0, points = 0;
         if (what == MRINFO_MIN_FACES || what == MRINFO_MIN_POINTS) levels->GetMinSize(faces, points);
         if (what == MRINFO_MAX_FACES || what == MRINFO_MAX_POINTS) levels->GetMaxSize(faces, points);
         if (what == MRINFO_CURRENT_FACES || what == MRINFO_CURRENT_POINTS) levels->GetCurrentSize(faces, points);

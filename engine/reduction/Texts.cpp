@@ -10,6 +10,14 @@ constexpr TextEntry kTexts[] = {
     {3159, L"Currently optimizing %s object", L"Optimisation de l'objet %s en cours"},
     {3169, L"Updating material optimization information...",
      L"Mise à jour des informations d'optimisation des matériaux..."},
+    {3180, L"Loading %s", L"Chargement de %s"},
+    {3181, L"Saving %s", L"Enregistrement de %s"},
+    {3182, L"%s: %s", L"%s : %s"},
+    {3183, L"%s: %d faces are left in place of %d, since the rest is protected.",
+     L"%s : il reste %d faces au lieu de %d, car les autres sont protégées."},
+    {3184, L"%s: %d points are left in place of %d, since the rest is protected.",
+     L"%s : il reste %d points au lieu de %d, car les autres sont protégés."},
+    {3185, L"Reducing %s", L"Réduction de %s"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -125,12 +125,12 @@ void CWavefrontMaterials::ReadLibraries(const CString& names) {
 
 bool CWavefrontMaterials::ReadLibrary(const CString& name) {
     constexpr size_t kMost = 256; // no honest file asks for more
-    if (m_libraries.contains(name)) return true;
-    if (m_libraries.size() == kMost) return false;
-    m_libraries.insert(name);
+    if (m_namedLibraries.contains(name)) return true;
+    if (m_namedLibraries.size() == kMost) return false;
+    m_namedLibraries.insert(name);
     const CString path = fileMakeAbsolutePath({}, fileFindNamed(m_folder, name));
     if (fileGetSize(path) == UINT64_MAX) return false; // no plain file
-    if (!m_libraries.insert(path).second) return true;
+    if (!m_readLibraries.insert(path).second) return true;
 
     IoFile file(IoFile::QUIET | IoFile::TEXT);
     if (!file.OpenFile(path, true)) return false;
@@ -178,7 +178,7 @@ CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const std
     const CString found = map.GetBitmapPath(&scene);
     if (found.IsEmpty()) return name;
     const auto normalize = [](const std::filesystem::path& path) {
-        return std::filesystem::absolute(path).lexically_normal();
+        return (std::filesystem::current_path() / path).lexically_normal();
     };
     return FromUtf8(normalize(ToUtf8(found)).lexically_proximate(normalize(folder)).native());
 }

@@ -27,7 +27,8 @@ private:
 
     C3DScene& m_scene;
     CString m_folder;
-    std::set<CString> m_libraries; // asked for so far
+    std::set<CString> m_namedLibraries;
+    std::set<CString> m_readLibraries; // by their paths
     std::unordered_map<CString, uint32_t> m_ids;
 };
 

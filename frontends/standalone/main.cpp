@@ -1,6 +1,64 @@
-#include <cstdio>
+#include "3dzor/scene/3DZor.h"
+#include "engine/reduction/Ombrevax.h"
+#include "frontends/standalone/CommandLine.h"
+#include "frontends/standalone/Interrupt.h"
+#include "frontends/standalone/ModelHost.h"
+#include "platform/core/Settings.h"
+#include "zortools/foundation/Application.h"
+#include "zortools/foundation/ZorTools.h"
 
-int main() {
-    std::fputs("ombrevax: this build has no file formats yet, so it cannot reduce a model.\n", stderr);
-    return 1;
+#include <cstdio>
+#include <cstdlib>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+/// Large models take much less time in large pages, which the C library gives only to a process that starts with this
+/// setting. Starting once more costs a few milliseconds.
+void RestartForLargeModels(char** arguments) {
+    constexpr off_t kLarge = 16 << 20;
+    off_t largest = 0;
+    for (char** argument = arguments; *argument; ++argument)
+        if (struct stat file; stat(*argument, &file) == 0) largest = std::max(largest, file.st_size);
+    if (largest < kLarge || std::getenv("GLIBC_TUNABLES")) return;
+    setenv("GLIBC_TUNABLES", "glibc.malloc.hugetlb=1:glibc.malloc.mmap_max=0:glibc.malloc.top_pad=67108864", 1);
+    execv(ToUtf8(GetApplicationPath(false)).c_str(), arguments); // when it fails, this process does the work
+}
+
+enum EExitStatus { kAllWritten = 0, kSomeFailed = 1, kWrongUsage = 2 };
+
+EExitStatus Run(std::span<char*> arguments) {
+    try {
+        const CCommandLine line(arguments);
+        if (line.wantsHelp) {
+            std::fputs(ToUtf8(GetHelp()).c_str(), stdout);
+            return kAllWritten;
+        }
+        return CModelHost(line).Run() ? kAllWritten : kSomeFailed;
+    } catch (const CUsageError& error) {
+        std::fprintf(stderr, "ombrevax: %s\n", error.what());
+        return kWrongUsage;
+    }
+}
+
+}
+
+int main(int count, char** arguments) {
+    RestartForLargeModels(arguments);
+    const CInterrupt interrupt;
+    SetProfileName(L"Brindlex", L"Ombrevax");
+    InitZorTools();
+    SetInternalProductName(L"Ombrevax");
+    Init3DZor(0);
+    InitOmbrevax(0);
+
+    EExitStatus status = Run(std::span(arguments, size_t(count)).subspan(1));
+    if (std::fflush(stdout) != 0 || std::ferror(stdout)) status = kSomeFailed;
+
+    CloseOmbrevax(0);
+    Close3DZor(0);
+    CloseZorTools();
+    CInterrupt::EndAsRequested();
+    return status;
 }

@@ -49,6 +49,17 @@ TEST(Levels, EqualWhatAReductionGives) {
     EXPECT_EQ(GetShape(*levels), GetShape(*reduced));
 }
 
+TEST(Levels, AreFoundAgainAfterSettingsChanged) {
+    const auto object = MakeTextured().Make();
+    Reduce(*object, 0.1);
+    object->SetUVWTolerance(0.001f);
+    bool cancelled;
+    const CRef<CMultiresolutionObject> levels(object->GetMultiresolutionObject(cancelled));
+    int faces, points;
+    levels->GetMinSize(faces, points);
+    EXPECT_NEAR(faces, 115, 2);
+}
+
 TEST(Levels, SurviveBeingStored) {
     const CTestMesh mesh = MakeTextured();
     const auto original = mesh.Make(), reduced = mesh.Make();

@@ -12,8 +12,12 @@ TEST(Samples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
+        {"AmapiIo", "AMAP"_4cc},
+        {"DxfIo", "DXF4"_4cc},
+        {"KmzIo", "KMZI"_4cc},
         {"StlIo", "STL "_4cc},
         {"3DStudioIo", "3DST"_4cc},
+        {"TruespaceIo", "TRUE"_4cc},
         {"WavefrontIo", "WAVF"_4cc},
     };
     for (const auto& format : formats) {

@@ -1,0 +1,191 @@
+#include "engine/reduction/BatchRun.h"
+
+#include "3dzor/scene/SceneExportOptions.h"
+#include "engine/reduction/SceneOptimizer.h"
+#include "platform/core/Settings.h"
+#include "zortools/foundation/FilePath.h"
+#include "zortools/foundation/FileSystem.h"
+#include "zortools/foundation/UserTexts.h"
+
+#include <filesystem>
+
+namespace {
+
+constexpr unsigned kAllChannels = 0xFFFF;
+
+/// One name for each file on disk, whatever way leads there.
+std::string GetRealName(const CString& path) {
+    std::error_code none;
+    const std::filesystem::path name(ToUtf8(path));
+    const std::filesystem::path real = weakly_canonical(absolute(name, none), none);
+    return real.empty() ? name.native() : real.native();
+}
+
+/// Names the file under optimisation in the user's settings for as long as it lasts.
+class CCurrentFile {
+public:
+    explicit CCurrentFile(const CString& file) { Write(FromUtf8(GetRealName(file))); }
+    ~CCurrentFile() { Write({}); }
+    CCurrentFile(const CCurrentFile&) = delete;
+    CCurrentFile& operator=(const CCurrentFile&) = delete;
+
+private:
+    static void Write(const CString& file) { WriteProfileString(L"settings", L"CurrentOptimizedFile", file); }
+};
+
+struct CElements {
+    double all = 0, removable = 0, removed = 0;
+    int objects = 0;
+};
+
+/// The points or faces of a scene, shared objects counted at each node.
+CElements CountElements(const C3DScene& scene, bool points) {
+    CElements sum;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
+        C3DGeomObject* geom;
+        scene.GetNextNode(geom, position);
+        auto* const object = dynamic_cast<C3DExtObject*>(geom);
+        if (!object) continue;
+        ++sum.objects;
+        sum.all += object->GetElementNumber(points);
+        sum.removable += points ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
+        sum.removed += points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
+    }
+    return sum;
+}
+
+}
+
+CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settings(*host.settings) {
+    if (m_settings.name.IsEmpty())
+        for (const CString& file : host.files) m_takenNames.insert(GetRealName(file));
+}
+
+void CBatchRun::Run() {
+    for (const CString& file : m_host.files) {
+        if (IsCancelled()) return;
+        const CCurrentFile current(file);
+        try {
+            ReduceFile(file);
+        } catch (const std::bad_alloc&) {
+            Tell(OmbrevaxProgressInfo::LineError, 3182, file, LoadStringW(5353));
+        } catch (const std::exception& error) {
+            Tell(OmbrevaxProgressInfo::LineError, 3182, file, error.what());
+        }
+    }
+}
+
+void CBatchRun::ReduceFile(const CString& file) {
+    Tell(OmbrevaxProgressInfo::LineInfo, 3180, file);
+    CString reason;
+    C3DScene* const scene = m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+    if (!scene) {
+        if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, 3182, file, reason);
+        return;
+    }
+    struct CRelease {
+        const _BatchOmbrevaxOptions& host;
+        ~CRelease() {
+            CSceneExportOptions options;
+            CString reason;
+            host.save(true, false, {}, options, nullptr, reason, host.userData);
+        }
+    } const release{m_host};
+    ReduceScene(*scene, file);
+}
+
+void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
+    CSceneOptimizer optimizer;
+    optimizer.SetProgressCallback(m_host.progress, m_host.userData);
+    optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, m_settings.sparesSmall);
+    optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, m_settings.hiddenNodes);
+    MergeBefore(scene);
+    optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
+
+    bool isReduced = false;
+    for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
+        const double level = m_settings.levels[i];
+        const CString result = MakeResultName(file, level);
+        if (isReduced || level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO)) { // else nothing needs to be prepared
+            Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
+            if (!isReduced) ApplySettings(optimizer);
+            isReduced = true;
+            if (!Reduce(optimizer, scene, level, result)) return;
+        }
+        const bool isLast = i + 1 == m_settings.levels.size(); // what the reduction needs is free before the last save
+        C3DScene* const reduced = optimizer.GetScene(isReduced && isLast ? unsigned(GETSCENE_APPLY) : 0u);
+
+        Tell(OmbrevaxProgressInfo::LineInfo, 3181, result);
+        CSceneExportOptions options(m_settings.exportFlags | (m_settings.hiddenNodes ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0u));
+        CString reason;
+        if (const CString folder = fileStripName(result); !folder.IsEmpty()) fileCreateDirectory(folder, true);
+        if (!m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData) && !IsCancelled())
+            Tell(OmbrevaxProgressInfo::LineError, 3182, result, reason);
+    }
+}
+
+void CBatchRun::MergeBefore(C3DScene& scene) const {
+    if (m_settings.mergeDistance < 0 && !m_settings.mergesCoplanar) return;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;) {
+        C3DGeomObject* object;
+        scene.GetNextNode(object, position);
+        if (m_settings.mergeDistance >= 0) object->Weld3DPoints(m_settings.mergeDistance, true, kAllChannels);
+        if (m_settings.mergesCoplanar) object->MergeCoplanarFaces(0, kAllChannels);
+    }
+}
+
+void CBatchRun::ApplySettings(CSceneOptimizer& optimizer) const {
+    optimizer.LockInitialization();
+    optimizer.SetOptimizeMode(int(m_settings.optimizeMode));
+    if (m_settings.textureTolerance >= 0) optimizer.SetUVWTolerance(m_settings.textureTolerance);
+    if (m_settings.colourTolerance >= 0) optimizer.SetVCTolerance(m_settings.colourTolerance);
+    if (m_settings.normalThreshold >= 0) optimizer.SetNormalThreshold(m_settings.normalThreshold);
+    if (m_settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(m_settings.symetryTolerance);
+    if (m_settings.highestCost >= 0) optimizer.SetConstraintRatio(m_settings.highestCost);
+    optimizer.UnlockInitialization();
+}
+
+/// False when the user cancelled.
+bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result) {
+    // A share of several objects is asked for as a number, which the scene as a whole then comes down to.
+    const bool countsPoints = m_settings.sizeMode & SIZE_POINTS;
+    const bool isShare = m_settings.sizeMode & SIZE_BY_RATIO;
+    const CElements elements = CountElements(scene, countsPoints);
+    const double wanted = isShare ? elements.all - elements.removable * (1 - level) : level;
+    if (isShare && level > 0 && optimizer.IsProgressiveRatioEnabled())
+        optimizer.Optimize(wanted, m_cancelled, (m_settings.sizeMode & ~SIZE_BY_RATIO) | SIZE_BY_COUNT);
+    else
+        optimizer.Optimize(level, m_cancelled, m_settings.sizeMode);
+    if (m_cancelled) return false;
+
+    const CElements now = CountElements(scene, countsPoints);
+    constexpr int kFacesOfContraction = 2; // what each object may end above its share
+    if (level > 0 && now.all - now.removed > wanted + kFacesOfContraction * now.objects)
+        Tell(OmbrevaxProgressInfo::LineWarning, countsPoints ? 3184 : 3183, result, int64_t(now.all - now.removed), int64_t(wanted));
+    return true;
+}
+
+CString CBatchRun::MakeResultName(const CString& file, double level) {
+    const CString folder = m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
+    CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
+    const CString extension = m_settings.extension.IsEmpty() ? fileGetExtension(file) : m_settings.extension;
+    if (m_settings.levels.size() > 1) name += L"-" + CString(FromUtf8(FormatNumber(level)));
+    CString result = folder + name + extension;
+    for (int number = 2; !m_takenNames.insert(GetRealName(result)).second; ++number)
+        result = folder + name + FormatString(L"-%d", number) + extension;
+    return result;
+}
+
+bool CBatchRun::IsCancelled() {
+    m_cancelled = m_cancelled || (m_host.progress && m_host.progress(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL, {}, m_host.userData));
+    return m_cancelled;
+}
+
+template <class... Arguments> void CBatchRun::Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments) {
+    if (!m_host.progress) return;
+    OmbrevaxProgressInfo message;
+    message.status = FormatString(text, arguments...);
+    message.operation = PROGRESS_OP_BATCH;
+    message.lineKind = kind;
+    m_host.progress(PROGRESS_CHANNEL_BATCH | PROGRESS_STATUS, message, m_host.userData);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/reduction/BatchSettings.h"
+#include "engine/reduction/Ombrevax.h"
+
+#include <set>
+#include <string>
+
+class CSceneOptimizer;
+
+/// Reduces the files of a host, one after the other, each to every level.
+class CBatchRun {
+public:
+    explicit CBatchRun(const _BatchOmbrevaxOptions& host);
+    void Run();
+
+private:
+    void ReduceFile(const CString& file);
+    void ReduceScene(C3DScene& scene, const CString& file);
+    void MergeBefore(C3DScene& scene) const;
+    void ApplySettings(CSceneOptimizer& optimizer) const;
+    bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
+    CString MakeResultName(const CString& file, double level);
+    bool IsCancelled();
+    template <class... Arguments> void Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments);
+
+    const _BatchOmbrevaxOptions& m_host;
+    const CBatchSettings m_settings;
+    std::set<std::string> m_takenNames; ///< no result replaces another one or a file that is still to be read
+    bool m_cancelled = false;
+};

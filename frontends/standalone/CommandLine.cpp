@@ -1,0 +1,209 @@
+#include "frontends/standalone/CommandLine.h"
+
+#include "platform/core/TextTable.h"
+#include "zortools/foundation/FilePath.h"
+#include "zortools/foundation/RegisteredFile.h"
+#include "zortools/foundation/UserTexts.h"
+
+#include <limits>
+#include <numbers>
+
+namespace {
+
+[[noreturn]] void Fail(unsigned text, const CString& first = {}, const CString& second = {}) {
+    throw CUsageError(FormatString(text, first, second));
+}
+
+/// An option's value, with the option's name for complaints.
+struct CValue {
+    CString option, text;
+
+    double GetNumber(double min, double max) const {
+        const auto number = ParseDouble(ToUtf8(text));
+        if (!number || !(*number >= min && *number <= max)) Fail(1004, option, text);
+        return *number;
+    }
+    CStringArray GetList() const {
+        CStringArray parts;
+        for (int at = 0; at >= 0;)
+            if (CString part = text.Tokenize(L",", at); !part.IsEmpty()) parts.Add(std::move(part));
+        return parts;
+    }
+    /// The modes of the word that the text is.
+    unsigned Choose(std::initializer_list<std::pair<const wchar_t*, unsigned>> words) const {
+        for (const auto& [word, modes] : words)
+            if (text == word) return modes;
+        Fail(1004, option, text);
+    }
+};
+
+constexpr double kAnyNumber = std::numeric_limits<float>::max();
+
+struct COption {
+    const wchar_t* name;
+    bool hasValue;
+    void (*apply)(CCommandLine& line, const CValue& value);
+};
+
+void SetModes(CCommandLine& line, unsigned group, unsigned modes) {
+    unsigned& mode = line.settings.optimizeMode;
+    mode = (mode & ~group) | modes;
+}
+
+void SetLevels(CCommandLine& line, const CValue& value, unsigned sizeMode) {
+    line.settings.sizeMode = sizeMode;
+    line.settings.levels.clear();
+    const bool isShare = sizeMode & SIZE_BY_RATIO;
+    for (const CString& part : value.GetList()) {
+        const double number = CValue{value.option, part}.GetNumber(isShare ? 0 : 1, isShare ? 1 : INT_MAX);
+        line.settings.levels.push_back(isShare ? number : std::floor(number));
+    }
+    if (line.settings.levels.empty()) Fail(1004, value.option, value.text);
+}
+
+/// keep: neighbours move to the feature, not it to them; protect: it resists moving sideways, too; fix: it does not move.
+void SetFeature(CCommandLine& line, const CValue& value, const wchar_t* off, unsigned keep, unsigned hold, unsigned fix) {
+    SetModes(line, keep | hold | fix, value.Choose({{L"keep", keep}, {L"protect", keep | hold}, {L"fix", keep | fix}, {off, 0}}));
+}
+
+CString GetExtension(const CValue& value) {
+    const CString extension = value.text.Find(L'.') == 0 ? value.text : L"." + value.text;
+    if (!fileFindParser(extension, FILE_WRITABLE)) Fail(1005, extension);
+    return extension;
+}
+
+constexpr COption kOptions[] = {
+    {L"--help", false, [](CCommandLine& line, const CValue&) { line.wantsHelp = true; }},
+    {L"-h", false, [](CCommandLine& line, const CValue&) { line.wantsHelp = true; }},
+    {L"-us", false, [](CCommandLine&, const CValue&) { SetTextLanguage(TextLanguage::English); }},
+    {L"-fr", false, [](CCommandLine&, const CValue&) { SetTextLanguage(TextLanguage::French); }},
+
+    {L"--ratio", true, [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_RATIO); }},
+    {L"--faces", true, [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_COUNT); }},
+    {L"--points", true, [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_POINTS | SIZE_BY_COUNT); }},
+    {L"--max-error", true,
+     [](CCommandLine& line, const CValue& value) {
+         const double distance = value.GetNumber(0, kAnyNumber);
+         line.settings.highestCost = float(std::min(distance * distance, kAnyNumber));
+     }},
+
+    {L"--to", true,
+     [](CCommandLine& line, const CValue& value) {
+         if (value.text.IsEmpty()) Fail(1004, value.option, value.text);
+         line.settings.folder = value.text;
+         fileSlashTerminate(line.settings.folder);
+     }},
+    {L"--format", true, [](CCommandLine& line, const CValue& value) { line.settings.extension = GetExtension(value); }},
+
+    {L"--borders", true,
+     [](CCommandLine& line, const CValue& value) {
+         SetModes(line, kBorderModes,
+                  value.Choose({{L"protect", OPTIMIZE_PROTECT_BORDERS}, {L"fix", OPTIMIZE_EXCLUDE_BORDERS}, {L"free", OPTIMIZE_CRUNCH_BORDERS}}));
+     }},
+    {L"--materials", true,
+     [](CCommandLine& line, const CValue& value) {
+         SetFeature(line, value, L"free", OPTIMIZE_KEEP_MATERIALS, OPTIMIZE_PROTECT_MATERIALS, OPTIMIZE_EXCLUDE_MATERIALS);
+     }},
+    {L"--textures", true,
+     [](CCommandLine& line, const CValue& value) { SetFeature(line, value, L"drop", OPTIMIZE_KEEP_UV, OPTIMIZE_PROTECT_UV, OPTIMIZE_EXCLUDE_UV); }},
+    {L"--colors", true,
+     [](CCommandLine& line, const CValue& value) { SetFeature(line, value, L"drop", OPTIMIZE_KEEP_VC, OPTIMIZE_PROTECT_VC, OPTIMIZE_EXCLUDE_VC); }},
+    {L"--normals", true,
+     [](CCommandLine& line, const CValue& value) {
+         SetFeature(line, value, L"drop", OPTIMIZE_KEEP_NORMALS, OPTIMIZE_PROTECT_NORMALS, OPTIMIZE_EXCLUDE_NORMALS);
+     }},
+    {L"--texture-tolerance", true,
+     [](CCommandLine& line, const CValue& value) { line.settings.textureTolerance = float(value.GetNumber(0, 1)); }},
+    {L"--color-tolerance", true, [](CCommandLine& line, const CValue& value) { line.settings.colourTolerance = int(value.GetNumber(0, 255)); }},
+    {L"--normal-tolerance", true,
+     [](CCommandLine& line, const CValue& value) { line.settings.normalThreshold = value.GetNumber(0, 90) * std::numbers::pi / 180; }},
+
+    {L"--symmetry", true,
+     [](CCommandLine& line, const CValue& value) {
+         SetModes(line, kSymetryModes, value.Choose({{L"x", OPTIMIZE_SYMETRY_YZ}, {L"y", OPTIMIZE_SYMETRY_XZ}, {L"z", OPTIMIZE_SYMETRY_XY}}));
+     }},
+    {L"--symmetry-tolerance", true,
+     [](CCommandLine& line, const CValue& value) { line.settings.symetryTolerance = float(value.GetNumber(0, 1)); }},
+    {L"--freeze", true,
+     [](CCommandLine& line, const CValue& value) {
+         SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_SELECTION);
+         line.selection = value.GetList();
+     }},
+    {L"--only", true,
+     [](CCommandLine& line, const CValue& value) {
+         SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_INVERT_SELECTION);
+         line.selection = value.GetList();
+     }},
+
+    {L"--lock-points", false, [](CCommandLine& line, const CValue&) { SetModes(line, 0, OPTIMIZE_LOCK_POSITION); }},
+    {L"--auto-stop", false, [](CCommandLine& line, const CValue&) { SetModes(line, 0, OPTIMIZE_AUTO_STOP); }},
+    {L"--allow-thin", false, [](CCommandLine& line, const CValue&) { SetModes(line, OPTIMIZE_COMPACT_FACES, 0); }},
+    {L"--allow-flips", false, [](CCommandLine& line, const CValue&) { SetModes(line, OPTIMIZE_PREVENT_FLIP, 0); }},
+    {L"--even", false, [](CCommandLine& line, const CValue&) { line.settings.sparesSmall = false; }},
+    {L"--skip-hidden", false, [](CCommandLine& line, const CValue&) { line.settings.hiddenNodes = false; }},
+    {L"--merge-points", true, [](CCommandLine& line, const CValue& value) { line.settings.mergeDistance = float(value.GetNumber(0, kAnyNumber)); }},
+    {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
+};
+
+/// Where the results go when the last name is the result's, as in "model.obj small.stl".
+void TakeResultName(CCommandLine& line) {
+    CBatchSettings& settings = line.settings;
+    if (!settings.folder.IsEmpty()) return;
+    if (line.files.GetSize() < 2) Fail(1006);
+    const CString result = line.files.back();
+    if (fileIsDirectory(result, true)) {
+        settings.folder = result;
+        fileSlashTerminate(settings.folder);
+    } else {
+        if (line.files.GetSize() > 2) Fail(1007);
+        settings.folder = fileStripName(result);
+        settings.name = fileStripPathAndExtension(result);
+        if (settings.extension.IsEmpty()) settings.extension = GetExtension({{}, fileGetExtension(result)});
+    }
+    line.files.pop_back();
+}
+
+CString ListFormats(unsigned ability) {
+    CStringArray extensions;
+    fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, true);
+    std::ranges::sort(extensions);
+    CString list;
+    for (const CString& extension : extensions) list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
+    return list;
+}
+
+}
+
+CCommandLine::CCommandLine(std::span<char*> arguments) {
+    bool hasLevels = false, areAllNames = false;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        CString word = FromUtf8(arguments[i]);
+        if (areAllNames || word.Find(L'-') != 0 || word == L"-") {
+            files.Add(word);
+            continue;
+        }
+        if (word == L"--") {
+            areAllNames = true;
+            continue;
+        }
+        const int equals = word.Find(L'=');
+        const CString name = equals < 0 ? word : word.Left(equals);
+        const auto option = std::ranges::find_if(kOptions, [&](const COption& known) { return name == known.name; });
+        if (option == std::end(kOptions)) Fail(1001, name);
+        if (!option->hasValue && equals >= 0) Fail(1002, name);
+        CValue value{name, equals < 0 ? CString() : word.Mid(equals + 1)};
+        if (option->hasValue && equals < 0) {
+            if (++i == arguments.size()) Fail(1003, name);
+            value.text = FromUtf8(arguments[i]);
+        }
+        option->apply(*this, value);
+        hasLevels = hasLevels || name == L"--ratio" || name == L"--faces" || name == L"--points";
+    }
+    if (wantsHelp) return;
+    if (files.IsEmpty()) Fail(1006);
+    if (!hasLevels && settings.highestCost < 0) Fail(1008);
+    if (!hasLevels) settings.levels = {0}; // as far as the error allows
+    TakeResultName(*this);
+}
+
+CString GetHelp() { return FormatString(1000, ListFormats(FILE_READABLE), ListFormats(FILE_WRITABLE)); }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/reduction/BatchSettings.h"
+#include "platform/core/Array.h"
+
+#include <span>
+#include <stdexcept>
+
+/// A command that cannot be carried out as it was given.
+struct CUsageError : std::runtime_error {
+    explicit CUsageError(const CString& text) : std::runtime_error(ToUtf8(text)) {}
+};
+
+/// What the user asks for.
+struct CCommandLine {
+    /// The arguments without the program's name; throws CUsageError. The formats must be registered.
+    explicit CCommandLine(std::span<char*> arguments);
+
+    bool wantsHelp = false;
+    CStringArray files;
+    CBatchSettings settings;
+    CStringArray selection; ///< names of objects and materials that the freeze modes refer to
+};
+
+/// One screen on all options, and the formats that are there.
+CString GetHelp();

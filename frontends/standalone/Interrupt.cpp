@@ -1,0 +1,42 @@
+#include "frontends/standalone/Interrupt.h"
+
+#include "zortools/foundation/ThreadMarks.h"
+
+#include <atomic>
+#include <csignal>
+#include <thread>
+
+namespace {
+
+std::atomic<int> g_signal = 0;
+
+sigset_t GetSignals() {
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&signals, signal);
+    return signals;
+}
+
+}
+
+CInterrupt::CInterrupt() {
+    const sigset_t signals = GetSignals();
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr); // for all threads to come
+    std::signal(SIGPIPE, SIG_IGN);                 // a reader that went away must not cut a file short
+    std::thread([signals, worker = GetCurrentThreadId()] {
+        int signal = 0;
+        while (sigwait(&signals, &signal) != 0) {}
+        g_signal = signal;
+        SetCancelThread(true, worker);
+    }).detach();
+}
+
+bool CInterrupt::IsRequested() { return g_signal != 0; }
+
+void CInterrupt::EndAsRequested() {
+    if (!IsRequested()) return;
+    const sigset_t signals = GetSignals();
+    std::signal(g_signal, SIG_DFL);
+    std::raise(g_signal);
+    pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+}

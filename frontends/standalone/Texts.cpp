@@ -1,0 +1,71 @@
+#include "platform/core/TextTable.h"
+
+namespace {
+
+constexpr TextEntry kTexts[] = {
+    {1000, LR"(Usage: ombrevax MODEL RESULT --ratio 0.1
+       ombrevax MODEL... --to FOLDER --ratio 0.5,0.1 [--format obj]
+Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
+ --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
+ --max-error D    how far the surface may move; alone: as light as that allows
+ --borders HOW    open edges: protect, fix or free [protect]
+ --materials HOW  where materials meet: keep, protect, fix or free [keep]
+ --textures HOW   texture seams: keep, protect or fix; drop: no textures [keep]
+ --colors HOW, --normals HOW        colours and hard edges, likewise [keep]
+ --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
+ --normal-tolerance DEGREES [10]    smaller differences are no seam
+ --symmetry x|y|z     keeps both halves alike; --symmetry-tolerance 0..1 [0]
+ --freeze NAME,...    leaves these objects and materials alone
+ --only NAME,...      leaves all others alone
+ --lock-points        points may go but not move
+ --allow-thin, --allow-flips        thin faces, overturned faces
+ --auto-stop          ends before the first of these faces
+ --even               small objects lose as much as large ones
+ --skip-hidden        leaves out what the file hides
+ --merge-points D     before all: joins points up to D apart
+ --merge-flat         before all: makes one face of each flat area
+Reads:  %s
+Writes: %s
+)",
+     LR"(Usage : ombrevax MODELE RESULTAT --ratio 0.1
+        ombrevax MODELE... --to DOSSIER --ratio 0.5,0.1 [--format obj]
+Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon.
+ --ratio R, --faces N, --points N   ce qui reste ; plusieurs niveaux : 0.5,0.1
+ --max-error D    écart permis à la surface ; seul : aussi léger que possible
+ --borders X      bords ouverts : protect, fix ou free [protect]
+ --materials X    limites des matériaux : keep, protect, fix ou free [keep]
+ --textures X     coutures : keep, protect ou fix ; drop : sans texture [keep]
+ --colors X, --normals X            couleurs et arêtes vives, de même [keep]
+ --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
+ --normal-tolerance DEGRES [10]     un écart moindre n'est pas une couture
+ --symmetry x|y|z     garde les moitiés égales ; --symmetry-tolerance 0..1 [0]
+ --freeze NOM,...     laisse ces objets et matériaux tels quels
+ --only NOM,...       laisse tous les autres tels quels
+ --lock-points        les points partent mais ne bougent pas
+ --allow-thin, --allow-flips        faces trop fines, faces retournées
+ --auto-stop          finit avant la première de ces faces
+ --even               les petits objets perdent autant que les grands
+ --skip-hidden        omet ce que le fichier cache
+ --merge-points D     d'abord, réunit les points distants de D au plus
+ --merge-flat         d'abord, fait une face de chaque zone plane
+Lit :   %s
+Ecrit : %s
+)"},
+    {1001, L"there is no option %s; --help shows them all", L"l'option %s n'existe pas ; --help les montre toutes"},
+    {1002, L"the option %s takes no value", L"l'option %s ne prend pas de valeur"},
+    {1003, L"the option %s needs a value", L"l'option %s demande une valeur"},
+    {1004, L"%s cannot be \"%s\"; see --help", L"%s ne peut pas être « %s » ; voir --help"},
+    {1005, L"files of the kind \"%s\" cannot be written; --help shows which can",
+     L"les fichiers du genre « %s » ne peuvent pas être écrits ; --help montre lesquels le peuvent"},
+    {1006, L"name a model and its result, or a folder with --to; see --help",
+     L"indiquez un modèle et son résultat, ou un dossier avec --to ; voir --help"},
+    {1007, L"several models need a folder for their results: --to FOLDER",
+     L"plusieurs modèles demandent un dossier pour leurs résultats : --to DOSSIER"},
+    {1008, L"say what is to be left: --ratio 0.1, --faces 5000 or, to convert only, --ratio 1",
+     L"dites ce qui doit rester : --ratio 0.1, --faces 5000 ou, pour convertir seulement, --ratio 1"},
+    {1009, L"there is no face, curve or patch in the file", L"le fichier ne contient ni face, ni courbe, ni patch"},
+};
+
+const CTextTable g_texts(kTexts);
+
+}

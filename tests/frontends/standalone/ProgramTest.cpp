@@ -1,0 +1,196 @@
+#include "tests/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::MatchesRegex;
+using testing::Not;
+
+namespace {
+
+/// An open height field of cells × cells × 2 triangles in the xy plane, the points of each row named by its object.
+std::string MakeField(int cells, const std::string& name = "field", int firstPoint = 1) {
+    std::string text = "o " + name + "\n";
+    for (int y = 0; y <= cells; ++y)
+        for (int x = 0; x <= cells; ++x)
+            text += "v " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string((x * 7 + y * 3) % 5 * 0.1) + "\n";
+    for (int y = 0; y < cells; ++y)
+        for (int x = 0; x < cells; ++x) {
+            const int a = firstPoint + y * (cells + 1) + x, d = a + cells + 1;
+            const auto corner = [](int p) { return " " + std::to_string(p); };
+            text += "f" + corner(a) + corner(a + 1) + corner(d) + "\nf" + corner(a + 1) + corner(d + 1) + corner(d) + "\n";
+        }
+    return text;
+}
+
+/// Runs the program in a folder of its own.
+class ProgramTest : public testing::Test {
+protected:
+    struct Result {
+        int status; ///< negative: the signal that ended it
+        std::string output, errors;
+    };
+
+    pid_t Start(std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), PROGRAM);
+        std::vector<char*> pointers;
+        for (std::string& argument : arguments) pointers.push_back(argument.data());
+        pointers.push_back(nullptr);
+        const pid_t process = fork();
+        if (process != 0) return process;
+        const auto redirect = [&](const char* name, int descriptor) {
+            dup2(open((home.Path() / name).c_str(), O_CREAT | O_TRUNC | O_WRONLY, 0600), descriptor);
+        };
+        redirect("output", STDOUT_FILENO);
+        redirect("errors", STDERR_FILENO);
+        setenv("HOME", home.Path().c_str(), 1);
+        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "LC_ALL", "LC_MESSAGES", "LANG"}) unsetenv(name);
+        if (chdir(folder.Path().c_str()) == 0) execv(PROGRAM, pointers.data());
+        _exit(127);
+    }
+    Result Wait(pid_t process) {
+        int status = 0;
+        waitpid(process, &status, 0);
+        return {WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status), home.Read("output"), home.Read("errors")};
+    }
+    Result Run(const std::vector<std::string>& arguments) { return Wait(Start(arguments)); }
+
+    std::vector<std::string> GetFiles(const std::string& subfolder = "") const {
+        std::vector<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(folder.Path() / subfolder)) names.push_back(entry.path().filename());
+        std::ranges::sort(names);
+        return names;
+    }
+
+    TemporaryFolder folder, home;
+};
+
+TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
+    folder.Write("statue.obj", MakeField(10));
+    const Result result = Run({"statue.obj", "small.obj", "--ratio", "0.1"});
+    EXPECT_EQ(result.status, 0);
+    EXPECT_THAT(result.output, MatchesRegex("statue\\.obj -> small\\.obj: faces 200 -> [12][0-9], points 121 -> [12][0-9], objects 1, "
+                                            "materials 0, [0-9]+\\.[0-9][0-9] s\n"));
+    EXPECT_EQ(result.errors, "");
+    EXPECT_THAT(Run({"statue.obj", "same.stl", "--ratio", "1"}).output, HasSubstr("faces 200 -> 200, points 121 -> 121"));
+}
+
+TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
+    for (const char* name : {"spot.obj", "spot.mtl", "spot_texture.png"}) copy_file(std::filesystem::path(EXAMPLES) / name, folder.Path() / name);
+    EXPECT_THAT(Run({"spot.obj", "light/small.obj", "--faces", "600"}).output, AllOf(HasSubstr("-> 600,"), HasSubstr("materials 1")));
+    EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
+    EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../spot_texture.png"));
+    EXPECT_EQ(Run({"spot.obj", "plain.obj", "--faces", "600", "--textures", "drop"}).status, 0);
+    EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
+}
+
+TEST_F(ProgramTest, RefusesWrongUsage) {
+    folder.Write("a.obj", MakeField(2));
+    const std::string model = "a.obj";
+    const struct {
+        const char* name;
+        std::vector<std::string> arguments;
+        const char* complaint;
+    } cases[] = {
+        {"nothing", {}, "name a model"},
+        {"no result", {model, "--ratio", "0.5"}, "name a model"},
+        {"no size", {model, "b.obj"}, "--ratio 0.1"},
+        {"unknown option", {model, "b.obj", "--rato", "0.5"}, "--rato"},
+        {"value missing", {model, "b.obj", "--ratio"}, "--ratio needs a value"},
+        {"ratio in percent", {model, "b.obj", "--ratio", "50"}, "\"50\""},
+        {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "\"many\""},
+        {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "\"maybe\""},
+        {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
+        {"several without a folder", {model, model, "b.obj", "--ratio", "1"}, "--to"},
+    };
+    for (const auto& [name, arguments, complaint] : cases) {
+        const Result result = Run(arguments);
+        EXPECT_EQ(result.status, 2) << name;
+        EXPECT_EQ(result.output, "") << name;
+        EXPECT_THAT(result.errors, AllOf(HasSubstr(complaint), MatchesRegex("ombrevax: [^\n]*\n"))) << name;
+    }
+    EXPECT_THAT(GetFiles(), ElementsAre("a.obj"));
+}
+
+TEST_F(ProgramTest, HelpFitsOnAScreen) {
+    const Result result = Run({"--help"});
+    EXPECT_EQ(result.status, 0);
+    EXPECT_LT(std::ranges::count(result.output, '\n'), 25);
+    EXPECT_THAT(result.output, AllOf(HasSubstr("--ratio"), HasSubstr("obj"), HasSubstr("stl")));
+}
+
+TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
+    folder.Write("a.obj", MakeField(10));
+    folder.Write("broken.obj", "no model at all");
+    folder.Write("sub/a.obj", MakeField(8));
+    const Result result = Run({"--ratio", "0.5,0.25", "--to", "lods", "--format", "stl", "a.obj", "broken.obj", "missing.obj", "sub/a.obj"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(GetFiles("lods"), ElementsAre("a-0.25-2.stl", "a-0.25.stl", "a-0.5-2.stl", "a-0.5.stl"));
+    EXPECT_THAT(result.output, MatchesRegex("a.obj -> lods/a-0.5.stl: faces 200 -> (99|100),.*\na.obj -> lods/a-0.25.stl: faces 200 -> (49|50),.*\n"
+                                            "sub/a.obj -> lods/a-0.5-2.stl: faces 128 -> .*\nsub/a.obj -> lods/a-0.25-2.stl: .*\n"));
+    EXPECT_THAT(result.errors, MatchesRegex("ombrevax: broken.obj: [^\n]*\nombrevax: missing.obj: No such file or directory\n"));
+}
+
+TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
+    folder.Write("a.obj", MakeField(4));
+    const std::string before = folder.Read("a.obj");
+    EXPECT_EQ(Run({"a.obj", ".", "--ratio", "0.5"}).status, 0);
+    EXPECT_EQ(folder.Read("a.obj"), before);
+    EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
+    EXPECT_NE(folder.Read("a.obj"), before);
+}
+
+TEST_F(ProgramTest, ReportsATargetThatCannotBeWritten) {
+    folder.Write("a.obj", MakeField(4));
+    create_symlink("/dev/full", folder.Path() / "full.stl");
+    create_directory(folder.Path() / "folder.stl");
+    const struct {
+        const char* target;
+        const char* reason;
+    } cases[] = {{"full.stl", "No space left"}, {"a.obj/b.stl", "a.obj/b.stl: "}};
+    for (const auto& [target, reason] : cases) {
+        const Result result = Run({"a.obj", target, "--ratio", "0.5"});
+        EXPECT_EQ(result.status, 1) << target;
+        EXPECT_EQ(result.output, "") << target;
+        EXPECT_THAT(result.errors, AllOf(HasSubstr(reason), MatchesRegex("ombrevax: [^\n]*\n"))) << target;
+    }
+}
+
+TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
+    folder.Write("two.obj", MakeField(5, "tower") + MakeField(5, "hill", 37));
+    // As light as can be: of the hill little is left, of the tower everything.
+    Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower"});
+    const std::string small = folder.Read("small.obj"), two = folder.Read("two.obj");
+    const auto countFaces = [](const std::string& text, const std::string& object) {
+        const size_t start = text.find(" " + object + "\n"), end = text.find(object == "hill" ? " tower\n" : " hill\n", start);
+        int count = 0;
+        for (size_t at = start; (at = text.find("\nf ", at)) < end; ++at) ++count;
+        return count;
+    };
+    EXPECT_EQ(countFaces(small, "tower"), 50) << small;
+    EXPECT_LT(countFaces(small, "hill"), 10) << small;
+}
+
+TEST_F(ProgramTest, CancelLeavesNoHalfWrittenFile) {
+    folder.Write("result.stl", "old");
+    const std::string pipe = (folder.Path() / "model.obj").native();
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const pid_t process = Start({"model.obj", "result.stl", "--ratio", "0.5"});
+    std::ofstream model(pipe); // waits until the program reads
+    kill(process, SIGINT);
+    model << MakeField(50);
+    model.close();
+    EXPECT_EQ(Wait(process).status, -SIGINT);
+    EXPECT_EQ(folder.Read("result.stl"), "old");
+    EXPECT_THAT(GetFiles(), ElementsAre("model.obj", "result.stl"));
+}
+
+}
