@@ -1,6 +1,8 @@
+#include "formats/formatpack/3DStudioIo.h"
 #include "formats/formatpack/AmapiIo.h"
 #include "formats/formatpack/DxfIo.h"
 #include "formats/formatpack/KmzIo.h"
+#include "formats/formatpack/MayaAsciiIo.h"
 #include "formats/formatpack/PlyIo.h"
 #include "formats/formatpack/StlIo.h"
 #include "formats/formatpack/TruespaceIo.h"
@@ -28,7 +30,9 @@ struct Format {
 template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io); }
 
 constexpr Format kFormats[] = {
+    {L"3D Studio files", L".3ds", "3DST"_4cc, kRead | kWrite, Create<C3DStudioIo>},
     {L"Amapi files", L".a3d", "AMAP"_4cc, kRead, Create<CAmapiIo>},
+    {L"Maya ASCII files", L".ma", "MYAS"_4cc, kWrite, Create<CMayaAsciiIo>},
     {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
     {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
     {L"Truespace files", L".cob|.scn", "TRUE"_4cc, kRead | kWrite, Create<CTruespaceIo>},

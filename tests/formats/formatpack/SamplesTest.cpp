@@ -16,6 +16,7 @@ TEST(Samples, EveryReaderCopes) {
         {"DxfIo", "DXF4"_4cc},
         {"KmzIo", "KMZI"_4cc},
         {"StlIo", "STL "_4cc},
+        {"3DStudioIo", "3DST"_4cc},
         {"TruespaceIo", "TRUE"_4cc},
         {"WavefrontIo", "WAVF"_4cc},
     };
