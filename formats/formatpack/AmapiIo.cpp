@@ -71,9 +71,10 @@ CReader::End CReader::ReadShape(C3DSceneNode* parent, int depth) {
     Shape shape;
     End result = End::OPEN;
     while (!ShouldCancelThread() && m_in.BytesLeft() >= 12) {
-        const size_t start = m_in.Position();
-        if (m_in.U32() != "blok"_4cc) {
-            m_in.Seek(start);
+        const uint32_t mark = m_in.U32();
+        if (mark != "blok"_4cc) {
+            // Any other word ends the shape too, but this one begins what follows it.
+            if (mark == "BLOK"_4cc) m_in.Seek(m_in.Position() - sizeof mark);
             break;
         }
         const uint32_t kind = m_in.U32(), size = m_in.U32();
@@ -145,8 +146,10 @@ bool CReader::ReadGeometry(CByteReader& in, Shape& shape) {
 void CReader::ReadGroup(C3DSceneNode* parent, Shape& shape, int depth) {
     const uint32_t children = m_in.U32();
     shape.group = AddNode(parent, CString(), new C3DGroup);
-    for (uint32_t i = 0; i < children && m_in.BytesLeft() > 0 && !ShouldCancelThread(); i++)
-        if (ReadShape(shape.group, depth + 1) == End::MARKED) break;
+    for (uint32_t i = 0; i < children; i++) {
+        const size_t start = m_in.Position();
+        if (ReadShape(shape.group, depth + 1) == End::MARKED || m_in.Position() == start) break;
+    }
 }
 
 void CReader::GoToEndOfFileMark() { m_in.Seek(std::min(m_text.find("eof ", m_in.Position()), m_text.size())); }

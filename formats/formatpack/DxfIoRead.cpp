@@ -15,6 +15,7 @@
 #include <climits>
 #include <cmath>
 #include <deque>
+#include <iconv.h>
 #include <map>
 #include <numbers>
 #include <optional>
@@ -167,6 +168,7 @@ public:
 
 private:
     bool NextEntity();
+    void ReadVariable();
     void ReadEntity();
     void ReadFace();
     void ReadLine();
@@ -194,6 +196,7 @@ private:
     CDxfGroups m_groups;
     CEntity m_entity;
     std::string_view m_variable; // of the header, the last one
+    std::string m_codePage;
     bool m_atKeyword = false;
 
     std::unordered_map<std::string_view, Layer*> m_layersByText;
@@ -220,21 +223,29 @@ bool CReader::NextEntity() {
         if (m_groups.GetCode() == 0) return true;
         m_entity.Add(m_groups);
         if (m_groups.GetCode() == 9) m_variable = m_groups.GetText();
-        if (m_groups.GetCode() == 70 && m_variable == "$INSUNITS") {
-            constexpr _UNIT_MODE kUnits[] = {UNIT_UNDEFINED,  UNIT_INCH,       UNIT_FOOT,  UNIT_MILE,
-                                             UNIT_MILLIMETER, UNIT_CENTIMETER, UNIT_METER, UNIT_KILOMETER};
-            const auto unit = static_cast<unsigned>(m_entity.GetInt(70));
-            if (unit > 0 && unit < std::size(kUnits)) m_scene.SetUnit(kUnits[unit]);
-            m_variable = {};
-        }
+        if (!m_variable.empty()) ReadVariable();
     }
     m_atKeyword = false;
     return false; // cut off, so its numbers may be too
 }
 
+void CReader::ReadVariable() {
+    if (m_variable == "$DWGCODEPAGE" && m_groups.GetCode() == 3) {
+        // "ANSI_1251", or another name that is known as it is
+        const std::string_view name = m_groups.GetText(), number = name.substr(std::min(name.find('_'), name.size()));
+        m_codePage = number.empty() ? std::string(name) : "CP" + std::string(number.substr(1));
+    } else if (m_variable == "$INSUNITS" && m_groups.GetCode() == 70) {
+        constexpr _UNIT_MODE kUnits[] = {UNIT_UNDEFINED,  UNIT_INCH,       UNIT_FOOT,  UNIT_MILE,
+                                         UNIT_MILLIMETER, UNIT_CENTIMETER, UNIT_METER, UNIT_KILOMETER};
+        const auto unit = static_cast<unsigned>(m_entity.GetInt(70));
+        if (unit > 0 && unit < std::size(kUnits)) m_scene.SetUnit(kUnits[unit]);
+    }
+}
+
 void CReader::Read() {
     std::string_view section;
     while (!ShouldCancelThread() && NextEntity()) {
+        m_variable = {};
         if (m_entity.keyword == "SECTION")
             section = m_entity.name;
         else if (section == "TABLES" && m_entity.keyword == "LAYER")
@@ -402,8 +413,24 @@ bool ReadEscape(std::u16string_view text, char16_t& unit) {
     return true;
 }
 
+/// As UTF-8; empty when the code page is not known.
+std::string ConvertText(std::string_view text, const std::string& codePage) {
+    const iconv_t converter = iconv_open("UTF-8", codePage.c_str());
+    if (converter == iconv_t(-1)) return {};
+    std::string converted(4 * text.size(), '\0');
+    char *in = const_cast<char*>(text.data()), *out = converted.data();
+    size_t inLeft = text.size(), outLeft = converted.size();
+    const bool isComplete = iconv(converter, &in, &inLeft, &out, &outLeft) != size_t(-1);
+    iconv_close(converter);
+    converted.resize(isComplete ? converted.size() - outLeft : 0);
+    return converted;
+}
+
 CString CReader::GetName(std::string_view text) const {
-    const std::u16string escaped = ToUtf16(m_file.GetTextFile().Decode(text));
+    std::string converted;
+    if (!m_codePage.empty() && !IsValidUtf8(text)) converted = ConvertText(text, m_codePage);
+    const std::u16string escaped =
+        converted.empty() ? ToUtf16(m_file.GetTextFile().Decode(text)) : ToUtf16(FromUtf8(converted));
     std::u16string name;
     for (size_t at = 0; at < escaped.size();) {
         char16_t unit = escaped[at];

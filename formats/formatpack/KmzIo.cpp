@@ -136,6 +136,7 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     });
 
     CRef<C3DScene> scene;
+    CStringArray failures;
     for (const CString& model : models) {
         if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
         const int index = content.FindPath(model);
@@ -146,14 +147,20 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
         C3DIo io(CFileNameSpec(path, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT);
         const CRef<C3DScene> part(io.Read(false, nullptr));
         if (!part) {
-            options.AddLogInfo(IoLogInfo::warning, fileStripPath(path) + L": " + io.GetIoErrorTxt());
+            failures.Add(fileStripPath(path) + L": " + io.GetIoErrorTxt());
             continue;
         }
         if (!scene) scene = CRef(C3DScene::Create());
         scene->AddScene(0, part.Get());
         scene->AddTexturePath(fileStripName(path));
     }
-    if (!scene) return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_CANNOT_OPEN, options);
+    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    if (!scene) {
+        if (failures.IsEmpty()) return Fail(IO_CANNOT_OPEN, options);
+        GetIoMgr().SetIoError(failures[0], &options);
+        return nullptr;
+    }
+    for (const CString& failure : failures) options.AddLogInfo(IoLogInfo::warning, failure);
     if (hasAliases) scene->AddTexturePath(*folder);
     scene->SetParserData(true, "KMZI"_4cc, folder.release());
     return scene.Detach();

@@ -118,6 +118,15 @@ TEST_F(DxfIo, FindsNothingWhereNothingIs) {
     }
 }
 
+TEST_F(DxfIo, HeedsTheHeader) {
+    const std::string header = "0 SECTION|2 HEADER|9 $DWGCODEPAGE|3 ANSI_1251|9 $INSUNITS|70 4|0 ENDSEC|";
+    const std::string face = "0 SECTION|2 ENTITIES|0 3DFACE|8 \xC4\xEE\xEC|" + kTriangle + "0 ENDSEC|0 EOF|";
+    const CRef<C3DScene> scene = Read(folder.Write("model.dxf", MakeGroups(header + face)));
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(Outline(*scene), "ДОМ(ДОМ)");
+    EXPECT_EQ(scene->GetUnit(), UNIT_MILLIMETER);
+}
+
 TEST_F(DxfIo, TakesColoursOfFacesAndLayers) {
     const std::string layers = "0 TABLE|2 LAYER|70 1|0 LAYER|2 wall|70 0|62 -5|6 CONTINUOUS|0 ENDTAB|";
     const std::string red = "0 3DFACE|8 Wall|62 10|" + kTriangle, roof = "0 3DFACE|8 Roof|" + kTriangle;

@@ -85,6 +85,6 @@ TEST_F(KmzIo, SaysWhyThereIsNoModel) {
     EXPECT_EQ(result, IO_NO_INFORMATION);
     Register(FILE_BY_NOBODY);
     EXPECT_FALSE(Read(MakeArchive({{L"doc.kml", "<href>a.dae</href>"}, {L"a.dae", "A"}})));
-    EXPECT_EQ(result, IO_CANNOT_OPEN);
-    EXPECT_NE(importLog.GetLogText(IoLogInfo::warning).Find(L"a.dae: "), -1);
+    EXPECT_EQ(result, IO_CUSTOM_TEXT);
+    EXPECT_NE(importLog.GetLogText(IoLogInfo::error).Find(L"a.dae: "), -1);
 }
