@@ -61,9 +61,9 @@ private:
         if (IsNamed(node, L"Alias")) {
             const Alias alias{GetPathIn(node, L"sourceHref"), GetPathIn(node, L"targetHref")};
             if (!alias.texture.IsEmpty() && !alias.file.IsEmpty()) m_aliases.push_back(alias);
-        } else if (const CString path = ToPath(node.value()); StringFindNoCase(path, L".dae") >= 0) {
-            if (m_found.Insert(path)) m_models.Add(path);
         }
+        const CString path = ToPath(node.value());
+        if (fileGetExtension(path).CompareNoCase(L".dae") == 0 && m_found.Insert(path)) m_models.Add(path);
         return true;
     }
 
@@ -113,8 +113,8 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const CContent content(archive);
     constexpr uint64_t kBestPacking = 200; // of models and textures; more would only fill the disk
     const int documentIndex = content.FindPath(L"doc.kml");
-    if (documentIndex < 0 || content.GetUnpackedSize() / kBestPacking > fileGetSize(fileName))
-        return Fail(IO_BAD_FORMAT, options);
+    uint64_t room = kBestPacking * fileGetSize(fileName);
+    if (documentIndex < 0 || content.GetUnpackedSize() > room) return Fail(IO_BAD_FORMAT, options);
     CFolder folder(new CString(fileCreateTmpFolder(L"tmpzip", true)));
     for (int i = 0; i < archive.GetCount() && !ShouldCancelThread(); i++) archive.ExtractFile(i, *folder, true);
 
@@ -128,7 +128,9 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     bool hasAliases = false;
     for (const auto& [texture, file] : document.GetAliases()) {
         const int index = content.FindName(fileStripPath(file));
-        hasAliases |= index >= 0 && archive.ExtractFile(index, *folder, false, fileStripPath(texture));
+        if (index < 0 || !archive.GetFileInfo(header, index) || header.GetUncompressedSize() > room) continue;
+        room -= header.GetUncompressedSize();
+        hasAliases |= archive.ExtractFile(index, *folder, false, fileStripPath(texture));
     }
 
     CRef<C3DScene> scene;
