@@ -68,8 +68,13 @@ bool C3DKeyframable::GetKey(int t, unsigned query, C3DKeyframe& key, int* time) 
 }
 
 C3DKeyframe* C3DKeyframable::GetKeyByIndex(unsigned index, int* time, uint64_t id) const {
+    if (id == 0) {
+        if (index >= m_keys.size()) return nullptr;
+        if (time) *time = m_keys[index].time;
+        return m_keys[index].key.get();
+    }
     for (const auto& entry : m_keys) {
-        if ((id != 0 && entry.key->GetClassID() != id) || index-- != 0) continue;
+        if (entry.key->GetClassID() != id || index-- != 0) continue;
         if (time) *time = entry.time;
         return entry.key.get();
     }

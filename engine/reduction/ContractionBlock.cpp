@@ -125,7 +125,11 @@ size_t CContractionBlock::Store(std::span<CWorkFace> faces) const {
     return left;
 }
 
-CContractionStep CContractionBlock::TakeLog() { return std::exchange(m_log, {}); }
+CContractionStep CContractionBlock::TakeLog() {
+    CContractionStep log = m_log; // which takes no more than it needs
+    m_log.Clear();
+    return log;
+}
 
 void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
     while (m_log.facesRemoved < facesToRemove && m_log.contractions.size() < pointsToRemove) {

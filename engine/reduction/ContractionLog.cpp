@@ -1,54 +1,51 @@
 #include "engine/reduction/ContractionLog.h"
 
-#include <algorithm>
-#include <numeric>
-
-void CContractionStep::Reserve(std::span<const CContractionStep> parts) {
-    size_t contractionCount = 0, valueCount = 0;
-    for (const CContractionStep& part : parts) {
-        contractionCount += part.contractions.size();
-        valueCount += part.values.size();
-    }
-    contractions.reserve(contractionCount);
-    order.reserve(contractionCount);
-    values.reserve(valueCount);
-}
-
-void CContractionStep::Append(const CContractionStep& other) {
-    const uint32_t offset = uint32_t(contractions.size());
-    contractions.insert(contractions.end(), other.contractions.begin(), other.contractions.end());
-    order.insert(order.end(), other.order.begin(), other.order.end());
-    facesRemoved += other.facesRemoved;
-    for (CValueChange change : other.values) {
-        change.contraction += offset;
-        values.push_back(change);
-    }
-}
-
-void CContractionStep::Sort() {
-    if (order.empty()) return;
-    std::vector<uint32_t> sorted(contractions.size()), place(contractions.size());
-    std::iota(sorted.begin(), sorted.end(), 0);
-    std::stable_sort(sorted.begin(), sorted.end(), [&](uint32_t a, uint32_t b) { return order[a] < order[b]; });
+void CContractionStep::Clear() {
+    contractions.clear();
+    values.clear();
     order.clear();
-
-    CLargeArray<CContraction> inOrder;
-    inOrder.reserve(sorted.size());
-    for (const uint32_t i : sorted) {
-        place[i] = uint32_t(inOrder.size());
-        inOrder.push_back(contractions[i]);
-    }
-    contractions = std::move(inOrder);
-    for (CValueChange& change : values) change.contraction = place[change.contraction];
-    std::stable_sort(values.begin(), values.end(),
-                     [](const CValueChange& a, const CValueChange& b) { return a.contraction < b.contraction; });
+    facesRemoved = 0;
 }
 
-void CContractionLog::Append(CContractionStep step) {
-    if (step.contractions.empty()) return;
-    m_end.contractions += step.contractions.size();
-    m_end.facesRemoved += step.facesRemoved;
-    m_steps.push_back(std::move(step));
+void CContractionLog::Append(std::vector<CContractionStep> steps) {
+    for (const CContractionStep& step : steps) {
+        m_end.contractions += step.contractions.size();
+        m_end.facesRemoved += step.facesRemoved;
+    }
+    m_rounds.push_back(std::move(steps));
+}
+
+void CContractionLog::Sort(CRound& round) {
+    if (round.size() < 2) return;
+    struct CPlace {
+        uint64_t order;
+        uint32_t step, contraction;
+    };
+    std::vector<CPlace> places;
+    CContractionStep sorted;
+    size_t valueCount = 0;
+    for (uint32_t s = 0; s < round.size(); ++s) {
+        for (uint32_t i = 0; i < round[s].order.size(); ++i) places.push_back({round[s].order[i], s, i});
+        valueCount += round[s].values.size();
+        sorted.facesRemoved += round[s].facesRemoved;
+    }
+    std::stable_sort(places.begin(), places.end(), [](const CPlace& a, const CPlace& b) { return a.order < b.order; });
+
+    // The contractions of each step come up in their order, and so do its values.
+    sorted.contractions.reserve(places.size());
+    sorted.values.reserve(valueCount);
+    std::vector<size_t> nextValue(round.size());
+    for (const CPlace& place : places) {
+        const CContractionStep& step = round[place.step];
+        size_t& next = nextValue[place.step];
+        for (; next < step.values.size() && step.values[next].contraction == place.contraction; ++next) {
+            sorted.values.push_back(step.values[next]);
+            sorted.values.back().contraction = uint32_t(sorted.contractions.size());
+        }
+        sorted.contractions.push_back(step.contractions[place.contraction]);
+    }
+    round.clear();
+    round.push_back(std::move(sorted));
 }
 
 CContractionLog::CLevel CContractionLog::FindLevel(size_t removed, bool countPoints) {
@@ -56,22 +53,27 @@ CContractionLog::CLevel CContractionLog::FindLevel(size_t removed, bool countPoi
     const auto isReached = [&](const CLevel& at) {
         return (countPoints ? at.contractions : at.facesRemoved) >= removed;
     };
-    for (CContractionStep& step : m_steps) {
-        const CLevel after = {level.contractions + step.contractions.size(), level.facesRemoved + step.facesRemoved};
+    for (CRound& round : m_rounds) {
+        CLevel after = level;
+        for (const CContractionStep& step : round) {
+            after.contractions += step.contractions.size();
+            after.facesRemoved += step.facesRemoved;
+        }
         if (!isReached(after)) {
             level = after;
             continue;
         }
-        step.Sort();
-        for (const CContraction& contraction : step.contractions) {
-            if (isReached(level) && !contraction.follows) return level;
-            ++level.contractions;
-            level.facesRemoved += contraction.facesRemoved;
-        }
+        Sort(round);
+        for (const CContractionStep& step : round)
+            for (const CContraction& contraction : step.contractions) {
+                if (isReached(level) && !contraction.follows) return level;
+                ++level.contractions;
+                level.facesRemoved += contraction.facesRemoved;
+            }
     }
     return level;
 }
 
 void CContractionLog::Sort() {
-    for (CContractionStep& step : m_steps) step.Sort();
+    for (CRound& round : m_rounds) Sort(round);
 }

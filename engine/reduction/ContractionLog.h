@@ -24,18 +24,14 @@ struct CValueChange {
     CWorkChannel::CValue value;
 };
 
-/// Contractions that were found together. Until they are sorted they stand in an order in which they can be done, but
-/// not yet from the least error to the largest.
+/// Contractions that were done one after the other.
 struct CContractionStep {
     CLargeArray<CContraction> contractions;
     CLargeArray<CValueChange> values; ///< in the contractions' order
-    CLargeArray<uint64_t> order;      ///< what to sort by; empty once sorted
+    CLargeArray<uint64_t> order;      ///< for each contraction, where it belongs among those of other steps
     size_t facesRemoved = 0;
 
-    /// Makes room for these to be appended.
-    void Reserve(std::span<const CContractionStep> parts);
-    void Append(const CContractionStep& other);
-    void Sort();
+    void Clear(); ///< keeps the memory
 };
 
 /// All that happened to a mesh while it was reduced, from which it can be had at any level. The order does not depend
@@ -47,7 +43,8 @@ public:
         size_t contractions = 0, facesRemoved = 0;
     };
 
-    void Append(CContractionStep step);
+    /// Adds steps that were done side by side. They are put in one order when that is asked for.
+    void Append(std::vector<CContractionStep> steps);
     const CLevel& GetEnd() const { return m_end; }
     /// The first level at which so many faces, or points, are gone; the end when there are never so many.
     CLevel FindLevel(size_t removed, bool countPoints);
@@ -59,34 +56,39 @@ public:
     template <class Visitor> void ForEachBackwards(const CLevel& level, Visitor visit) const;
 
 private:
-    std::vector<CContractionStep> m_steps;
+    using CRound = std::vector<CContractionStep>; ///< one step once it is sorted
+    static void Sort(CRound& round);
+
+    std::vector<CRound> m_rounds;
     CLevel m_end;
 };
 
 template <class Visitor> void CContractionLog::ForEach(const CLevel& level, Visitor visit) const {
     size_t left = level.contractions;
-    for (const CContractionStep& step : m_steps) {
-        const size_t count = std::min(left, step.contractions.size());
-        const CValueChange *value = step.values.data(), *const end = value + step.values.size();
-        for (size_t i = 0; i < count; ++i) {
-            const CValueChange* const first = value;
-            while (value != end && value->contraction == i) ++value;
-            visit(step.contractions[i], std::span(first, value));
+    for (const CRound& round : m_rounds)
+        for (const CContractionStep& step : round) {
+            const size_t count = std::min(left, step.contractions.size());
+            const CValueChange *value = step.values.data(), *const end = value + step.values.size();
+            for (size_t i = 0; i < count; ++i) {
+                const CValueChange* const first = value;
+                while (value != end && value->contraction == i) ++value;
+                visit(step.contractions[i], std::span(first, value));
+            }
+            left -= count;
         }
-        left -= count;
-    }
 }
 
 template <class Visitor> void CContractionLog::ForEachBackwards(const CLevel& level, Visitor visit) const {
     size_t after = m_end.contractions;
-    for (auto step = m_steps.rbegin(); step != m_steps.rend(); ++step) {
-        const size_t before = after - step->contractions.size();
-        const CValueChange *const begin = step->values.data(), *value = begin + step->values.size();
-        for (size_t i = step->contractions.size(); i-- > 0;) {
-            const CValueChange* const end = value;
-            while (value != begin && value[-1].contraction == i) --value;
-            if (before + i < level.contractions) visit(step->contractions[i], std::span(value, end));
+    for (auto round = m_rounds.rbegin(); round != m_rounds.rend(); ++round)
+        for (auto step = round->rbegin(); step != round->rend(); ++step) {
+            const size_t before = after - step->contractions.size();
+            const CValueChange *const begin = step->values.data(), *value = begin + step->values.size();
+            for (size_t i = step->contractions.size(); i-- > 0;) {
+                const CValueChange* const end = value;
+                while (value != begin && value[-1].contraction == i) --value;
+                if (before + i < level.contractions) visit(step->contractions[i], std::span(value, end));
+            }
+            after = before;
         }
-        after = before;
-    }
 }

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr size_t kPointsInBlock = 8192;
-constexpr size_t kFacesInWhole = 80000; ///< from here on a mesh is reduced in one piece
+constexpr size_t kPointsInBlock = 4096;
+constexpr size_t kFacesInWhole = 20000; ///< from here on a mesh is reduced in one piece
 constexpr size_t kSampleStep = 61;
 
 }
@@ -24,17 +24,17 @@ bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& 
     if (!m_whole && removed() < toRemove) {
         m_places.assign(m_mesh.points.size(), 0);
         for (CWorkPoint& point : m_mesh.points) point.state &= ~CWorkPoint::Held;
-        m_whole = std::make_unique<CContractionBlock>(m_mesh, m_rules);
+        m_whole = TakeSpareBlock();
+        m_spareBlocks.clear();
         m_whole->Load(m_mesh.faces, m_places, CContractionBlock::kNoLimit);
     }
     while (removed() < toRemove) {
         constexpr size_t kBetweenReports = 500;
         m_whole->Contract(countPoints ? SIZE_MAX : toRemove - removed(),
                           countPoints ? std::min(toRemove - removed(), kBetweenReports) : kBetweenReports);
-        CContractionStep step = m_whole->TakeLog();
-        if (step.contractions.empty()) break; // nothing else may go
-        step.order.clear();
-        m_log.Append(std::move(step));
+        const size_t before = removed();
+        m_log.Append({m_whole->TakeLog()});
+        if (removed() == before) break; // nothing else may go
         if (!progress(removed())) return false;
     }
     return true;
@@ -52,7 +52,8 @@ bool CMeshReduction::ReduceInBlocks(const CProgress& progress, bool countPoints)
     std::atomic<bool> isStopped = false;
     const std::thread::id caller = std::this_thread::get_id();
     ParallelFor(blocks, 1, [&](size_t begin, size_t end) {
-        CContractionBlock block(m_mesh, m_rules);
+        std::unique_ptr<CContractionBlock> spare = TakeSpareBlock();
+        CContractionBlock& block = *spare;
         for (size_t b = begin; b < end && !isStopped; ++b) {
             const std::span<CWorkFace> own(&m_sorted[starts[b]], starts[b + 1] - starts[b]);
             block.Load(own, m_places, limit);
@@ -62,6 +63,8 @@ bool CMeshReduction::ReduceInBlocks(const CProgress& progress, bool countPoints)
             removed += countPoints ? steps[b].contractions.size() : steps[b].facesRemoved;
             if (std::this_thread::get_id() == caller && !progress(removed)) isStopped = true;
         }
+        const std::lock_guard lock(m_spareLock);
+        m_spareBlocks.push_back(std::move(spare));
     });
     if (isStopped) return false;
 
@@ -72,11 +75,17 @@ bool CMeshReduction::ReduceInBlocks(const CProgress& progress, bool countPoints)
     }
     m_isStuck = count > m_mesh.faces.size() / 32 * 31;
     m_mesh.faces.resize(count);
-    CContractionStep all;
-    all.Reserve(steps);
-    for (const CContractionStep& step : steps) all.Append(step);
-    m_log.Append(std::move(all));
+    m_log.Append(std::move(steps));
     return true;
+}
+
+/// Blocks are used again, since their memory costs more than most of what is done in it.
+std::unique_ptr<CContractionBlock> CMeshReduction::TakeSpareBlock() {
+    const std::lock_guard lock(m_spareLock);
+    if (m_spareBlocks.empty()) return std::make_unique<CContractionBlock>(m_mesh, m_rules);
+    std::unique_ptr<CContractionBlock> block = std::move(m_spareBlocks.back());
+    m_spareBlocks.pop_back();
+    return block;
 }
 
 /// Where a point belongs: a mirrored one to its image.

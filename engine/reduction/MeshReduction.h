@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <mutex>
 
 /// Reduces a mesh, cheapest contractions first, as far as it is asked to. Large meshes are reduced in blocks side by
 /// side; neither the number of cores nor the asked size changes what is done in which order.
@@ -25,6 +26,7 @@ public:
 
 private:
     bool ReduceInBlocks(const CProgress& progress, bool countPoints);
+    std::unique_ptr<CContractionBlock> TakeSpareBlock();
     C3DTPoint<float> GetPlace(uint32_t point) const;
     CSpaceSplit DivideSpace();
     std::vector<uint32_t> SortFacesByBlock(const CSpaceSplit& split);
@@ -34,7 +36,9 @@ private:
     CContractionRules m_rules;
     CContractionLog m_log;
     std::unique_ptr<CContractionBlock> m_whole; ///< all that is left, once it is small
-    CLargeArray<CWorkFace> m_sorted;            ///< by block
+    std::vector<std::unique_ptr<CContractionBlock>> m_spareBlocks;
+    std::mutex m_spareLock;
+    CLargeArray<CWorkFace> m_sorted; ///< by block
     CLargeArray<uint32_t> m_places;
     unsigned m_turn = 0;
     bool m_isStuck = false;

@@ -35,7 +35,7 @@ struct CKey {
 
 /// A node of the keyframer.
 struct CTag {
-    enum Kind { OBJECT, GROUP, OTHER } kind = OTHER; // cameras and lights are only there for their ids
+    bool isShown = false; // cameras and lights are only there for their ids
     std::string object{};
     CString name{};
     unsigned id = 0;
@@ -270,7 +270,7 @@ void CSceneReader::ReadKeyframer(CByteReader& in) {
     unsigned number = 0; // in place of an id
     ForChunks(in, [&](StudioChunk id, CByteReader& tag) {
         if (id >= OBJECT_TAG && id <= SPOTLIGHT_TAG) ReadTag(tag, number++);
-        if (id >= CAMERA_TAG && id <= SPOTLIGHT_TAG) m_tags.back().kind = CTag::OTHER;
+        if (id >= CAMERA_TAG && id <= SPOTLIGHT_TAG) m_tags.back().isShown = false;
     });
 }
 
@@ -319,9 +319,7 @@ void CSceneReader::ReadTag(CByteReader& in, unsigned number) {
             tag.object = value.ZeroEnded();
             value.U32(); // flags
             tag.parentId = value.U16();
-            tag.kind = tag.object == kStudioDummy || tag.object == "DUMMY" ? CTag::GROUP
-                       : tag.object == "$_$_$_$"                           ? CTag::OTHER
-                                                                           : CTag::OBJECT;
+            tag.isShown = tag.object != "$_$_$_$";
             break;
         case INSTANCE_NAME: tag.name = DecodeStudioName(value.ZeroEnded()); break;
         case NODE_PIVOT: tag.pivot = ReadVector(value); break;
@@ -358,10 +356,10 @@ void CSceneReader::PlaceTags() {
 }
 
 void CSceneReader::Place(CTag& tag) {
-    if (tag.kind == CTag::OTHER) return;
+    if (!tag.isShown) return;
     const CTag* parent = tag.parent != kNone && m_tags[tag.parent].node ? &m_tags[tag.parent] : nullptr;
     const auto found = m_meshByName.find(tag.object);
-    CMesh* mesh = tag.kind == CTag::OBJECT && found != m_meshByName.end() ? &m_meshes[found->second] : nullptr;
+    CMesh* mesh = found != m_meshByName.end() ? &m_meshes[found->second] : nullptr; // else it holds other nodes
     const bool isFirst = mesh && mesh->node;
     std::unique_ptr<C3DSceneNode> node = isFirst ? std::move(mesh->node) : std::make_unique<C3DSceneNode>();
     if (!isFirst) node->SetObject(mesh ? mesh->object->Copy(COPY_INSTANCE) : new C3DGroup);
@@ -407,7 +405,8 @@ void CSceneReader::MoveToNode(CMesh& mesh, CTag& tag, const CTag* parent) {
             toObject = mirror * toObject;
         }
     } else {
-        // The keyframer doesn't tell where the node is, or only as seen from a camera: it stays where the editor has it.
+        // The keyframer doesn't tell where the node is, or only as seen from a camera: it stays where the editor has
+        // it.
         tag.node->DeleteAllKeys();
         tag.pivot = C3DTVector<float>();
         tag.frame = hasAxes ? mesh.axes : Matrix();

@@ -290,13 +290,28 @@ void CSceneWriter::WriteTracks(const CNode& node) {
         int time;
         CPose pose;
     };
+    // Apart from one another, the parameters are found as fast in long animations as in short ones.
+    C3DKeyframable matrix, move, turn, size;
+    int time = 0;
+    for (int i = 0; const C3DKeyframe* key = node.node->GetKeyByIndex(i, &time); i++)
+        for (const auto& [id, keys] :
+             {std::pair(kMatrixKey, &matrix), {kTranslationKey, &move}, {kRotationKey, &turn}, {kScaleKey, &size}})
+            if (key->GetClassID() == id) keys->AddKey(time, *key);
+    const auto getPose = [&](int at) {
+        Matrix own = node.parent.remainder;
+        const auto apply = [&](const C3DKeyframable& keys, C3DMatrixKey&& key) {
+            if (keys.Evaluate(at, key)) own *= key.ToMatrix();
+        };
+        apply(matrix, C3DMatrixKey());
+        apply(move, C3DTranslateKey());
+        apply(turn, C3DRotateKey());
+        apply(size, C3DScaleKey());
+        return CPose(own);
+    };
     std::vector<CKey> keys;
-    int time = node.node->GetTimeRange(0).GetStart();
-    do {
-        Matrix own;
-        node.node->GetObjectLocalTM(time, own);
-        keys.push_back({time, CPose(node.parent.remainder * own)});
-    } while (node.node->GetKey(time, KEY_AFTER, 0, &time));
+    time = node.node->GetTimeRange(0).GetStart();
+    do keys.push_back({time, getPose(time)});
+    while (node.node->GetKey(time, KEY_AFTER, 0, &time));
 
     const auto writeTrack = [&](StudioChunk id, uint64_t keyId, const auto& writeValue) {
         Write(id, [&] {

@@ -63,7 +63,6 @@ public:
                 m_numbers[i] = kUnused;
     }
 
-    size_t GetValueCount() const { return m_numbers.size(); }
     bool IsWritten(size_t value) const { return m_numbers[value] != kUnused; }
     /// Whether all corners of the face have values.
     bool HasFace(size_t face) const {
@@ -91,7 +90,7 @@ private:
     template <class AddLine> void WriteLines(size_t count, const AddLine& addLine);
     void WritePoints(const C3DGeomObject& object);
     CWrittenChannel WriteNormals(C3DGeomObject& object);
-    CWrittenChannel WriteTextures(const C3DGeomObject& object);
+    CWrittenChannel WriteTextures(C3DGeomObject& object);
 
     IoFile& m_file;
     C3DScene& m_scene;
@@ -150,9 +149,11 @@ CWrittenChannel CWriter::WriteNormals(C3DGeomObject& object) {
     return written;
 }
 
-CWrittenChannel CWriter::WriteTextures(const C3DGeomObject& object) {
+CWrittenChannel CWriter::WriteTextures(C3DGeomObject& object) {
     WriteText("\n# UV Coordinates\n");
     const CDependentChannels& channels = *object.GetChannels();
+    // Each material may have a channel of its own, but a corner has one texture coordinate here.
+    if (channels.GetChannelsNumber(CHANNEL_UVW, true) > 1) object.GlobalizeChannels(&m_scene, false);
     const CChannel* channel = channels.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
     if (!channel) channel = channels.GetChannelByIndex(0, CHANNEL_UVW, true);
     if (!channel) return {};
@@ -161,16 +162,13 @@ CWrittenChannel CWriter::WriteTextures(const C3DGeomObject& object) {
     WriteLines(values.size(), [&](CLines& lines, size_t i) {
         if (!written.IsWritten(i)) return;
         lines.MakeRoom(3 * CLines::kLongestNumber);
-        lines << 'v' << 't' << ' ' << values[i].u << ' ' << 0 - values[i].v
-              << '\n'; // up in the file, down in the scene
+        lines << 'v' << 't' << ' ' << values[i].u << ' ' << 0 - values[i].v << '\n'; // v points up in the file
     });
     return written;
 }
 
 void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
     object.SortFaces(FACE_SORT_MATERIAL);
-    // A mesh without one channel for all its materials gets it.
-    object.GlobalizeChannels(&m_scene, false);
     const uint32_t firstPoint = m_nextPoint;
     WritePoints(object);
     const CWrittenChannel normals = WriteNormals(object), textures = WriteTextures(object);
