@@ -141,7 +141,11 @@ constexpr COption kOptions[] = {
     {L"--allow-flips", false, [](CCommandLine& line, const CValue&) { SetModes(line, OPTIMIZE_PREVENT_FLIP, 0); }},
     {L"--even", false, [](CCommandLine& line, const CValue&) { line.settings.sparesSmall = false; }},
     {L"--skip-hidden", false, [](CCommandLine& line, const CValue&) { line.settings.hiddenNodes = false; }},
-    {L"--merge-points", true, [](CCommandLine& line, const CValue& value) { line.settings.mergeDistance = float(value.GetNumber(0, kAnyNumber)); }},
+    {L"--merge-points", true,
+     [](CCommandLine& line, const CValue& value) {
+         line.settings.healsSeams = value.text != L"no";
+         if (line.settings.healsSeams) line.settings.mergeDistance = float(value.GetNumber(0, kAnyNumber));
+     }},
     {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
 };
 
