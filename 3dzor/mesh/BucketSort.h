@@ -4,10 +4,10 @@
 #include "zortools/foundation/Parallel.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstdint>
 #include <limits>
 #include <stdexcept>
+#include <utility>
 
 /// As many items of a few nanoseconds' work each as are worth a thread.
 constexpr size_t kLightGrain = 1 << 17;
@@ -18,33 +18,26 @@ template <class Value> struct CBuckets {
     CLargeArray<Value> values;
 };
 
-/// Counting sort on all cores. `emit(item, put)` calls put(bucket, value) for every value of an item, twice the same.
-/// The result does not depend on the number of cores.
+/// Counting sort. `emit(item, put)` calls put(bucket, value) for every value of an item, twice the same.
 template <class Value, class Emit> CBuckets<Value> SortIntoBuckets(size_t items, size_t buckets, Emit emit) {
-    const bool shared = items > kLightGrain && GetCoreCount() > 1;
-    const auto next = [shared](uint32_t& counter) {
-        return shared ? std::atomic_ref(counter).fetch_add(1, std::memory_order_relaxed) : counter++;
-    };
-
+    // On one core: with several, counting in shared counters costs what the others save.
     CBuckets<Value> sorted;
     CLargeArray<uint32_t>& first = sorted.first;
     first.resize(buckets + 1, 0);
-    ParallelFor(items, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) emit(i, [&](size_t bucket, const Value&) { next(first[bucket]); });
-    });
     uint64_t total = 0;
-    for (uint32_t& count : first) {
-        const uint32_t values = count;
-        count = uint32_t(total);
-        total += values;
+    for (size_t i = 0; i < items; i++) {
+        emit(i, [&](size_t bucket, const Value&) {
+            first[bucket]++;
+            total++;
+        });
     }
     if (total > std::numeric_limits<uint32_t>::max()) throw std::length_error("more than 2^32 values to sort");
+    uint32_t start = 0;
+    for (uint32_t& count : first) start += std::exchange(count, start);
 
     sorted.values.resize(total);
-    ParallelFor(items, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            emit(i, [&](size_t bucket, const Value& value) { sorted.values[next(first[bucket])] = value; });
-    });
+    for (size_t i = 0; i < items; i++)
+        emit(i, [&](size_t bucket, const Value& value) { sorted.values[first[bucket]++] = value; });
     // Each entry now tells where its bucket ends, which is where the next one starts.
     std::move_backward(first.begin(), first.end() - 1, first.end());
     first[0] = 0;

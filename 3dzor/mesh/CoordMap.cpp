@@ -7,13 +7,13 @@
 #include <memory>
 
 CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTPoint<float>& origin, double distance)
-    : m_origin(origin), m_distance(distance), m_firstOfBucket(points.size() + 1) {
+    : m_origin(origin), m_distance(distance), m_blocks(points.size() / 64 + 1) {
     struct CEntry {
         IntCoord cell;
         int point;
         auto operator<=>(const CEntry&) const = default;
     };
-    auto entries = SortIntoBuckets<CEntry>(points.size(), points.size(), [&](size_t i, auto put) {
+    auto entries = SortIntoBuckets<CEntry>(points.size(), 64 * m_blocks, [&](size_t i, auto put) {
         const IntCoord cell = GetCell(C3DTPoint<double>(points[i]));
         put(GetBucket(cell), CEntry{cell, int(i)});
     });
@@ -32,10 +32,12 @@ IntCoord CIntCoordMap::GetCell(const C3DTPoint<double>& place) const {
 }
 
 size_t CIntCoordMap::GetBucket(const IntCoord& cell) const {
-    uint64_t hash = uint32_t(cell.x) * 0x9E3779B97F4A7C15u;
-    hash = (hash ^ hash >> 32 ^ uint32_t(cell.y)) * 0x9E3779B97F4A7C15u;
-    hash = (hash ^ hash >> 32 ^ uint32_t(cell.z)) * 0x9E3779B97F4A7C15u;
-    return size_t((hash >> 32) * (m_firstOfBucket.size() - 1) >> 32);
+    // Blocks of 4 x 4 x 4 cells are scattered; the cells of one stay side by side, since they are asked for together.
+    constexpr uint64_t kMix = 0x9E3779B97F4A7C15;
+    uint64_t hash = uint32_t(cell.x >> 2) * kMix;
+    hash = (hash ^ hash >> 32 ^ uint32_t(cell.y >> 2)) * kMix;
+    hash = (hash ^ hash >> 32 ^ uint32_t(cell.z >> 2)) * kMix;
+    return size_t((hash >> 32) * m_blocks >> 32) * 64 + size_t((cell.x & 3) | (cell.y & 3) << 2 | (cell.z & 3) << 4);
 }
 
 std::span<const int> CIntCoordMap::GetPointsInCell(const IntCoord& cell) const {

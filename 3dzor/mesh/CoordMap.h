@@ -45,6 +45,7 @@ private:
 
     C3DTPoint<double> m_origin;
     double m_distance;
+    size_t m_blocks;                       // of 64 buckets
     CLargeArray<uint32_t> m_firstOfBucket; // cells are hashed into buckets; one more at the end
     CLargeArray<IntCoord> m_cells;         // of m_points, cell after cell
     CLargeArray<int> m_points;

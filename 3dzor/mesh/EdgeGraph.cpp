@@ -3,7 +3,7 @@
 #include "3dzor/mesh/BucketSort.h"
 #include "3dzor/mesh/FaceList.h"
 
-#include <tuple>
+#include <atomic>
 
 namespace {
 
@@ -52,8 +52,7 @@ void CEdgeGraph::Build(const CFaceList& faces) {
             if (i == begin || uses.values[i].second != uses.values[i - 1].second) body(i);
     };
     ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t point = begin; point < end; point++)
-            forAllEdges(point, [&](uint32_t) { m_firstEdge[point]++; });
+        for (size_t point = begin; point < end; point++) forAllEdges(point, [&](uint32_t) { m_firstEdge[point]++; });
     });
     uint32_t edges = 0;
     for (uint32_t& first : m_firstEdge) {

@@ -91,7 +91,7 @@ void RepairFaces(C3DGeomObject& object, CMeshRepairs& repairs) {
     }
     object.Clean();
     repairs.faces = size - static_cast<size_t>(object.GetFaceNbr());
-    repairs.firstFace = firstBad;
+    if (repairs.faces > 0) repairs.firstFace = firstBad;
 }
 
 /// A channel that has no value for some mesh face says so; one that fits the mesh nowhere goes.

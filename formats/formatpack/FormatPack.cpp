@@ -1,5 +1,9 @@
+#include "formats/formatpack/AmapiIo.h"
+#include "formats/formatpack/DxfIo.h"
+#include "formats/formatpack/KmzIo.h"
 #include "formats/formatpack/PlyIo.h"
 #include "formats/formatpack/StlIo.h"
+#include "formats/formatpack/TruespaceIo.h"
 #include "formats/formatpack/WavefrontIo.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/FileExt.h"
@@ -10,6 +14,7 @@ DECLARE_ZORTOOLS_PLUGIN();
 namespace {
 
 constexpr unsigned kRead = FILE_3D | FILE_MAIN_FORMAT | FILE_READABLE;
+constexpr unsigned kReadIfPossible = FILE_3D | FILE_READABLE_HIDDEN; // with the help of another plug-in
 constexpr unsigned kWrite = FILE_3D | FILE_MAIN_FORMAT | FILE_WRITABLE;
 
 struct Format {
@@ -23,9 +28,13 @@ struct Format {
 template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io); }
 
 constexpr Format kFormats[] = {
+    {L"Amapi files", L".a3d", "AMAP"_4cc, kRead, Create<CAmapiIo>},
+    {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
     {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
+    {L"Truespace files", L".cob|.scn", "TRUE"_4cc, kRead | kWrite, Create<CTruespaceIo>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
     {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
+    {L"KMZ files", L".kmz", "KMZI"_4cc, kReadIfPossible, Create<CKmzIo>},
 };
 
 }

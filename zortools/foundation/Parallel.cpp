@@ -18,11 +18,11 @@ struct CLoop {
     size_t wanted;      // helpers that may still join
     size_t helpers = 0; // at work on it
     std::atomic<size_t> next = 0;
-    std::exception_ptr error;
+    std::exception_ptr error = nullptr;
 };
 
-/// Threads that sleep until a loop wants help. A loop ends when its work is done and those who came are through; it does
-/// not wait for threads that a busy machine has not let run yet.
+/// Threads that sleep until a loop wants help. A loop ends when its work is done and those who came are through; it
+/// does not wait for threads that a busy machine has not let run yet.
 class CHelpers {
 public:
     void Run(CLoop& loop) {
