@@ -152,8 +152,8 @@ private:
         });
     }
 
-    /// The unit normal of a face and its area; false when it has none.
-    bool GetNormal(uint32_t face, CVector& normal, double& area) const {
+    /// The unit normal of a face; false for one without area.
+    bool GetNormal(uint32_t face, CVector& normal) const {
         const uint32_t* point = m_mesh.faces[face].point;
         const CVector a = Position(point[0]), b = Position(point[1]), c = Position(point[2]);
         const CVector ab = b - a, ac = c - a;
@@ -161,40 +161,24 @@ private:
         const double length = normal.Length();
         if (length <= 1e-7 * (ab.LengthSquared() + ac.LengthSquared())) return false;
         normal /= length;
-        area = length / 2;
         return true;
     }
 
-    double GetMeanArea() const {
-        double sum = 0;
-        size_t count = 0;
-        for (uint32_t f = 0; f < m_mesh.faces.size(); f += 61) { // a sample will do
-            CVector normal;
-            double area;
-            if (!GetNormal(f, normal, area)) continue;
-            sum += area;
-            ++count;
-        }
-        return count > 0 ? sum / double(count) : 1;
+    static void AddPlane(CWorkPoint& point, const CVector& normal, const CVector& through) {
+        point.quadric.AddPlane(normal.x, normal.y, normal.z, -Dot(normal, through));
     }
 
-    static void AddPlane(CWorkPoint& point, const CVector& normal, const CVector& through, double weight) {
-        point.quadric.AddPlane(normal.x, normal.y, normal.z, -Dot(normal, through), weight);
-    }
-
-    /// Large faces count for more: how far the surface moves away matters everywhere alike.
     void SumPlanes(uint32_t index) {
         constexpr double kSameDirection = 1.7453292519943294e-6; // radians
         CWorkPoint& point = m_mesh.points[index];
         point.quadric.Init();
         const CVector position = Position(index);
         CVector normal, first;
-        double area;
         size_t faces = 0;
         bool flat = true;
         for (const uint32_t corner : m_corners[index]) {
-            if (!GetNormal(corner / 4, normal, area)) continue;
-            AddPlane(point, normal, position, area / m_meanArea);
+            if (!GetNormal(corner / 4, normal)) continue;
+            AddPlane(point, normal, position);
             if (faces++ == 0)
                 first = normal;
             else
@@ -336,7 +320,7 @@ private:
         point.SetFactor(factor);
     }
 
-    /// Stands a wall on every edge of a feature, so that leaving it sideways costs like leaving a face of mean size.
+    /// Stands a wall on every edge of a feature, so that leaving it sideways costs like leaving a face.
     void AddWalls(uint32_t index, std::vector<CSpoke>& spokes) {
         const uint8_t guarded = GetProtectedFeatures(), kept = guarded | GetFeatures(0, 0, 0, 0, 0);
         if (!(m_features[index] & kept)) return;
@@ -347,25 +331,24 @@ private:
             const uint8_t shared = m_features[index] & m_features[neighbour] & kept;
             if (!shared || !((point.state | m_mesh.points[neighbour].state) & CWorkPoint::Optimisable)) return;
             CVector normal;
-            double area;
             const CVector position = Position(index);
-            if (!GetNormal(edge[0].corner / 4, normal, area)) return;
+            if (!GetNormal(edge[0].corner / 4, normal)) return;
             CVector wall = Cross(Position(neighbour) - position, normal);
             wall.Normalize();
-            AddPlane(point, wall, position, GetWallWeight(shared, guarded));
+            wall *= GetWallHeight(shared, guarded);
+            AddPlane(point, wall, position);
             point.state &= ~CWorkPoint::Coplanar;
         });
     }
 
     /// Borders and frontiers are lines that one sees; where a texture seam is only kept, the texture follows it.
-    static double GetWallWeight(uint8_t features, uint8_t guarded) {
-        return features & (Border | Frontier) ? 16 : features & guarded ? 1 : 0.1;
+    static double GetWallHeight(uint8_t features, uint8_t guarded) {
+        return features & (Border | Frontier) ? 4 : features & guarded ? 1 : 0.3;
     }
 
     CWorkMesh& m_mesh;
     const unsigned m_mode;
     const CPointCorners m_corners;
-    const double m_meanArea = GetMeanArea();
     std::vector<uint8_t> m_features;
 };
 

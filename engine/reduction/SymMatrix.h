@@ -7,12 +7,11 @@ public:
     double q[10];
 
     void Init() { *this = CSymMatrix{}; }
-    void AddPlane(double a, double b, double c, double d, double weight) {
-        const double wa = a * weight, wb = b * weight, wc = c * weight;
-        q[0] += wa * a, q[1] += wa * b, q[2] += wa * c, q[3] += wa * d;
-        q[4] += wb * b, q[5] += wb * c, q[6] += wb * d;
-        q[7] += wc * c, q[8] += wc * d;
-        q[9] += d * d * weight;
+    void AddPlane(double a, double b, double c, double d) {
+        q[0] += a * a, q[1] += a * b, q[2] += a * c, q[3] += a * d;
+        q[4] += b * b, q[5] += b * c, q[6] += b * d;
+        q[7] += c * c, q[8] += c * d;
+        q[9] += d * d;
     }
     CSymMatrix& operator+=(const CSymMatrix& other) {
         for (int i = 0; i < 10; ++i) q[i] += other.q[i];

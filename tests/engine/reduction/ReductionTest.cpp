@@ -84,7 +84,7 @@ TEST(Reduction, KeepsBordersInPlace) {
     int corners = 0;
     for (const CPoint& p : GetPoints(*sheet)) {
         EXPECT_LE(std::max(std::abs(p.x), std::abs(p.y)), 1.00001f);
-        corners += std::abs(p.x) > 0.99f && std::abs(p.y) > 0.99f;
+        corners += std::abs(p.x) > 0.9999f && std::abs(p.y) > 0.9999f;
     }
     EXPECT_EQ(corners, 4);
     double projected = 0; // a border that crept inwards would leave less
