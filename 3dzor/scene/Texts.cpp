@@ -47,6 +47,7 @@ constexpr TextEntry kTexts[] = {
      L"Le fichier se termine trop tôt ; seules %d faces ont pu être lues"},
     {9152, L"Cleaning %s: %d faces without area removed", L"Nettoyage de %s : %d faces sans surface supprimées"},
     {9153, L"Can't create the texture folder %s", L"Impossible de créer le dossier de textures %s"},
+    {9154, L"The format can't hold %s", L"Le format ne peut pas contenir : %s"},
     {9160, L"Part of the file is damaged and was left out: %s",
      L"Une partie du fichier est endommagée et a été omise : %s"},
     {9196, L"Merging coplanar  faces", L"Fusion des faces coplanaires"},

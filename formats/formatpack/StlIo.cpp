@@ -6,6 +6,7 @@
 #include "3dzor/mesh/Geometry.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/WriterTools.h"
 #include "zortools/foundation/IoFile.h"
 #include "zortools/foundation/Parallel.h"
 #include "zortools/foundation/ThreadMarks.h"
@@ -323,6 +324,7 @@ bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     C3DGeomObject* object = nullptr;
     C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
     scene->GetNextNode(object, pos); // the preparation made one object of all
+    ReportLostChannels(*object, CHANNEL_UVW | CHANNEL_SPEC_NORMAL, options);
     const CFacetWriter facets(*scene, *object);
     char text[kTextSize] = "Created by Kalmivor";
     file.FileWrite(text, sizeof text);

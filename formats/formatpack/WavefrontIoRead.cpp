@@ -286,22 +286,20 @@ void CReader::ReadNumbers() {
 
 void CReader::ReadBlock(Block& block) {
     PerKind<size_t> read = block.before;
-    // Should the file have changed since it was surveyed, then only what fits is read.
-    const auto hasRoom = [&](ValueKind kind) { return read[kind] < block.before[kind] + block.counts[kind]; };
     auto run = block.runs.begin();
     size_t runFace = 0;
     CWavefrontText text(block.text);
     while (text.NextStatement()) {
-        if (text.Is("v") && hasRoom(POINT)) {
+        if (text.Is("v")) {
             ReadPoint(text, block, read[POINT]++);
         } else if (IsFace(text)) {
-            while (run != block.runs.end() && runFace == run->faceCount) ++run, runFace = 0;
-            if (run != block.runs.end()) ReadFace(text, *run, run->firstFace + runFace++, read);
-        } else if (text.Is("vt") && hasRoom(TEXTURE)) {
+            while (runFace == run->faceCount) ++run, runFace = 0;
+            ReadFace(text, *run, run->firstFace + runFace++, read);
+        } else if (text.Is("vt")) {
             CUVWPoint& value = m_textures.GetValues()[read[TEXTURE]++];
             text.ReadNumber(value.u);
             if (text.ReadNumber(value.v)) value.v = 0 - value.v; // up in the file, down in the scene
-        } else if (text.Is("vn") && hasRoom(NORMAL)) {
+        } else if (text.Is("vn")) {
             C3DTVector<float>& value = m_normals.GetValues()[read[NORMAL]++];
             for (float* coordinate : {&value.x, &value.y, &value.z}) text.ReadNumber(*coordinate);
         }

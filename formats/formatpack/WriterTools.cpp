@@ -3,6 +3,8 @@
 #include "3dzor/mesh/3DFaceList.h"
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/GeomObject.h"
+#include "3dzor/scene/SceneExportOptions.h"
+#include "zortools/foundation/UserTexts.h"
 
 std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
     const CDependentChannels& channels = *object.GetChannels();
@@ -22,6 +24,17 @@ std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
             colors[size_t(points[i])] = values->GetPoints()[size_t(corners[i])].color;
     }
     return colors;
+}
+
+void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options) {
+    CString names;
+    for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
+        const CChannel* channel = object.GetChannels()->GetChannelByIndex(0, type, true);
+        if (!(types & type) || !channel) continue;
+        if (!names.IsEmpty()) names += L", ";
+        names += channel->GetTypeString();
+    }
+    if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(9154, names));
 }
 
 std::string ToLineText(const CString& name) {

@@ -7,10 +7,14 @@
 #include <vector>
 
 class C3DGeomObject;
+class CSceneExportOptions;
 
 /// One colour for each point of the mesh, that of the first corner there; white where no corner has one. Empty for a
 /// mesh without colours.
 std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object);
+
+/// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
+void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
 
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);

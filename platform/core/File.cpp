@@ -74,15 +74,7 @@ void CFile::SetLength(uint64_t length) {
     if (::ftruncate(m_descriptor, static_cast<off_t>(length)) != 0) throw CFileException::FromSystem(errno, m_path);
 }
 
-std::string_view CFile::Map() {
-    struct stat info {};
-    if (m_map.GetBytes().empty() && ::fstat(m_descriptor, &info) == 0 && S_ISREG(info.st_mode) && info.st_size > 0)
-        m_map.Map(m_descriptor, static_cast<size_t>(info.st_size));
-    return m_map.GetBytes();
-}
-
 void CFile::Close() {
-    m_map.Unmap();
     if (m_descriptor < 0) return;
     const int descriptor = m_descriptor;
     m_descriptor = -1;
@@ -90,7 +82,6 @@ void CFile::Close() {
 }
 
 void CFile::Abort() {
-    m_map.Unmap();
     if (m_descriptor >= 0) ::close(m_descriptor);
     m_descriptor = -1;
 }

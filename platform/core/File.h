@@ -1,7 +1,6 @@
 #pragma once
 
 #include "platform/core/Exceptions.h"
-#include "platform/core/FileMap.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -41,19 +40,12 @@ public:
     /// Closes without reporting anything.
     virtual void Abort();
 
-    /// The whole file in place, to be read only, until it is closed. Empty for what is no plain file. Much cheaper than
-    /// reading a big file into memory.
-    std::string_view Map();
-
     void SeekToBegin() { Seek(0, begin); }
     uint64_t SeekToEnd() { return Seek(0, end); }
 
 protected:
     int m_descriptor = -1;
     CString m_path;
-
-private:
-    CFileMap m_map;
 };
 
 /// A file in memory.

@@ -43,7 +43,7 @@ bool CStdioFileEx::Open(const CString& path, uint32_t flags, CFileException* rea
     if (access || !(flags & typeText)) return true;
     try {
         LoadMore();
-        const std::string_view start(m_window.get(), m_end);
+        const std::string_view start(m_window.data(), m_end);
         m_at = m_markLength = GetMarkLength(start);
         if (m_at == 2) ConvertUtf16(start[0] == '\xFE');
     } catch (const CFileException& failure) {
@@ -66,7 +66,7 @@ void CStdioFileEx::Close() {
 
 void CStdioFileEx::Abort() {
     m_disk.reset();
-    m_window.reset();
+    m_window = {};
     m_capacity = m_at = m_end = 0;
     m_start = m_diskPosition = m_markLength = m_charCount = 0;
     m_changed = m_whole = m_isUnicode = false;
@@ -91,8 +91,8 @@ uint64_t CStdioFileEx::GetCharCount() const {
 
 void CStdioFileEx::Reserve(size_t capacity) {
     if (capacity <= m_capacity) return;
-    auto window = std::make_unique_for_overwrite<char[]>(capacity);
-    if (m_end) std::memcpy(window.get(), m_window.get(), m_end);
+    CLargeArray<char> window(capacity);
+    if (m_end) std::memcpy(window.data(), m_window.data(), m_end);
     m_window = std::move(window);
     m_capacity = capacity;
 }
@@ -101,7 +101,7 @@ void CStdioFileEx::Reserve(size_t capacity) {
 void CStdioFileEx::StoreWindow() {
     if (!m_changed) return;
     if (m_diskPosition != m_start) m_diskPosition = m_disk->Seek(static_cast<int64_t>(m_start), begin);
-    m_disk->Write(m_window.get(), m_end);
+    m_disk->Write(m_window.data(), m_end);
     m_diskPosition += m_end;
     m_changed = false;
 }
@@ -113,14 +113,14 @@ bool CStdioFileEx::LoadMore() {
     StoreWindow();
     if (m_end == m_capacity) {
         if (m_at == 0) Reserve(m_capacity * 2);
-        std::memmove(m_window.get(), m_window.get() + m_at, m_end - m_at);
+        std::memmove(m_window.data(), m_window.data() + m_at, m_end - m_at);
         m_start += m_at;
         m_end -= m_at;
         m_at = 0;
     }
     const uint64_t from = m_start + m_end;
     if (m_diskPosition != from) m_diskPosition = m_disk->Seek(static_cast<int64_t>(from), begin);
-    const size_t count = m_disk->Read(m_window.get() + m_end, m_capacity - m_end);
+    const size_t count = m_disk->Read(m_window.data() + m_end, m_capacity - m_end);
     m_diskPosition += count;
     m_end += count;
     return count > 0;
@@ -133,7 +133,7 @@ size_t CStdioFileEx::ReadAcross(void* bytes, size_t count) {
     while (left > 0) {
         if (m_at == m_end && !LoadMore()) break;
         const size_t part = std::min(left, m_end - m_at);
-        std::memcpy(out, m_window.get() + m_at, part);
+        std::memcpy(out, m_window.data() + m_at, part);
         m_at += part;
         out += part;
         left -= part;
@@ -206,20 +206,16 @@ void CStdioFileEx::ConvertUtf16(bool bigEndian) {
     m_at = m_end = 0;
     m_start = 0;
     Reserve(text.size());
-    std::memcpy(m_window.get(), text.data(), text.size());
+    std::memcpy(m_window.data(), text.data(), text.size());
     m_end = text.size();
     m_whole = true;
 }
 
 std::string_view CStdioFileEx::ReadAll() {
-    const auto rest = [&] { return std::string_view(m_window.get() + m_at, m_end - m_at); };
+    const auto rest = [&] { return std::string_view(m_window.data() + m_at, m_end - m_at); };
     if (m_whole) return rest();
     const uint64_t length = GetLength(), position = GetPosition();
-    if (length > position + rest().size()) {
-        const std::string_view all = m_flags & (modeWrite | modeReadWrite) ? std::string_view() : m_disk->Map();
-        if (!all.empty()) return all.substr(std::min(static_cast<size_t>(position), all.size()));
-        Reserve(m_at + static_cast<size_t>(length - position) + 1);
-    }
+    if (length > position + rest().size()) Reserve(m_at + static_cast<size_t>(length - position) + 1);
     while (LoadMore()) {
     }
     return rest();
@@ -227,7 +223,7 @@ std::string_view CStdioFileEx::ReadAll() {
 
 bool CStdioFileEx::ReadLine(std::string_view& line) {
     for (size_t searched = 0;;) {
-        const char* start = m_window.get() + m_at;
+        const char* start = m_window.data() + m_at;
         const size_t left = m_end - m_at;
         const void* end = left > searched ? std::memchr(start + searched, '\n', left - searched) : nullptr;
         if (!end) {
@@ -235,7 +231,7 @@ bool CStdioFileEx::ReadLine(std::string_view& line) {
             if (LoadMore()) continue;
             if (left == 0) return false;
         }
-        start = m_window.get() + m_at;
+        start = m_window.data() + m_at;
         const size_t length = end ? static_cast<size_t>(static_cast<const char*>(end) - start) : left;
         line = {start, length};
         if (line.ends_with('\r')) line.remove_suffix(1);
@@ -265,7 +261,7 @@ void CStdioFileEx::SkipLines(unsigned count, bool fromCurrent) {
 
 int CStdioFileEx::Scan(std::string_view format, std::initializer_list<ScanField> fields) {
     for (;;) {
-        const ScanResult result = ScanText({m_window.get() + m_at, m_end - m_at}, format, fields);
+        const ScanResult result = ScanText({m_window.data() + m_at, m_end - m_at}, format, fields);
         if (result.reachedEnd && LoadMore()) continue;
         m_at += result.consumed;
         return result.fields;

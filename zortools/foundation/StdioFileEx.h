@@ -2,6 +2,7 @@
 
 #include "platform/core/File.h"
 #include "platform/core/Text.h"
+#include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/ScanText.h"
 
 #include <algorithm>
@@ -40,8 +41,7 @@ public:
     bool ReadString(CString& line);
     /// The same as bytes (UTF-8 or whatever the file holds), valid until the next call. The fast way to parse.
     bool ReadLine(std::string_view& line);
-    /// Everything from the current position to the end, in place where the system allows it; valid until the file is
-    /// closed or read on. The position stays.
+    /// Everything from the current position to the end; valid until the file is closed or read on. The position stays.
     std::string_view ReadAll();
     /// A line's or a name's bytes as text, by this file's code page.
     CString Decode(std::string_view bytes) const;
@@ -63,13 +63,13 @@ public:
 
     size_t Read(void* bytes, size_t count) override {
         if (count == 0 || count > m_end - m_at) return ReadAcross(bytes, count);
-        std::memcpy(bytes, m_window.get() + m_at, count);
+        std::memcpy(bytes, m_window.data() + m_at, count);
         m_at += count;
         return count;
     }
     void Write(const void* bytes, size_t count) override {
         if (count == 0 || count > m_capacity - m_at) return WriteAcross(bytes, count);
-        std::memcpy(m_window.get() + m_at, bytes, count);
+        std::memcpy(m_window.data() + m_at, bytes, count);
         m_at += count;
         m_end = std::max(m_end, m_at);
         m_changed = true;
@@ -91,7 +91,7 @@ private:
 
     // The window: `m_end` bytes of the file, which start at its byte `m_start`. Reading and writing happen at `m_at`.
     std::unique_ptr<CFile> m_disk;
-    std::unique_ptr<char[]> m_window;
+    CLargeArray<char> m_window;
     size_t m_capacity = 0;
     size_t m_at = 0;
     size_t m_end = 0;

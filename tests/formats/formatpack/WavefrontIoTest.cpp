@@ -209,14 +209,17 @@ TEST_F(WavefrontIo, ReadsMaterials) {
     EXPECT_EQ(GetMesh(*scene, L"plain").GetFaceList()->GetMaterials()[0], 0u);
 }
 
-TEST_F(WavefrontIo, FindsMaterialsInTheCurrentFolder) {
-    folder.Write("model.mtl", "newmtl red\nKd 1 0 0\n");
+TEST_F(WavefrontIo, WorksInTheCurrentFolder) {
+    folder.Write("wood.png", "");
+    folder.Write("model.mtl", "newmtl red\nKd 1 0 0\nmap_Kd wood.png\n");
     folder.Write("model.obj", "mtllib model.mtl\nmtllib ./model.mtl\n" + kTriangle + "usemtl red\nf 1 2 3\n");
     const std::filesystem::path before = std::filesystem::current_path();
     current_path(folder.Path());
     const CRef<C3DScene> scene = Read(L"model.obj");
+    const bool isSaved = scene && Save(*scene, L"copy.obj");
     current_path(before);
-    ASSERT_TRUE(scene);
+    ASSERT_TRUE(isSaved);
+    EXPECT_NE(folder.Read("copy.mtl").find("\nmap_Kd wood.png\n"), std::string::npos);
     EXPECT_EQ(scene->GetMaterialNumber(), 1);
     EXPECT_EQ(GetMaterial(*scene, L"default").GetDiffuseColor(), (CRGBColor{255, 0, 0}));
 }

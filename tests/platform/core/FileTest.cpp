@@ -77,15 +77,3 @@ TEST(ByteReader, FailsOnceAndForGood) {
     EXPECT_EQ(inner.Reason(), "data ends too early at byte 3");
     EXPECT_EQ(outer.Text(2), "cd");
 }
-
-TEST_F(SafeFile, AMappedFileCutShortReadsAsZeros) {
-    std::ofstream(m_target) << std::string(1000000, 'x');
-    CFile file(m_path, CFile::modeRead);
-    const std::string_view bytes = file.Map();
-    ASSERT_EQ(bytes.size(), 1000000u);
-    std::filesystem::resize_file(m_target, 10000);
-    EXPECT_EQ(bytes[9999], 'x');
-    EXPECT_EQ(bytes.find_first_not_of('\0', 20000), bytes.npos);
-    CFile other(m_path, CFile::modeRead);
-    EXPECT_EQ(other.Map(), std::string(10000, 'x'));
-}
