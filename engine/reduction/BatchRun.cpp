@@ -140,10 +140,12 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         C3DScene* const reduced = optimizer.GetScene(isReduced && isLast ? unsigned(GETSCENE_APPLY) : 0u);
 
         Tell(OmbrevaxProgressInfo::LineInfo, 3181, result);
-        CSceneExportOptions options(m_settings.exportFlags | (m_settings.hiddenNodes ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0u));
+        CSceneExportOptions options(m_settings.exportFlags |
+                                    (m_settings.hiddenNodes ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0u));
         CString reason;
         if (const CString folder = fileStripName(result); !folder.IsEmpty()) fileCreateDirectory(folder, true);
-        if (!m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData) && !IsCancelled())
+        if (!m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData) &&
+            !IsCancelled())
             Tell(OmbrevaxProgressInfo::LineError, 3182, result, reason);
     }
 }
@@ -189,12 +191,14 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
     const CElements now = CountElements(scene, countsPoints);
     constexpr int kFacesOfContraction = 2; // what each object may end above its share
     if (level > 0 && now.all - now.removed > wanted + kFacesOfContraction * now.objects)
-        Tell(OmbrevaxProgressInfo::LineWarning, countsPoints ? 3184 : 3183, result, int64_t(now.all - now.removed), int64_t(wanted));
+        Tell(OmbrevaxProgressInfo::LineWarning, countsPoints ? 3184 : 3183, result, int64_t(now.all - now.removed),
+             int64_t(wanted));
     return true;
 }
 
 CString CBatchRun::MakeResultName(const CString& file, double level) {
-    const CString folder = m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
+    const CString folder =
+        m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
     CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
     const CString extension = m_settings.extension.IsEmpty() ? fileGetExtension(file) : m_settings.extension;
     if (m_settings.levels.size() > 1) name += L"-" + CString(FromUtf8(FormatNumber(level)));
@@ -205,11 +209,13 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
 }
 
 bool CBatchRun::IsCancelled() {
-    m_cancelled = m_cancelled || (m_host.progress && m_host.progress(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL, {}, m_host.userData));
+    m_cancelled = m_cancelled ||
+                  (m_host.progress && m_host.progress(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL, {}, m_host.userData));
     return m_cancelled;
 }
 
-template <class... Arguments> void CBatchRun::Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments) {
+template <class... Arguments>
+void CBatchRun::Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments) {
     if (!m_host.progress) return;
     OmbrevaxProgressInfo message;
     message.status = FormatString(text, arguments...);

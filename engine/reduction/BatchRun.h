@@ -22,7 +22,8 @@ private:
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
     CString MakeResultName(const CString& file, double level);
     bool IsCancelled();
-    template <class... Arguments> void Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments);
+    template <class... Arguments>
+    void Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments);
 
     const _BatchOmbrevaxOptions& m_host;
     const CBatchSettings m_settings;

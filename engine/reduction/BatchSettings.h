@@ -15,8 +15,8 @@ struct CBatchSettings {
     unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
 
     /// See OPTIMIZE_MODE. Channels whose keep bit is missing are not in the results.
-    unsigned optimizeMode = OPTIMIZE_PROTECT_BORDERS | OPTIMIZE_COMPACT_FACES | OPTIMIZE_PREVENT_FLIP | OPTIMIZE_KEEP_MATERIALS |
-                            OPTIMIZE_KEEP_UV | OPTIMIZE_KEEP_VC | OPTIMIZE_KEEP_NORMALS;
+    unsigned optimizeMode = OPTIMIZE_PROTECT_BORDERS | OPTIMIZE_COMPACT_FACES | OPTIMIZE_PREVENT_FLIP |
+                            OPTIMIZE_KEEP_MATERIALS | OPTIMIZE_KEEP_UV | OPTIMIZE_KEEP_VC | OPTIMIZE_KEEP_NORMALS;
     // See the setters of C3DExtObject; -1 leaves its default.
     float textureTolerance = -1;
     int colourTolerance = -1;
@@ -24,10 +24,10 @@ struct CBatchSettings {
     float symetryTolerance = -1;
     float highestCost = -1;
 
-    bool hiddenNodes = true;    ///< hidden objects are reduced and saved, too
-    bool sparesSmall = true;    ///< small objects shrink later than large ones
-    bool healsSeams = true;     ///< joins points that lie on one another where the file tore a mesh that is reduced
-    float mergeDistance = -1;   ///< points that lie closer are merged before; -1 leaves them
+    bool hiddenNodes = true;     ///< hidden objects are reduced and saved, too
+    bool sparesSmall = true;     ///< small objects shrink later than large ones
+    bool healsSeams = true;      ///< joins points that lie on one another where the file tore a mesh that is reduced
+    float mergeDistance = -1;    ///< points that lie closer are merged before; -1 leaves them
     bool mergesCoplanar = false; ///< flat areas become single faces before
 
     // Results

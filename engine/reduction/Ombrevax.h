@@ -23,8 +23,8 @@ using BatchLoadCallback = C3DScene* (*)(bool skipHidden, const CString& fileName
 
 /// Writes a result, or says why it could not. With `release` it frees what the last load returned instead: there is no
 /// scene then, and the answer does not count.
-using BatchSaveCallback = bool (*)(bool release, bool skipHidden, const CString& fileName, CSceneExportOptions& options, C3DScene* scene,
-                                   CString& errorText, void* userData);
+using BatchSaveCallback = bool (*)(bool release, bool skipHidden, const CString& fileName, CSceneExportOptions& options,
+                                   C3DScene* scene, CString& errorText, void* userData);
 
 /// What a host gives to a batch run. The callbacks are called on the thread that runs it.
 struct _BatchOmbrevaxOptions {

@@ -28,10 +28,12 @@ protected:
         options.flags = flags;
         options.files = std::move(files);
         options.userData = this;
-        options.load = [](bool, const CString& name, CString& error, void* host) { return static_cast<BatchTest*>(host)->Load(name, error); };
-        options.save = [](bool release, bool, const CString& name, CSceneExportOptions&, C3DScene* scene, CString& error, void* host) {
-            return static_cast<BatchTest*>(host)->Save(release, name, scene, error);
+        options.load = [](bool, const CString& name, CString& error, void* host) {
+            return static_cast<BatchTest*>(host)->Load(name, error);
         };
+        options.save = [](bool release, bool, const CString& name, CSceneExportOptions&, C3DScene* scene,
+                          CString& error,
+                          void* host) { return static_cast<BatchTest*>(host)->Save(release, name, scene, error); };
         options.progress = [](unsigned message, const OmbrevaxProgressInfo& info, void* host) {
             return static_cast<BatchTest*>(host)->ReceiveProgress(message, info);
         };
@@ -68,7 +70,8 @@ protected:
         return name.Find(L"full") < 0;
     }
     bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
-        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineError) errors.push_back(ToUtf8(info.status));
+        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineError)
+            errors.push_back(ToUtf8(info.status));
         if (message & PROGRESS_POS) hasProgress = true;
         return message & PROGRESS_CANCEL && hasProgress && cancelsReduction;
     }
@@ -84,9 +87,10 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
     settings.sizeMode = SIZE_FACES | SIZE_BY_COUNT;
     settings.extension = L".x";
     EXPECT_TRUE(Run(settings, {L"a", L"missing", L"full"}));
-    EXPECT_THAT(calls, ElementsAre("a-1.x 1", "a-50.x 50", StartsWith("a-100.x "), "release", "full-1.x 1", "full-50.x 50",
-                                   StartsWith("full-100.x "), "release"));
-    EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full", "full-100.x: disk full"));
+    EXPECT_THAT(calls, ElementsAre("a-1.x 1", "a-50.x 50", StartsWith("a-100.x "), "release", "full-1.x 1",
+                                   "full-50.x 50", StartsWith("full-100.x "), "release"));
+    EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full",
+                                    "full-100.x: disk full"));
     EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile"), L"");
 }
 
