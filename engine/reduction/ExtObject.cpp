@@ -379,7 +379,9 @@ void C3DExtObject::BeginModifyInitialObject() {
 
 void C3DExtObject::EndModifyInitialObject(bool modified) {
     if (--m_modifyCount > 0) return;
-    if (modified) {
+    if (modified) { // the edit may have given the object lists of its own
+        m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
+                     CRef<CDependentChannels>::Share(GetChannels())};
         InvalidateOptimization();
         m_result = {};
     }
