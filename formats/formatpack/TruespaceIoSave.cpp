@@ -3,8 +3,8 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/TruespaceIo.h"
-#include "zortools/foundation/IoFile.h"
 
 #include <numbers>
 #include <unordered_map>
@@ -171,10 +171,8 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     CWriter(file, *scene).Write();
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

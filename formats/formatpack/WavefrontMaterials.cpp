@@ -1,11 +1,11 @@
 #include "formats/formatpack/WavefrontMaterials.h"
 
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/WavefrontText.h"
 #include "formats/formatpack/WriterTools.h"
 #include "zortools/foundation/FilePath.h"
 #include "zortools/foundation/FileSystem.h"
-#include "zortools/foundation/IoFile.h"
 
 #include <cmath>
 #include <filesystem>
@@ -216,9 +216,7 @@ void WriteWavefrontMaterials(const C3DScene& scene, const CString& fileName) {
         text += '\n';
     }
 
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     file.FileWrite(text.data(), text.size());
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
 }
