@@ -16,8 +16,8 @@
 
 namespace {
 
-/// Lines in the making.
-class CLines {
+/// Lines in the making. Each core writes its own, so they share no cache line.
+class alignas(64) CLines {
 public:
     static constexpr size_t kLongestNumber = 24;
 
