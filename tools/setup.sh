@@ -20,7 +20,7 @@ need() {
     }
 }
 
-build_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev)
+build_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev libpugixml-dev)
 test_packages=(libgtest-dev libgmock-dev)
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.

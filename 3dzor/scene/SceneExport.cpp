@@ -139,6 +139,7 @@ private:
 
     C3DScene& m_scene;
     CSceneExportOptions& m_options;
+    CString m_lost; // what the format can't hold
 };
 
 void CExportPreparation::ConvertUnit() {
@@ -173,7 +174,12 @@ void CExportPreparation::RemoveObjects() {
 
 void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& object) {
     const auto remove = [&](unsigned flag, _Channel3DType type, unsigned text) {
-        if (IsSet(flag) && object.GetChannels()->RemoveChannels(type, 0, true) > 0) Log(text, node.GetName());
+        const CChannel* channel = IsSet(flag) ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr;
+        if (!channel) return;
+        const CString name = channel->GetTypeString();
+        object.GetChannels()->RemoveChannels(type, 0, true);
+        Log(text, node.GetName());
+        if (m_options.m_forcedFlags & flag && m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
     };
     remove(EXPORT_REMOVE_UV, CHANNEL_UVW, 9139);
     remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, 9140);
@@ -269,6 +275,7 @@ bool CExportPreparation::Run() {
     ConvertUnit();
     RemoveObjects();
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) { RemoveChannels(node, object); });
+    if (!m_lost.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(9154, m_lost));
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
         CPatchConverter converter(!IsSet(EXPORT_UNSUBDIVIDED_PATCHES), m_options);
         m_scene.ConvertToType(nullptr, &converter);

@@ -7,6 +7,8 @@
 #include "zortools/foundation/FileSystem.h"
 #include "zortools/foundation/UserTexts.h"
 
+#include <algorithm>
+#include <array>
 #include <filesystem>
 
 namespace {
@@ -32,6 +34,27 @@ public:
 private:
     static void Write(const CString& file) { WriteProfileString(L"settings", L"CurrentOptimizedFile", file); }
 };
+
+/// Whether points of open borders lie on one another. Many files hold a point once for each of its texture coordinates
+/// or normals, which tears the mesh along its seams; reduced like that, the seams would gape.
+bool HasTornSeams(const C3DGeomObject& object) {
+    const C3DFaceList& faces = *object.GetFaceList();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
+    std::vector<uint32_t> balance(points.size()); // of next and previous corners: 0 where the faces close a ring
+    for (int face = 0; face < faces.GetSize(); ++face) {
+        const std::span<const int> corners = faces.GetCorners(face);
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const uint32_t next = uint32_t(corners[i + 1 < corners.size() ? i + 1 : 0]);
+            balance[size_t(corners[i])] += next;
+            balance[next] -= uint32_t(corners[i]);
+        }
+    }
+    std::vector<std::array<float, 3>> border;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (balance[i] != 0) border.push_back({points[i].x, points[i].y, points[i].z});
+    std::ranges::sort(border);
+    return std::ranges::adjacent_find(border) != border.end();
+}
 
 struct CElements {
     double all = 0, removable = 0, removed = 0;
@@ -99,14 +122,15 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
     optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, m_settings.sparesSmall);
     optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, m_settings.hiddenNodes);
-    MergeBefore(scene);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
+    const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
+    MergeBefore(optimizer, scene, std::ranges::any_of(m_settings.levels, isReducing));
 
     bool isReduced = false;
     for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
         const double level = m_settings.levels[i];
         const CString result = MakeResultName(file, level);
-        if (isReduced || level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO)) { // else nothing needs to be prepared
+        if (isReduced || isReducing(level)) { // else nothing needs to be prepared
             Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
             if (!isReduced) ApplySettings(optimizer);
             isReduced = true;
@@ -126,14 +150,18 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     }
 }
 
-void CBatchRun::MergeBefore(C3DScene& scene) const {
-    if (m_settings.mergeDistance < 0 && !m_settings.mergesCoplanar) return;
+void CBatchRun::MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const {
+    optimizer.ModifyScene(MODIFYSCENE_BEGIN);
+    bool isModified = false;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;) {
         C3DGeomObject* object;
         scene.GetNextNode(object, position);
-        if (m_settings.mergeDistance >= 0) object->Weld3DPoints(m_settings.mergeDistance, true, kAllChannels);
-        if (m_settings.mergesCoplanar) object->MergeCoplanarFaces(0, kAllChannels);
+        const bool isTorn = isReduced && m_settings.healsSeams && HasTornSeams(*object);
+        if (isTorn || m_settings.mergeDistance >= 0)
+            isModified |= object->Weld3DPoints(std::max(m_settings.mergeDistance, 0.0f), true, kAllChannels);
+        if (m_settings.mergesCoplanar) isModified |= object->MergeCoplanarFaces(0, kAllChannels);
     }
+    optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
 }
 
 void CBatchRun::ApplySettings(CSceneOptimizer& optimizer) const {

@@ -17,7 +17,7 @@ public:
 private:
     void ReduceFile(const CString& file);
     void ReduceScene(C3DScene& scene, const CString& file);
-    void MergeBefore(C3DScene& scene) const;
+    void MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const;
     void ApplySettings(CSceneOptimizer& optimizer) const;
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
     CString MakeResultName(const CString& file, double level);

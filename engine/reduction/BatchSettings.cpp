@@ -13,6 +13,7 @@ template <class Settings, class Visitor> void VisitSettings(Settings& settings, 
     visit("COST"_4cc, settings.highestCost);
     visit("HDND"_4cc, settings.hiddenNodes);
     visit("PROG"_4cc, settings.sparesSmall);
+    visit("HEAL"_4cc, settings.healsSeams);
     visit("MRGD"_4cc, settings.mergeDistance);
     visit("MRGC"_4cc, settings.mergesCoplanar);
     visit("FOLD"_4cc, settings.folder);

@@ -26,6 +26,7 @@ struct CBatchSettings {
 
     bool hiddenNodes = true;     ///< hidden objects are reduced and saved, too
     bool sparesSmall = true;     ///< small objects shrink later than large ones
+    bool healsSeams = true;      ///< joins points that lie on one another where the file tore a mesh that is reduced
     float mergeDistance = -1;    ///< points that lie closer are merged before; -1 leaves them
     bool mergesCoplanar = false; ///< flat areas become single faces before
 

@@ -62,6 +62,8 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_highestCost = -INFINITY;
     m_corners.resize(faces.size() * 4);
     m_links.resize(faces.size() * 4);
+    m_nodes.reserve(faces.size() * 9 / 16); // a closed surface has half as many points as faces
+    m_points.reserve(faces.size() * 9 / 16);
     for (uint32_t f = 0; f < faces.size(); ++f) {
         for (uint32_t corner = f * 4; corner < f * 4 + 3; ++corner) {
             const uint32_t index = faces[f].point[corner & 3];

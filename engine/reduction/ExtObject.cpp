@@ -219,36 +219,38 @@ bool C3DExtObject::Prepare() {
 
 /// Splits the faces with more than three corners, but for those that have no part in the reduction.
 void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
-    m_triangles = GetSplitFaces(_FACE_PROPERTIES(0), true);
+    m_triangles = GetSplitFaces(*m_initial.faces, _FACE_PROPERTIES(0));
     work = MakeWorkMesh(m_triangles, m_features);
     const auto mayChange = [&](std::span<const int> corners) {
         return std::any_of(corners.begin(), corners.end(),
                            [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
     };
-    C3DFaceList& faces = *m_initial.faces;
+    const C3DFaceList& faces = *m_initial.faces;
     bool isAllSplit = true;
     CBitArray isReduced;
     isReduced.SetSize(uint32_t(faces.GetSize()));
     for (uint32_t f = 0; f < uint32_t(faces.GetSize()); ++f) {
-        const std::span<const int> corners = std::as_const(faces).GetCorners(f);
+        const std::span<const int> corners = faces.GetCorners(f);
         isReduced.SetAt(f, faces.IsValid(f) && mayChange(corners));
-        faces.SetFaceFlags(f, FACE_REDUCED, isReduced[f]);
         isAllSplit = isAllSplit && (isReduced[f] || corners.size() <= 3);
     }
     if (!isAllSplit) {
-        m_triangles = GetSplitFaces(_FACE_PROPERTIES(FACE_REDUCED), true);
+        const CRef<C3DFaceList> marked(new C3DFaceList);
+        *marked = faces;
+        for (uint32_t f = 0; f < uint32_t(faces.GetSize()); ++f) marked->SetFaceFlags(f, FACE_REDUCED, isReduced[f]);
+        m_triangles = GetSplitFaces(*marked, _FACE_PROPERTIES(FACE_REDUCED));
+        m_triangles.faces->SetFacesFlags(FACE_REDUCED, false);
         work = MakeWorkMesh(m_triangles, m_features);
     }
-    faces.SetFacesFlags(FACE_REDUCED, false);
     if (m_extendedMode & 1)
         GetCustomData().SetBinary("TRDA"_4cc, isReduced.GetBuffer().data(),
                                   uint32_t(isReduced.GetBuffer().size_bytes()));
 }
 
-CMeshParts C3DExtObject::GetSplitFaces(_FACE_PROPERTIES selection, bool state) const {
-    CGeomInfo geom(m_initial.faces.Get(), m_initial.points.Get());
+CMeshParts C3DExtObject::GetSplitFaces(C3DFaceList& faces, _FACE_PROPERTIES selection) const {
+    CGeomInfo geom(&faces, m_initial.points.Get());
     geom.SetChannels(m_initial.channels.Get(), nullptr, 0);
-    m_initial.faces->Triangulate(&geom, m_features.GetKeptChannels(), selection, state);
+    faces.Triangulate(&geom, m_features.GetKeptChannels(), selection, true);
     return {m_initial.points, CRef(geom.GetDst3DFaceList(true)), CRef(geom.GetDstChannels(true))};
 }
 
@@ -268,19 +270,27 @@ int C3DExtObject::GetElementNumber(bool points) {
     return points ? m_allPoints : m_removableFaces + int(m_reduction->GetMesh().idleFaces);
 }
 
+size_t C3DExtObject::GetNumberToRemove(double size, unsigned sizeMode) {
+    if (size <= 0) return SIZE_MAX; // as much as possible
+    const bool countsPoints = sizeMode & SIZE_POINTS, isRatio = sizeMode & SIZE_BY_RATIO;
+    const int removable = countsPoints ? m_removablePoints : m_removableFaces;
+    const double from = isRatio ? removable : GetElementNumber(countsPoints);
+    const double left = std::floor(isRatio ? from * size : size);
+    return left < from ? size_t(from - left) : 0;
+}
+
+bool C3DExtObject::OptimizeAhead(double size, unsigned sizeMode, const std::atomic<bool>& isCancelled) {
+    const auto goOn = [&](size_t) { return !isCancelled; };
+    if (!Prepare() || m_reduction->Reduce(GetNumberToRemove(size, sizeMode), sizeMode & SIZE_POINTS, goOn)) return true;
+    InvalidateOptimization();
+    return false;
+}
+
 int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     cancelled = false;
     if (!Prepare()) return 0;
     const bool countsPoints = sizeMode & SIZE_POINTS;
-    const size_t removable = size_t(countsPoints ? m_removablePoints : m_removableFaces);
-    size_t toRemove = SIZE_MAX; // for size 0: as much as possible
-    if (size > 0) {
-        const double from = sizeMode & SIZE_BY_RATIO ? double(removable) : GetElementNumber(countsPoints);
-        const double left = std::floor(sizeMode & SIZE_BY_RATIO ? from * size : size);
-        toRemove = left < from ? size_t(from - left) : 0;
-    }
-
-    if (m_optimizer && toRemove > 0) m_optimizer->SetProgressRange(0, unsigned(std::min(toRemove, removable)));
+    const size_t toRemove = GetNumberToRemove(size, sizeMode);
     if (!Reduce(toRemove, countsPoints)) {
         cancelled = true;
         return 0;
@@ -298,7 +308,8 @@ bool C3DExtObject::Reduce(size_t toRemove, bool countsPoints) {
         m_optimizer->SetProgressPos(unsigned(std::min(removed, expected)));
         return !m_optimizer->CheckCancelButton();
     };
-    if (m_reduction->Reduce(toRemove, countsPoints, report)) return true;
+    if (m_optimizer && expected > 0) m_optimizer->SetProgressRange(0, unsigned(expected));
+    if (m_reduction->Reduce(toRemove, countsPoints, report) && report(expected)) return true;
     InvalidateOptimization();
     return false;
 }
@@ -368,7 +379,9 @@ void C3DExtObject::BeginModifyInitialObject() {
 
 void C3DExtObject::EndModifyInitialObject(bool modified) {
     if (--m_modifyCount > 0) return;
-    if (modified) {
+    if (modified) { // the edit may have given the object lists of its own
+        m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
+                     CRef<CDependentChannels>::Share(GetChannels())};
         InvalidateOptimization();
         m_result = {};
     }

@@ -5,6 +5,7 @@
 #include "engine/reduction/MeshReduction.h"
 #include "engine/reduction/OptimizeMode.h"
 
+#include <atomic>
 #include <memory>
 
 class C3DSceneNode;
@@ -81,6 +82,8 @@ public:
     /// Reduces, or restores, the mesh to a share of what may go or to a number of faces or points. Returns how many are
     /// gone; there may be fewer than asked for when something has to stay. After a cancel all is as before.
     int Optimize(double size, bool& cancelled, unsigned sizeMode);
+    /// Does the work of Optimize beforehand, for several objects side by side. False when cancelled meanwhile.
+    bool OptimizeAhead(double size, unsigned sizeMode, const std::atomic<bool>& isCancelled);
     /// What may go, 0 when the node is not to be reduced.
     int GetInitialRemovableFacesNumber();
     int GetInitialRemovablePointsNumber();
@@ -135,7 +138,8 @@ private:
     bool IsRecorded() const;
     void CleanInitialMesh();
     void SplitLargeFaces(CWorkMesh& work);
-    CMeshParts GetSplitFaces(_FACE_PROPERTIES selection, bool state) const;
+    CMeshParts GetSplitFaces(C3DFaceList& faces, _FACE_PROPERTIES selection) const;
+    size_t GetNumberToRemove(double size, unsigned sizeMode);
     bool Reduce(size_t toRemove, bool countsPoints);
     CMeshParts MakeResult(const CContractionLog::CLevel& level) const;
     void Show(const CMeshParts& parts);

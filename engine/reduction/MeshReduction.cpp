@@ -27,6 +27,9 @@ bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& 
         m_whole = TakeSpareBlock();
         m_spareBlocks.clear();
         m_whole->Load(m_mesh.faces, m_places, CContractionBlock::kNoLimit);
+        m_mesh.faces = {}; // which live on in the block
+        m_sorted = {};
+        m_places = {};
     }
     while (removed() < toRemove) {
         constexpr size_t kBetweenReports = 500;

@@ -2,9 +2,12 @@
 
 #include "engine/reduction/MultiresolutionObject.h"
 #include "engine/reduction/OmbrevaxObjectCreator.h"
+#include "zortools/foundation/Parallel.h"
 #include "zortools/foundation/UserTexts.h"
 
 #include <algorithm>
+#include <atomic>
+#include <thread>
 #include <unordered_map>
 
 // Scenes
@@ -268,17 +271,25 @@ void CSceneOptimizer::ShowSelectedFaces(bool show) {
 // Reduction
 
 int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
-    cancelled = false;
     BeginMeshes(PROGRESS_OP_OPTIMIZE);
     const bool countsPoints = sizeMode & SIZE_POINTS, isCount = !(sizeMode & SIZE_BY_RATIO) && size > 0;
     const std::vector<CEntry> objects = GetObjects();
+    ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) objects[i].object->GetElementNumber(countsPoints); // prepares it
+    });
     const bool isProgressive = IsProgressiveRatioEnabled() && !IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO);
     const double ratio = isCount ? FindRatio(objects, size, countsPoints, isProgressive) : size;
+    const unsigned ratioMode = (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO;
+    const auto getShare = [&](const C3DExtObject& object) {
+        return GetObjectRatioFromGlobalRatio(isProgressive, ratio, object.GetProgressiveThreshold());
+    };
+    cancelled = !OptimizeSmallObjects(objects, getShare, ratioMode);
 
     std::vector<C3DExtObject::CResult> before;
     int total = 0;
     double left = size; // of a count, for the objects still to come
     for (const auto& [object, node, instances] : objects) {
+        if (cancelled) break;
         CString status = FormatString(3159, node->GetName());
         if (object != objects.front().object) status += L"\n" + FormatString(countsPoints ? 3157 : 3136, total);
         SetProgressStatus(status);
@@ -286,13 +297,11 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
         if (isCount && object == objects.back().object) // makes up for all rounding
             object->Optimize(std::max(left / instances, 1.0), cancelled, sizeMode);
         else
-            object->Optimize(GetObjectRatioFromGlobalRatio(isProgressive, ratio, object->GetProgressiveThreshold()),
-                             cancelled, (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO);
+            object->Optimize(getShare(*object), cancelled, ratioMode);
         const int removed = countsPoints ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
         total += removed * instances;
         if (isCount) left -= double(object->GetElementNumber(countsPoints) - removed) * instances;
         NextMesh();
-        if (cancelled) break;
     }
     if (cancelled) {
         for (size_t i = 0; i < before.size(); ++i) objects[i].object->SetResult(before[i]);
@@ -301,6 +310,26 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     m_ratio = cancelled ? 1 : ratio;
     Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
     return total;
+}
+
+/// Reduces small objects side by side, so that little is left to be done for each; large ones use all cores alone.
+/// False when the user cancelled.
+bool CSceneOptimizer::OptimizeSmallObjects(const std::vector<CEntry>& objects,
+                                           const std::function<double(const C3DExtObject&)>& getShare,
+                                           unsigned sizeMode) {
+    constexpr int kLarge = 50000; // faces
+    std::atomic<bool> isCancelled = false;
+    const std::thread::id caller = std::this_thread::get_id();
+    if (objects.size() > 1)
+        ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end && !isCancelled; ++i) {
+                C3DExtObject& object = *objects[i].object;
+                if (object.GetElementNumber(false) < kLarge)
+                    object.OptimizeAhead(getShare(object), sizeMode, isCancelled);
+                if (std::this_thread::get_id() == caller && CheckCancelButton()) isCancelled = true;
+            }
+        });
+    return !isCancelled;
 }
 
 /// The ratio for the whole scene that leaves as many faces or points as asked for.

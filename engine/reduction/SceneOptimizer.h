@@ -4,6 +4,8 @@
 #include "engine/reduction/ExtObject.h"
 #include "engine/reduction/OmbrevaxProgress.h"
 
+#include <functional>
+
 enum _SCENEOPTIMIZER_FLAGS : unsigned {
     SCENEOPTIMIZER_HIDDEN_NODES = 0x1,  ///< reduce hidden nodes, too
     SCENEOPTIMIZER_SHOW_SELECTED = 0x2, ///< mark the faces that are left out
@@ -159,6 +161,8 @@ private:
     };
     std::vector<CEntry> GetObjects() const;
     std::vector<CMultiresolutionObject*> GetMultiresolutionObjects() const;
+    bool OptimizeSmallObjects(const std::vector<CEntry>& objects,
+                              const std::function<double(const C3DExtObject&)>& getShare, unsigned sizeMode);
     static double FindRatio(const std::vector<CEntry>& objects, double size, bool countsPoints, bool isProgressive);
     template <class Setter> bool SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text);
     template <class T, class Getter> T GetFirst(Getter get, T unset, T missing) const;

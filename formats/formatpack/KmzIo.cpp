@@ -11,7 +11,9 @@
 #include "zortools/foundation/Zip.h"
 
 #include <memory>
+#include <pugixml.hpp>
 #include <unordered_map>
+#include <vector>
 
 namespace {
 
@@ -24,55 +26,50 @@ struct FolderRemover {
 };
 using CFolder = std::unique_ptr<CString, FolderRemover>;
 
-/// What the map document names. Tags count in any letter case.
-class CMapDocument {
+/// What the map document names: models by their paths in the archive, and textures that stand there under another name
+/// than the models use. Tags count in any letter case.
+class CMapDocument : private pugi::xml_tree_walker {
 public:
-    explicit CMapDocument(IoFile& file) : m_file(file), m_text(file.GetText()), m_lower(m_text) {
-        std::ranges::transform(m_lower, m_lower.begin(),
-                               [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    struct Alias {
+        CString texture, file;
+    };
+
+    explicit CMapDocument(std::string_view text) {
+        pugi::xml_document document;
+        document.load_buffer(text.data(), text.size()); // keeps what stands before a fault
+        document.traverse(*this);
     }
 
-    /// The paths of the models in the archive, each once.
-    CStringArray GetModels() const {
-        CStringArray models;
-        CHashTable<CExLCString> found;
-        for (size_t start = 0, end = 0; (start = m_lower.find('>', end)) != m_lower.npos;) {
-            end = m_lower.find('<', ++start);
-            if (end == m_lower.npos) break;
-            if (std::string_view(m_lower).substr(start, end - start).find(".dae") == m_lower.npos) continue;
-            const CString model = GetPath(start, end);
-            if (fileGetExtension(model).CompareNoCase(L".dae") == 0 && found.Insert(model)) models.Add(model);
-        }
-        return models;
-    }
-
-    /// Calls body(texture, file) for textures that stand in the archive under another name than the models use.
-    template <class Body> void ForEachAlias(const Body& body) const {
-        for (size_t at = 0; (at = m_lower.find("<alias>", at)) != m_lower.npos;) {
-            const size_t end = m_lower.find("</alias>", at);
-            if (end == m_lower.npos) return;
-            const CString texture = FindElement("sourcehref>", at, end), file = FindElement("targethref>", at, end);
-            if (!texture.IsEmpty() && !file.IsEmpty()) body(texture, file);
-            at = end;
-        }
-    }
+    const CStringArray& GetModels() const { return m_models; }
+    const std::vector<Alias>& GetAliases() const { return m_aliases; }
 
 private:
-    CString GetPath(size_t start, size_t end) const {
-        CString path = m_file.GetTextFile().Decode(m_text.substr(start, end - start));
+    static CString ToPath(const char* text) {
+        CString path = FromUtf8(text);
         path.Trim().Replace(L'\\', L'/');
         return path;
     }
-    CString FindElement(const std::string& tag, size_t start, size_t end) const {
-        const std::string_view part = std::string_view(m_lower).substr(0, end);
-        const size_t first = part.find('<' + tag, start), last = part.find("</" + tag, start);
-        if (first == part.npos || last == part.npos || first > last) return {};
-        return GetPath(first + 1 + tag.size(), last);
+    static CString GetPathIn(const pugi::xml_node& node, const wchar_t* tag) {
+        const auto isWanted = [tag](const pugi::xml_node& child) { return IsNamed(child, tag); };
+        return ToPath(node.find_child(isWanted).child_value());
+    }
+    static bool IsNamed(const pugi::xml_node& node, const wchar_t* tag) {
+        return CString(FromUtf8(node.name())).CompareNoCase(tag) == 0;
     }
 
-    IoFile& m_file;
-    std::string_view m_text;
-    std::string m_lower;
+    bool for_each(pugi::xml_node& node) override {
+        if (IsNamed(node, L"Alias")) {
+            const Alias alias{GetPathIn(node, L"sourceHref"), GetPathIn(node, L"targetHref")};
+            if (!alias.texture.IsEmpty() && !alias.file.IsEmpty()) m_aliases.push_back(alias);
+        }
+        const CString path = ToPath(node.value());
+        if (fileGetExtension(path).CompareNoCase(L".dae") == 0 && m_found.Insert(path)) m_models.Add(path);
+        return true;
+    }
+
+    CStringArray m_models;
+    CHashTable<CExLCString> m_found;
+    std::vector<Alias> m_aliases;
 };
 
 /// The archive's files, found in any letter case.
@@ -123,23 +120,22 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
 
     CZipHeader header;
     archive.GetFileInfo(header, documentIndex);
-    IoFile documentFile(IoFile::QUIET | IoFile::TEXT);
+    IoFile documentFile;
     if (!documentFile.OpenFile(*folder + header.GetFileName(), true)) return Fail(IO_CANNOT_OPEN, options);
-    const CMapDocument document(documentFile);
-    const CStringArray models = document.GetModels();
-    if (models.IsEmpty()) return Fail(IO_NO_INFORMATION, options);
+    const CMapDocument document(documentFile.GetText());
+    if (document.GetModels().IsEmpty()) return Fail(IO_NO_INFORMATION, options);
 
     bool hasAliases = false;
-    document.ForEachAlias([&](const CString& texture, const CString& file) {
+    for (const auto& [texture, file] : document.GetAliases()) {
         const int index = content.FindName(fileStripPath(file));
-        if (index < 0 || !archive.GetFileInfo(header, index) || header.GetUncompressedSize() > room) return;
+        if (index < 0 || !archive.GetFileInfo(header, index) || header.GetUncompressedSize() > room) continue;
         room -= header.GetUncompressedSize();
         hasAliases |= archive.ExtractFile(index, *folder, false, fileStripPath(texture));
-    });
+    }
 
     CRef<C3DScene> scene;
     CStringArray failures;
-    for (const CString& model : models) {
+    for (const CString& model : document.GetModels()) {
         if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
         const int index = content.FindPath(model);
         if (index < 0) continue;

@@ -3,6 +3,7 @@
 #include "3dzor/mesh/3DFaceList.h"
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/WriterTools.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/FilePath.h"
 #include "zortools/foundation/IoFile.h"
@@ -14,13 +15,6 @@ namespace {
 std::string ToNodeName(const CString& name) {
     const std::string text = ToUtf8(name);
     return text.empty() || (text[0] >= '0' && text[0] <= '9') ? '_' + text : text;
-}
-
-std::string ToComment(const CString& fileName) {
-    std::string text = ToUtf8(fileStripPath(fileName));
-    std::ranges::replace_if(
-        text, [](char c) { return static_cast<unsigned char>(c) < ' '; }, '_');
-    return text;
 }
 
 class CScriptWriter {
@@ -113,7 +107,7 @@ bool CMayaAsciiIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOp
     CFileException reason(CFileException::none);
     if (!file.OpenFile(fileName, false, &reason)) throw reason;
     CScriptWriter out(file);
-    const std::string title = ToComment(fileName);
+    const std::string title = ToLineText(fileStripPath(fileName));
     out.Write("//Maya ASCII 2.0 scene\n//Name : ", title, "\n//Write by Kalmivor.\nrequires maya \"2.0\";\n",
               "currentUnit -l centimeter -a degree -t film;\n");
     C3DGeomObject* object = nullptr;

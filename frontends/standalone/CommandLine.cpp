@@ -1,5 +1,6 @@
 #include "frontends/standalone/CommandLine.h"
 
+#include "3dzor/scene/SceneExportOptions.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/FilePath.h"
 #include "zortools/foundation/RegisteredFile.h"
@@ -61,9 +62,20 @@ void SetLevels(CCommandLine& line, const CValue& value, unsigned sizeMode) {
     if (line.settings.levels.empty()) Fail(1004, value.option, value.text);
 }
 
-/// keep: neighbours move to the feature, not it to them; protect: it resists moving sideways, too; fix: it does not move.
-void SetFeature(CCommandLine& line, const CValue& value, const wchar_t* off, unsigned keep, unsigned hold, unsigned fix) {
-    SetModes(line, keep | hold | fix, value.Choose({{L"keep", keep}, {L"protect", keep | hold}, {L"fix", keep | fix}, {off, 0}}));
+/// keep: neighbours move to the feature, not it to them; protect: it resists moving sideways, too; fix: it does not
+/// move.
+void SetFeature(CCommandLine& line, const CValue& value, const wchar_t* off, unsigned keep, unsigned protect,
+                unsigned fix) {
+    SetModes(line, keep | protect | fix,
+             value.Choose({{L"keep", keep}, {L"protect", keep | protect}, {L"fix", keep | fix}, {off, 0}}));
+}
+
+/// The same for attributes, which are not in the results when they are dropped.
+void SetAttribute(CCommandLine& line, const CValue& value, unsigned keep, unsigned protect, unsigned fix,
+                  unsigned removal) {
+    SetFeature(line, value, L"drop", keep, protect, fix);
+    unsigned& flags = line.settings.exportFlags;
+    flags = value.text == L"drop" ? flags | removal : flags & ~removal;
 }
 
 CString GetExtension(const CValue& value) {
@@ -78,9 +90,12 @@ constexpr COption kOptions[] = {
     {L"-us", false, [](CCommandLine&, const CValue&) { SetTextLanguage(TextLanguage::English); }},
     {L"-fr", false, [](CCommandLine&, const CValue&) { SetTextLanguage(TextLanguage::French); }},
 
-    {L"--ratio", true, [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_RATIO); }},
-    {L"--faces", true, [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_COUNT); }},
-    {L"--points", true, [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_POINTS | SIZE_BY_COUNT); }},
+    {L"--ratio", true,
+     [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_RATIO); }},
+    {L"--faces", true,
+     [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_COUNT); }},
+    {L"--points", true,
+     [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_POINTS | SIZE_BY_COUNT); }},
     {L"--max-error", true,
      [](CCommandLine& line, const CValue& value) {
          const double distance = value.GetNumber(0, kAnyNumber);
@@ -98,29 +113,43 @@ constexpr COption kOptions[] = {
     {L"--borders", true,
      [](CCommandLine& line, const CValue& value) {
          SetModes(line, kBorderModes,
-                  value.Choose({{L"protect", OPTIMIZE_PROTECT_BORDERS}, {L"fix", OPTIMIZE_EXCLUDE_BORDERS}, {L"free", OPTIMIZE_CRUNCH_BORDERS}}));
+                  value.Choose({{L"protect", OPTIMIZE_PROTECT_BORDERS},
+                                {L"fix", OPTIMIZE_EXCLUDE_BORDERS},
+                                {L"free", OPTIMIZE_CRUNCH_BORDERS}}));
      }},
     {L"--materials", true,
      [](CCommandLine& line, const CValue& value) {
-         SetFeature(line, value, L"free", OPTIMIZE_KEEP_MATERIALS, OPTIMIZE_PROTECT_MATERIALS, OPTIMIZE_EXCLUDE_MATERIALS);
+         SetFeature(line, value, L"free", OPTIMIZE_KEEP_MATERIALS, OPTIMIZE_PROTECT_MATERIALS,
+                    OPTIMIZE_EXCLUDE_MATERIALS);
      }},
     {L"--textures", true,
-     [](CCommandLine& line, const CValue& value) { SetFeature(line, value, L"drop", OPTIMIZE_KEEP_UV, OPTIMIZE_PROTECT_UV, OPTIMIZE_EXCLUDE_UV); }},
+     [](CCommandLine& line, const CValue& value) {
+         SetAttribute(line, value, OPTIMIZE_KEEP_UV, OPTIMIZE_PROTECT_UV, OPTIMIZE_EXCLUDE_UV, EXPORT_REMOVE_UV);
+     }},
     {L"--colors", true,
-     [](CCommandLine& line, const CValue& value) { SetFeature(line, value, L"drop", OPTIMIZE_KEEP_VC, OPTIMIZE_PROTECT_VC, OPTIMIZE_EXCLUDE_VC); }},
+     [](CCommandLine& line, const CValue& value) {
+         SetAttribute(line, value, OPTIMIZE_KEEP_VC, OPTIMIZE_PROTECT_VC, OPTIMIZE_EXCLUDE_VC,
+                      EXPORT_REMOVE_VERTEX_COLORS);
+     }},
     {L"--normals", true,
      [](CCommandLine& line, const CValue& value) {
-         SetFeature(line, value, L"drop", OPTIMIZE_KEEP_NORMALS, OPTIMIZE_PROTECT_NORMALS, OPTIMIZE_EXCLUDE_NORMALS);
+         SetAttribute(line, value, OPTIMIZE_KEEP_NORMALS, OPTIMIZE_PROTECT_NORMALS, OPTIMIZE_EXCLUDE_NORMALS,
+                      EXPORT_REMOVE_NORMALS);
      }},
     {L"--texture-tolerance", true,
      [](CCommandLine& line, const CValue& value) { line.settings.textureTolerance = float(value.GetNumber(0, 1)); }},
-    {L"--color-tolerance", true, [](CCommandLine& line, const CValue& value) { line.settings.colourTolerance = int(value.GetNumber(0, 255)); }},
+    {L"--color-tolerance", true,
+     [](CCommandLine& line, const CValue& value) { line.settings.colourTolerance = int(value.GetNumber(0, 255)); }},
     {L"--normal-tolerance", true,
-     [](CCommandLine& line, const CValue& value) { line.settings.normalThreshold = value.GetNumber(0, 90) * std::numbers::pi / 180; }},
+     [](CCommandLine& line, const CValue& value) {
+         line.settings.normalThreshold = value.GetNumber(0, 90) * std::numbers::pi / 180;
+     }},
 
     {L"--symmetry", true,
      [](CCommandLine& line, const CValue& value) {
-         SetModes(line, kSymetryModes, value.Choose({{L"x", OPTIMIZE_SYMETRY_YZ}, {L"y", OPTIMIZE_SYMETRY_XZ}, {L"z", OPTIMIZE_SYMETRY_XY}}));
+         SetModes(
+             line, kSymetryModes,
+             value.Choose({{L"x", OPTIMIZE_SYMETRY_YZ}, {L"y", OPTIMIZE_SYMETRY_XZ}, {L"z", OPTIMIZE_SYMETRY_XY}}));
      }},
     {L"--symmetry-tolerance", true,
      [](CCommandLine& line, const CValue& value) { line.settings.symetryTolerance = float(value.GetNumber(0, 1)); }},
@@ -141,7 +170,11 @@ constexpr COption kOptions[] = {
     {L"--allow-flips", false, [](CCommandLine& line, const CValue&) { SetModes(line, OPTIMIZE_PREVENT_FLIP, 0); }},
     {L"--even", false, [](CCommandLine& line, const CValue&) { line.settings.sparesSmall = false; }},
     {L"--skip-hidden", false, [](CCommandLine& line, const CValue&) { line.settings.hiddenNodes = false; }},
-    {L"--merge-points", true, [](CCommandLine& line, const CValue& value) { line.settings.mergeDistance = float(value.GetNumber(0, kAnyNumber)); }},
+    {L"--merge-points", true,
+     [](CCommandLine& line, const CValue& value) {
+         line.settings.healsSeams = value.text != L"no";
+         if (line.settings.healsSeams) line.settings.mergeDistance = float(value.GetNumber(0, kAnyNumber));
+     }},
     {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
 };
 

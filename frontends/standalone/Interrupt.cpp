@@ -25,7 +25,8 @@ CInterrupt::CInterrupt() {
     std::signal(SIGPIPE, SIG_IGN);                 // a reader that went away must not cut a file short
     std::thread([signals, worker = GetCurrentThreadId()] {
         int signal = 0;
-        while (sigwait(&signals, &signal) != 0) {}
+        while (sigwait(&signals, &signal) != 0) {
+        }
         g_signal = signal;
         SetCancelThread(true, worker);
     }).detach();

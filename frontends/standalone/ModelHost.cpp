@@ -39,8 +39,8 @@ bool CModelHost::Run() {
     options.load = [](bool, const CString& fileName, CString& errorText, void* host) {
         return static_cast<CModelHost*>(host)->Load(fileName, errorText);
     };
-    options.save = [](bool release, bool, const CString& fileName, CSceneExportOptions& exportOptions, C3DScene* scene, CString& errorText,
-                      void* host) {
+    options.save = [](bool release, bool, const CString& fileName, CSceneExportOptions& exportOptions, C3DScene* scene,
+                      CString& errorText, void* host) {
         if (!release) return static_cast<CModelHost*>(host)->Save(fileName, exportOptions, *scene, errorText);
         static_cast<CModelHost*>(host)->m_scene = {};
         return true;
@@ -54,7 +54,8 @@ bool CModelHost::Run() {
 C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_start = CClock::now();
     m_fileName = fileName;
-    const CString extension = m_line.settings.extension.IsEmpty() ? fileGetExtension(fileName) : m_line.settings.extension;
+    const CString extension =
+        m_line.settings.extension.IsEmpty() ? fileGetExtension(fileName) : m_line.settings.extension;
     if (!fileFindParser(extension, FILE_WRITABLE)) {
         errorText = FormatString(1005, extension);
         return nullptr;
@@ -84,7 +85,9 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
 
 /// Marks the points of the objects and materials that the user named.
 void CModelHost::Select(C3DScene& scene) const {
-    const auto isNamed = [&](const CString& name) { return std::ranges::find(m_line.selection, name) != m_line.selection.end(); };
+    const auto isNamed = [&](const CString& name) {
+        return std::ranges::find(m_line.selection, name) != m_line.selection.end();
+    };
     if (m_line.selection.IsEmpty()) return;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
         C3DGeomObject* object;
@@ -95,13 +98,15 @@ void CModelHost::Select(C3DScene& scene) const {
         for (int face = 0; face < faces.GetSize(); ++face) {
             const C3DMaterial* const material = scene.GetMaterialByID(faces.GetMaterials()[size_t(face)]);
             if (!material || !isNamed(material->GetName())) continue;
-            for (const int corner : faces.GetCorners(face)) points.GetPoints()[size_t(corner)].SetFlags(kSelected, true);
+            for (const int corner : faces.GetCorners(face))
+                points.GetPoints()[size_t(corner)].SetFlags(kSelected, true);
         }
     }
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
-    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)), FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
+    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
+             FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
     const CFileNameSpec source = scene.GetFilename(); // textures are still found from there at the next level
     const bool isSaved = io.Save(false, &scene, &options);
     scene.SetFilename(source);
@@ -113,8 +118,9 @@ bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3D
     const CClock::time_point now = CClock::now();
     const std::chrono::duration<double> seconds = now - std::exchange(m_start, now);
     m_progress.Clear();
-    const CString line = FormatString(L"%s -> %s: faces %d -> %d, points %d -> %d, objects %d, materials %d, %.2f s\n", m_fileName, fileName,
-                                      m_faces, options.m_writtenFaces, m_points, options.m_writtenPoints, m_objects, m_materials, seconds.count());
+    const CString line = FormatString(L"%s -> %s: faces %d -> %d, points %d -> %d, objects %d, materials %d, %.2f s\n",
+                                      m_fileName, fileName, m_faces, options.m_writtenFaces, m_points,
+                                      options.m_writtenPoints, m_objects, m_materials, seconds.count());
     std::fputs(ToUtf8(line).c_str(), stdout);
     std::fflush(stdout);
     return true;
@@ -130,7 +136,8 @@ bool CModelHost::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& i
         m_hasFailed = m_hasFailed || info.lineKind == OmbrevaxProgressInfo::LineError;
     }
     if (message & PROGRESS_POS && info.rangeMax > 0)
-        m_progress.SetPercent(int((info.meshIndex + double(info.rangePos) / info.rangeMax) * 100 / std::max(info.meshCount, 1)));
+        m_progress.SetPercent(
+            int((info.meshIndex + double(info.rangePos) / info.rangeMax) * 100 / std::max(info.meshCount, 1)));
     return false;
 }
 

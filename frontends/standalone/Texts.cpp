@@ -22,7 +22,7 @@ Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
  --auto-stop          ends before the first of these faces
  --even               small objects lose as much as large ones
  --skip-hidden        leaves out what the file hides
- --merge-points D     before all: joins points up to D apart
+ --merge-points D|no  before all: joins points up to D apart [torn seams only]
  --merge-flat         before all: makes one face of each flat area
 Reads:  %s
 Writes: %s
@@ -46,7 +46,7 @@ Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon
  --auto-stop          finit avant la première de ces faces
  --even               les petits objets perdent autant que les grands
  --skip-hidden        omet ce que le fichier cache
- --merge-points D     d'abord, réunit les points distants de D au plus
+ --merge-points D|no  d'abord, réunit les points distants de D [aux coutures]
  --merge-flat         d'abord, fait une face de chaque zone plane
 Lit :   %s
 Ecrit : %s

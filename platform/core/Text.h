@@ -172,6 +172,8 @@ public:
     friend bool operator==(const CStringT& a, const CStringT& b) { return a.m_text == b.m_text; }
     friend bool operator==(const CStringT& a, const Char* b) { return a.m_text == b; }
     friend auto operator<=>(const CStringT& a, const CStringT& b) { return a.m_text <=> b.m_text; }
+    /// Without this one, std::ranges::sort takes texts for pointers and sorts them by their places in memory.
+    friend bool operator<(const CStringT& a, const CStringT& b) { return a.m_text < b.m_text; }
     friend auto operator<=>(const CStringT& a, const Char* b) { return View(a.m_text) <=> View(b); }
 
 private:

@@ -150,8 +150,12 @@ bool CZip::ExtractFile(int index, const CString& folder, bool fullPath, const CS
         CSafeFile file(target);
         std::vector<char> buffer(65536);
         zip_int64_t count;
-        while ((count = zip_fread(entry.get(), buffer.data(), buffer.size())) > 0)
+        uint64_t left = header.GetUncompressedSize(); // more than that could fill the disk
+        while ((count = zip_fread(entry.get(), buffer.data(), buffer.size())) > 0) {
+            if (static_cast<uint64_t>(count) > left) return false;
+            left -= static_cast<uint64_t>(count);
             file.Write(buffer.data(), static_cast<size_t>(count));
+        }
         if (count < 0) return false;
         file.Commit();
     } catch (const CFileException&) {

@@ -28,10 +28,12 @@ protected:
         options.flags = flags;
         options.files = std::move(files);
         options.userData = this;
-        options.load = [](bool, const CString& name, CString& error, void* host) { return static_cast<BatchTest*>(host)->Load(name, error); };
-        options.save = [](bool release, bool, const CString& name, CSceneExportOptions&, C3DScene* scene, CString& error, void* host) {
-            return static_cast<BatchTest*>(host)->Save(release, name, scene, error);
+        options.load = [](bool, const CString& name, CString& error, void* host) {
+            return static_cast<BatchTest*>(host)->Load(name, error);
         };
+        options.save = [](bool release, bool, const CString& name, CSceneExportOptions&, C3DScene* scene,
+                          CString& error,
+                          void* host) { return static_cast<BatchTest*>(host)->Save(release, name, scene, error); };
         options.progress = [](unsigned message, const OmbrevaxProgressInfo& info, void* host) {
             return static_cast<BatchTest*>(host)->ReceiveProgress(message, info);
         };
@@ -43,8 +45,16 @@ protected:
         error = L"not there";
         if (name == L"missing") return nullptr;
         scene = CRef(new C3DScene);
+        CTestMesh mesh = MakeSheet(10);
+        if (name == L"torn") { // each face has points of its own
+            CTestMesh torn;
+            for (const auto& face : mesh.faces)
+                for (const int corner : face) torn.points.push_back(mesh.points[size_t(corner)]);
+            for (int i = 0; i < int(torn.points.size()); i += 3) torn.faces.push_back({i, i + 1, i + 2});
+            mesh = torn;
+        }
         auto* node = new C3DSceneNode;
-        node->SetObject(MakeSheet(10).Make().Detach());
+        node->SetObject(mesh.Make().Detach());
         scene->AddNode(nullptr, node);
         return scene.Get();
     }
@@ -60,7 +70,8 @@ protected:
         return name.Find(L"full") < 0;
     }
     bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
-        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineError) errors.push_back(ToUtf8(info.status));
+        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineError)
+            errors.push_back(ToUtf8(info.status));
         if (message & PROGRESS_POS) hasProgress = true;
         return message & PROGRESS_CANCEL && hasProgress && cancelsReduction;
     }
@@ -76,10 +87,23 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
     settings.sizeMode = SIZE_FACES | SIZE_BY_COUNT;
     settings.extension = L".x";
     EXPECT_TRUE(Run(settings, {L"a", L"missing", L"full"}));
-    EXPECT_THAT(calls, ElementsAre("a-1.x 1", "a-50.x 50", StartsWith("a-100.x "), "release", "full-1.x 1", "full-50.x 50",
-                                   StartsWith("full-100.x "), "release"));
-    EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full", "full-100.x: disk full"));
+    EXPECT_THAT(calls, ElementsAre("a-1.x 1", "a-50.x 50", StartsWith("a-100.x "), "release", "full-1.x 1",
+                                   "full-50.x 50", StartsWith("full-100.x "), "release"));
+    EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full",
+                                    "full-100.x: disk full"));
     EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile"), L"");
+}
+
+TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
+    CBatchSettings settings;
+    settings.levels = {50};
+    settings.sizeMode = SIZE_POINTS | SIZE_BY_COUNT; // 600 points with the seams torn, 121 without
+    Run(settings, {L"whole", L"torn"});
+    settings.healsSeams = false;
+    Run(settings, {L"torn"});
+    ASSERT_EQ(calls.size(), 6u);
+    EXPECT_EQ(calls[0].substr(calls[0].find(' ')), calls[2].substr(calls[2].find(' ')));
+    EXPECT_NE(calls[0].substr(calls[0].find(' ')), calls[4].substr(calls[4].find(' ')));
 }
 
 TEST_F(BatchTest, CancelEndsTheWholeRun) {

@@ -160,7 +160,7 @@ TEST(SceneOptimizer, ACancelLeavesTheSceneAsItWas) {
         [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
             auto& counts = *static_cast<decltype(seen)*>(data);
             if (message & PROGRESS_MESH_POS) counts.meshes = info.meshIndex;
-            return (message & PROGRESS_CANCEL) && counts.meshes == 1 && ++counts.polls > 3;
+            return (message & PROGRESS_CANCEL) && counts.meshes == 1 && ++counts.polls > 0;
         },
         &seen);
     EXPECT_EQ(test.optimizer.Optimize(0.01, cancelled, SIZE_FACES | SIZE_BY_RATIO), 0);

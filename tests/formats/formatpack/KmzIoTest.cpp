@@ -51,11 +51,11 @@ protected:
 
 TEST_F(KmzIo, ReadsModelsAndFindsTheirTextures) {
     CRef<C3DScene> scene = Read(MakeArchive({
-        {L"doc.kml", "<kml><Href> Models\\A.dae</Href><href>models/b.dae\n</href><href>models/A.dae</href>"
+        {L"doc.kml", "<kml><Href> Models\\A.dae</Href><href>models/b&amp;b.dae\n</href><href>models/A.dae</href>"
                      "<href>gone.dae</href><Alias><targetHref>pictures/new.jpg</targetHref>"
                      "<sourceHref>../old.jpg</sourceHref></Alias></kml>"},
         {L"Models/a.dae", "First"},
-        {L"Models/b.dae", "Second"},
+        {L"Models/b&b.dae", "Second"},
         {L"Models/wood.jpg", "wood"},
         {L"pictures/new.jpg", "new"},
     }));

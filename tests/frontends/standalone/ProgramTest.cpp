@@ -21,12 +21,14 @@ std::string MakeField(int cells, const std::string& name = "field", int firstPoi
     std::string text = "o " + name + "\n";
     for (int y = 0; y <= cells; ++y)
         for (int x = 0; x <= cells; ++x)
-            text += "v " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string((x * 7 + y * 3) % 5 * 0.1) + "\n";
+            text += "v " + std::to_string(x) + " " + std::to_string(y) + " " +
+                    std::to_string((x * 7 + y * 3) % 5 * 0.1) + "\n";
     for (int y = 0; y < cells; ++y)
         for (int x = 0; x < cells; ++x) {
             const int a = firstPoint + y * (cells + 1) + x, d = a + cells + 1;
             const auto corner = [](int p) { return " " + std::to_string(p); };
-            text += "f" + corner(a) + corner(a + 1) + corner(d) + "\nf" + corner(a + 1) + corner(d + 1) + corner(d) + "\n";
+            text +=
+                "f" + corner(a) + corner(a + 1) + corner(d) + "\nf" + corner(a + 1) + corner(d + 1) + corner(d) + "\n";
         }
     return text;
 }
@@ -65,7 +67,8 @@ protected:
 
     std::vector<std::string> GetFiles(const std::string& subfolder = "") const {
         std::vector<std::string> names;
-        for (const auto& entry : std::filesystem::directory_iterator(folder.Path() / subfolder)) names.push_back(entry.path().filename());
+        for (const auto& entry : std::filesystem::directory_iterator(folder.Path() / subfolder))
+            names.push_back(entry.path().filename());
         std::ranges::sort(names);
         return names;
     }
@@ -77,19 +80,25 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
     folder.Write("statue.obj", MakeField(10));
     const Result result = Run({"statue.obj", "small.obj", "--ratio", "0.1"});
     EXPECT_EQ(result.status, 0);
-    EXPECT_THAT(result.output, MatchesRegex("statue\\.obj -> small\\.obj: faces 200 -> [12][0-9], points 121 -> [12][0-9], objects 1, "
-                                            "materials 0, [0-9]+\\.[0-9][0-9] s\n"));
+    EXPECT_THAT(result.output,
+                MatchesRegex("statue\\.obj -> small\\.obj: faces 200 -> [12][0-9], points 121 -> [12][0-9], objects 1, "
+                             "materials 0, [0-9]+\\.[0-9][0-9] s\n"));
     EXPECT_EQ(result.errors, "");
-    EXPECT_THAT(Run({"statue.obj", "same.stl", "--ratio", "1"}).output, HasSubstr("faces 200 -> 200, points 121 -> 121"));
+    EXPECT_THAT(Run({"statue.obj", "same.stl", "--ratio", "1"}).output,
+                HasSubstr("faces 200 -> 200, points 121 -> 121"));
 }
 
 TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
-    for (const char* name : {"spot.obj", "spot.mtl", "spot_texture.png"}) copy_file(std::filesystem::path(EXAMPLES) / name, folder.Path() / name);
-    EXPECT_THAT(Run({"spot.obj", "light/small.obj", "--faces", "600"}).output, AllOf(HasSubstr("-> 600,"), HasSubstr("materials 1")));
+    for (const char* name : {"spot.obj", "spot.mtl", "spot_texture.png"})
+        copy_file(std::filesystem::path(EXAMPLES) / name, folder.Path() / name);
+    EXPECT_THAT(Run({"spot.obj", "light/small.obj", "--faces", "600"}).output,
+                AllOf(HasSubstr("-> 600,"), HasSubstr("materials 1")));
     EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
     EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../spot_texture.png"));
-    EXPECT_EQ(Run({"spot.obj", "plain.obj", "--faces", "600", "--textures", "drop"}).status, 0);
-    EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
+    for (const char* ratio : {"0.1", "1"}) {
+        EXPECT_EQ(Run({"spot.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
+        EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
+    }
 }
 
 TEST_F(ProgramTest, RefusesWrongUsage) {
@@ -131,12 +140,17 @@ TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
     folder.Write("a.obj", MakeField(10));
     folder.Write("broken.obj", "no model at all");
     folder.Write("sub/a.obj", MakeField(8));
-    const Result result = Run({"--ratio", "0.5,0.25", "--to", "lods", "--format", "stl", "a.obj", "broken.obj", "missing.obj", "sub/a.obj"});
+    const Result result = Run(
+        {"--ratio", "0.5,0.25", "--to", "lods", "--format", "stl", "a.obj", "broken.obj", "missing.obj", "sub/a.obj"});
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(GetFiles("lods"), ElementsAre("a-0.25-2.stl", "a-0.25.stl", "a-0.5-2.stl", "a-0.5.stl"));
-    EXPECT_THAT(result.output, MatchesRegex("a.obj -> lods/a-0.5.stl: faces 200 -> (99|100),.*\na.obj -> lods/a-0.25.stl: faces 200 -> (49|50),.*\n"
-                                            "sub/a.obj -> lods/a-0.5-2.stl: faces 128 -> .*\nsub/a.obj -> lods/a-0.25-2.stl: .*\n"));
-    EXPECT_THAT(result.errors, MatchesRegex("ombrevax: broken.obj: [^\n]*\nombrevax: missing.obj: No such file or directory\n"));
+    EXPECT_THAT(
+        result.output,
+        MatchesRegex(
+            "a.obj -> lods/a-0.5.stl: faces 200 -> (99|100),.*\na.obj -> lods/a-0.25.stl: faces 200 -> (49|50),.*\n"
+            "sub/a.obj -> lods/a-0.5-2.stl: faces 128 -> .*\nsub/a.obj -> lods/a-0.25-2.stl: .*\n"));
+    EXPECT_THAT(result.errors,
+                MatchesRegex("ombrevax: broken.obj: [^\n]*\nombrevax: missing.obj: No such file or directory\n"));
 }
 
 TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
@@ -170,7 +184,8 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower"});
     const std::string small = folder.Read("small.obj"), two = folder.Read("two.obj");
     const auto countFaces = [](const std::string& text, const std::string& object) {
-        const size_t start = text.find(" " + object + "\n"), end = text.find(object == "hill" ? " tower\n" : " hill\n", start);
+        const size_t start = text.find(" " + object + "\n"),
+                     end = text.find(object == "hill" ? " tower\n" : " hill\n", start);
         int count = 0;
         for (size_t at = start; (at = text.find("\nf ", at)) < end; ++at) ++count;
         return count;

@@ -58,6 +58,12 @@ TEST(Text, CustomaryMembers) {
     EXPECT_EQ(parts, 3);
 }
 
+TEST(Text, SortsByItsCharacters) {
+    std::vector<CString> texts{L"c", L"a", L"d", L"b", L"f", L"e"};
+    std::ranges::sort(texts);
+    EXPECT_EQ(texts, (std::vector<CString>{L"a", L"b", L"c", L"d", L"e", L"f"}));
+}
+
 TEST(Numbers, ReadAndWriteWithoutALocale) {
     EXPECT_EQ(ParseDouble(" +1.5e2 "), 150.0);
     EXPECT_EQ(ParseDouble("1e999"), std::numeric_limits<double>::infinity());
