@@ -5,6 +5,7 @@
 #include "3dzor/scene/Scene.h"
 #include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/TruespaceIo.h"
+#include "formats/formatpack/WriterTools.h"
 
 #include <numbers>
 #include <unordered_map>
@@ -130,7 +131,7 @@ void CWriter::AddMaterial(const C3DMaterial& material, const Material& use) {
         map->GetScale(0, repeats);
         m_content += "t:";
         Add(uint8_t(2));
-        AddText(map->GetFileName());
+        AddText(GetTextureName(m_scene, *map, m_file.GetFileName()));
         Add({offset.x, offset.y, repeats.x, repeats.y});
     }
 }
