@@ -82,9 +82,9 @@ void CWriter::WriteHeader(const CString& fileName) {
         for (const uint32_t id : m_materials) {
             const C3DMaterial* material = m_scene.GetMaterialByID(id);
             const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
-            CString texture = map ? map->GetFileName() : L"missingfile";
-            texture.Replace(L'\\', L'/');
-            text += "comment TextureFile " + ToLineText(fileStripPath(texture)) + '\n';
+            CString texture = map ? GetTextureName(m_scene, *map, fileName) : L"missingfile";
+            if (map && map->GetBitmapPath(&m_scene).IsEmpty()) texture = fileStripPath(texture);
+            text += "comment TextureFile " + ToLineText(texture) + '\n';
         }
     text += "element vertex " + std::to_string(m_points.size()) +
             "\nproperty float x\nproperty float y\nproperty float z\n";

@@ -54,6 +54,10 @@ TEST_F(PlyIo, WritesColoursAndTextures) {
         Bytes(Byte(3), 2, 1, 0, Byte(0), Byte(0), Byte(0), Byte(6), 0.5f, 0.25f, 0.5f, 0.25f, 0.5f, 0.25f, 0) +
         Bytes(Byte(3), 0, 1, 2, Byte(255), Byte(255), Byte(255), Byte(6), 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 1);
     EXPECT_TRUE(bytes.ends_with(Bytes(0.0f, 0.0f, -1.0f, Byte(0), Byte(0), Byte(255)) + faces));
+
+    folder.Write("maps/wood.png", "");
+    ASSERT_TRUE(Save(*scene, folder.File("model.ply")));
+    EXPECT_NE(folder.Read("model.ply").find("comment TextureFile maps/wood.png\n"), bytes.npos);
 }
 
 TEST_F(PlyIo, CountsTheCornersOfLargePolygons) {
