@@ -131,7 +131,8 @@ TEST(ElementArrayKinds, HaveTheirStoredForm) {
     numbers.SetGrowFactor(12);
     names.SetSize(1);
     const uint16_t newClass = 0xFFFF;
-    EXPECT_EQ(Stored(numbers), Bytes({uint16_t(2), 12u, newClass, uint16_t(1), uint16_t(14), "CNumberMethods", 0u, 1u}));
+    EXPECT_EQ(Stored(numbers),
+              Bytes({uint16_t(2), 12u, newClass, uint16_t(1), uint16_t(14), "CNumberMethods", 0u, 1u}));
     EXPECT_EQ(Stored(names), Bytes({uint16_t(1), 0u, newClass, uint16_t(1), uint16_t(12), "CNameMethods", 0u}));
 }
 
