@@ -16,8 +16,8 @@
 
 namespace {
 
-/// Lines in the making.
-class CLines {
+/// Lines in the making. Each core writes its own, so they share no cache line.
+class alignas(64) CLines {
 public:
     static constexpr size_t kLongestNumber = 24;
 
@@ -100,7 +100,7 @@ private:
 };
 
 template <class AddLine> void CWriter::WriteLines(size_t count, const AddLine& addLine) {
-    constexpr size_t kPiece = 1 << 13;
+    constexpr size_t kPiece = 1 << 12;
     for (size_t first = 0; first < count; first += kPiece * m_pieces.size()) {
         const size_t pieces = std::min((count - first - 1) / kPiece + 1, m_pieces.size());
         ParallelFor(pieces, 1, [&](size_t begin, size_t end) {
