@@ -2,6 +2,7 @@
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/mesh/Matrix.h"
+#include "3dzor/scene/NodeTransforms.h"
 #include "3dzor/scene/ObjectCreator.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Patch.h"
@@ -54,11 +55,15 @@ struct CPlacedObject {
 std::vector<CPlacedObject> CollectPlacedObjects(C3DScene& scene, C3DSceneNode* node, bool includeNode,
                                                 const C3DFilter* filter) {
     std::vector<CPlacedObject> placed;
-    for (C3DSceneNode* each : CollectNodes(scene, OBJECT_GEOMETRY, node, includeNode ? 6 : 4, filter)) {
+    const auto wanted = CollectNodes(scene, OBJECT_GEOMETRY, node, includeNode ? 6 : 4, filter);
+    CNodeTransforms transforms(scene.GetTickCount(), false);
+    const CTreeNode* below = !node || scene.IsSceneRoot(node) ? scene.GetChildNode() : node;
+    for (auto next = wanted.begin(); next != wanted.end(); below = CTree::GetNextNode(below, node)) {
+        const C4x4TMatrix<float> matrix = transforms.GetNodeTM(static_cast<const C3DSceneNode*>(below));
+        if (below != *next) continue;
+        C3DSceneNode* each = *next++;
         C3DGeomObject* object = each->GetGeomObject();
         if (object->IsFlagSet(OBJECT_EMPTY) || each->IsFlagSet(NODE_HIDDEN)) continue;
-        C4x4TMatrix<float> matrix;
-        each->GetNodeTM(scene.GetTickCount(), matrix, false);
         if (matrix == C4x4TMatrix<float>()) {
             placed.push_back({each, CRef<C3DGeomObject>::Share(object)});
         } else if (C3DBaseObject* copy = object->Copy()) {
