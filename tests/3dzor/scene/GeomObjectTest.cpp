@@ -69,6 +69,12 @@ TEST(GeomObject, KeepsItsBoxesUpToDate) {
     EXPECT_EQ(mesh->GetPointNbr(), 0);
     EXPECT_TRUE(mesh->IsFlagSet(OBJECT_EMPTY));
     EXPECT_EQ(box(BOX_POINTS), Position(-1, -1, -1));
+
+    const CRef<C3DObject> skipped(MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}}, {{0, 1, 2}, {1, 3, 2}}));
+    skipped->GetFaceList()->SetFaceFlag(1, FACE_SKIPPED, true);
+    skipped->Clean();
+    EXPECT_EQ(skipped->GetPointNbr(), 3);
+    EXPECT_EQ(GetFaces(*skipped->GetFaceList()), (Faces{{0, 1, 2}})) << "no face stays without its points";
 }
 
 TEST(GeomObject, MirroringTurnsFacesOver) {
