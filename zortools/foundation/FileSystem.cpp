@@ -164,7 +164,7 @@ CStringArray fileFindFiles(const CString& folder, const CString& pattern) {
     return found;
 }
 
-CString fileFindNamed(const CString& folder, const CString& name) {
+CString fileFindNamed(const CString& folder, const CString& name, bool withFolders) {
     if (name.IsEmpty()) return {};
     const fs::path start = folder.IsEmpty() ? "." : ToNative(folder);
     std::optional<fs::path> found;
@@ -175,7 +175,7 @@ CString fileFindNamed(const CString& folder, const CString& name) {
         local.Replace(L'\\', L'/');
         if (local.GetLength() > 1 && local[1] == L':') local.Delete(0, 2);
         found = FindBelow(start, ToNative(local).relative_path());
-        if (!found) found = FindComponent(start, ToNative(local).filename());
+        if (!found && !withFolders) found = FindComponent(start, ToNative(local).filename());
     }
     std::error_code failure;
     const bool isPlain = found && (fs::is_regular_file(*found, failure) || fs::is_directory(*found, failure));
