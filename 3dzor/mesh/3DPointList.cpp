@@ -32,6 +32,12 @@ C3DPointList::C3DPointList(const C3DPointList* layoutFrom) : CTypedPointList(lay
 C3DVectorList::C3DVectorList(const C3DVectorList* layoutFrom) : CTypedPointList(layoutFrom) {}
 C2DPointList::C2DPointList(const CPointList* layoutFrom) : CTypedPointList(layoutFrom) {}
 
+C3DPointList& C3DPointList::operator=(const CPointList& other) {
+    CPointList::operator=(other);
+    m_materials.RemoveAll();
+    return *this;
+}
+
 bool C3DPointList::UpdateList(const CGeomInfo* info) {
     const bool changed = CPointList::UpdateList(info);
     if (changed) m_materials.RemoveAll();
