@@ -1,6 +1,7 @@
 #pragma once
 
 #include "3dzor/mesh/Point.h"
+
 #include <span>
 
 /// Decodes an axis-swap code: bits 0x7 exchange two axes (1 x with y, 2 x with z, 4 y with z), then bits 0x70 negate
@@ -20,8 +21,6 @@ bool IsInTriangle(const C3DTPoint<float>& q, const C3DTPoint<float>& p0, const C
 C3DTPoint<float> NoisyWaveFunc(const C3DTPoint<float>& point, const C3DTPoint<float>& origin,
                                const C3DTVector<float>& wave, double amplitude, double frequency, double phase);
 
-/// A polygon's normal with twice its area as length; zero when the polygon spans no plane.
-C3DTVector<double> GetPolygonAreaVector(std::span<const int> corners, std::span<const C3DTPoint<float>> points);
 /// Normal of a polygon with any number of corners, concave or not (Newell's sum), outward for corners that run
 /// counter-clockwise seen from outside; its length is twice the area. Zero when the polygon spans no plane. Every
 /// corner must be a point.

@@ -68,7 +68,7 @@ CMerge MakeStrip(int quads, double angle) {
 
 TEST(C3DFace, Geometry) {
     const CRef points = MakePoints({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, 0.5, 0}, {4, 0, 0}});
-    const CRef faces = MakeFaces<C3DFaceList>({{0, 1, 2, 3}, {0, 1, 2, 4}, {0, 1, 5}, {0, 1}});
+    const CRef faces = MakeFaces<C3DFaceList>({{0, 1, 2, 3}, {0, 1, 2, 4}, {0, 1, 5}, {0, 1}, {0, 1, 5, 2, 4}});
     const CGeomInfo geom(faces.Get(), points.Get());
     C3DFace face;
     faces->GetFace(0, face);
@@ -93,6 +93,8 @@ TEST(C3DFace, Geometry) {
     normal = {5, 5, 5};
     face.GetNormal(&geom, normal, true);
     EXPECT_EQ(normal.x, 5);
+    faces->GetFace(4, face);
+    EXPECT_FALSE(face.IsConvex(&geom)); // though its first turn is straight
 }
 
 TEST(C3DFaceList, CountsMaterials) {
