@@ -321,6 +321,25 @@ TEST(UnifyNormals, TurnsFacesOutward) {
     }
 }
 
+TEST(UnifyNormals, KnowsTheInsideOfARing) {
+    // Of its slanting faces only those in the hole look along an axis.
+    const CRef points = MakePoints(12);
+    Corners ring;
+    for (int i = 0; i < 12; i++) {
+        const double along = std::numbers::pi / 2 * (i % 4), around = 2 * std::numbers::pi / 3 * (i / 4),
+                     radius = 3 + std::cos(around);
+        *points->ElementAt(i) = {radius * std::cos(along), radius * std::sin(along), std::sin(around)};
+        const int next = i / 4 * 4 + (i + 1) % 4;
+        ring.push_back({i, next, (next + 4) % 12, (i + 4) % 12});
+    }
+    const CRef faces = MakeFaces<C3DFaceList>(ring);
+    for (size_t i = 0; i < ring.size(); i++) std::ranges::reverse(faces->GetCorners(i));
+    CGeomInfo geom(faces.Get(), points.Get());
+    CBitArray flipped;
+    faces->UnifyNormals(&geom, flipped);
+    EXPECT_EQ(GetCorners(*faces), ring);
+}
+
 TEST(UnifyNormals, FacesThatShareOnlyPartOfAnEdge) {
     // Face 0's long side meets two faces, with which it has one point each in common.
     const CRef points =
