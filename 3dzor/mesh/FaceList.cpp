@@ -1,5 +1,7 @@
 #include "3dzor/mesh/FaceList.h"
 
+#include "zortools/foundation/ParallelFill.h"
+
 IMPLEMENT_SERIAL(CFaceList, CObjectEx, 1)
 
 CFaceList::CFaceList(const CFaceList* layoutFrom, bool withMaterials) : m_withMaterials(withMaterials) {
@@ -38,8 +40,8 @@ void CFaceList::MarkChanged() {
 }
 
 void CFaceList::ResizeFlat(size_t faces) {
-    m_flagsOfFaces.resize(faces, 0);
-    if (m_withMaterials) m_materials.resize(faces, 0);
+    ParallelResize(m_flagsOfFaces, faces, 0u);
+    if (m_withMaterials) ParallelResize(m_materials, faces, uint32_t(0));
 }
 
 void CFaceList::SetSize(int faces, int room) {
