@@ -110,6 +110,7 @@ private:
         double areas = 0, volume = 0;
         for (const unsigned face : faces) {
             const std::span<const int> corners = GetCorners(int(face));
+            if (corners.empty()) continue;
             const C3DTVector<double> own = GetPolygonAreaVector(corners, m_positions);
             area += own;
             areas += own.Length();

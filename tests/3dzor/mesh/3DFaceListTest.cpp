@@ -305,6 +305,21 @@ TEST(MergeCoplanarFaces, CancelLeavesTheMeshAlone) {
     EXPECT_EQ(merge.points->GetSize(), 21 * 21);
 }
 
+TEST(C3DFaceList, NobodyTrustsTheCornersOfFacesOutOfUse) {
+    CMerge merge = MakeFlatGrid(1);
+    const Corners corners = {{0, 1, 3, 2}, {7, 1 << 30, -5, 0, 3}, {}};
+    merge.faces = MakeFaces<C3DFaceList>(corners);
+    merge.faces->SetFacesFlags(1, 3, FACE_INVALID, false);
+    merge.faces->SetFaceFlag(1, FACE_SKIPPED, true);
+    EXPECT_EQ(merge.Run(0), 3);
+    CGeomInfo geom(merge.faces.Get(), merge.points.Get());
+    CBitArray flipped;
+    EXPECT_TRUE(merge.faces->UnifyNormals(&geom, flipped));
+    CFaceNormalChannel::GetNormalsOf(&geom);
+    EXPECT_EQ(merge.faces->Triangulate(&geom, 0, _FACE_PROPERTIES(0), true), 6);
+    EXPECT_TRUE(merge.faces->Clean(&geom));
+}
+
 TEST(UnifyNormals, TurnsFacesOutward) {
     const Corners cube = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
     for (const unsigned inward : {0u, 1u << 3, 0b111110u, 0b111111u}) {
