@@ -109,6 +109,13 @@ CChannel* CChannel::Copy(uint32_t flags) const {
     return copy;
 }
 
+CChannel* CChannel::Duplicate(bool inherit) const {
+    CChannel* channel = Create(m_type);
+    if (m_faces && !channel->m_faces) channel->m_faces = CRef<CFaceList>(new CWeightFaceList); // weights of corners
+    if (inherit) channel->Inherit(*this);
+    return channel;
+}
+
 void CChannel::Inherit(const CChannel& other) {
     m_flags = other.m_flags;
     if (m_flags & CHANNEL_COMPUTED) m_flags |= CHANNEL_TO_RECOMPUTE;
