@@ -1,5 +1,7 @@
 #include "3dzor/mesh/FaceCorners.h"
 
+#include "zortools/foundation/ParallelFill.h"
+
 size_t CFaceCorners::GetCornerCount() const {
     if (!m_triangular) return m_polygons.GetValueCount();
     return m_triangles.size() - size_t(std::count(m_triangles.begin(), m_triangles.end(), kNoCorner));
@@ -15,14 +17,14 @@ void CFaceCorners::SetSize(size_t faces, size_t room) {
         m_polygons.Reserve(faces, faces * room);
     }
     if (m_triangular)
-        m_triangles.resize(3 * faces, kNoCorner);
+        ParallelResize(m_triangles, 3 * faces, int(kNoCorner));
     else
         m_polygons.SetSize(faces);
 }
 
 void CFaceCorners::SetTriangles(size_t faces) {
     *this = {};
-    m_triangles.resize(3 * faces, 0);
+    ParallelResize(m_triangles, 3 * faces, 0);
 }
 
 void CFaceCorners::SetCornerCounts(std::span<const uint32_t> counts) {
@@ -32,7 +34,7 @@ void CFaceCorners::SetCornerCounts(std::span<const uint32_t> counts) {
         m_polygons.SetSizes(counts);
         return;
     }
-    m_triangles.resize(3 * counts.size(), 0);
+    ParallelResize(m_triangles, 3 * counts.size(), 0);
     for (size_t i = 0; i < counts.size(); i++)
         for (size_t corner = counts[i]; corner < 3; corner++) m_triangles[3 * i + corner] = kNoCorner;
 }

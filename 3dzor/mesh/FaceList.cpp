@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/ElementKinds.h"
 #include "platform/core/Numbers.h"
+#include "zortools/foundation/ParallelFill.h"
 
 #include <numeric>
 
@@ -43,8 +44,8 @@ void CFaceList::MarkChanged() {
 }
 
 void CFaceList::ResizeFlat(size_t faces) {
-    m_flagsOfFaces.resize(faces, 0);
-    if (m_withMaterials) m_materials.resize(faces, 0);
+    ParallelResize(m_flagsOfFaces, faces, 0u);
+    if (m_withMaterials) ParallelResize(m_materials, faces, uint32_t(0));
 }
 
 void CFaceList::SetSize(int faces, int room, SetSizeMode mode, int growBy) {

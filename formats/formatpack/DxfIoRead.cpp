@@ -5,7 +5,7 @@
 #include "formats/formatpack/DxfColors.h"
 #include "formats/formatpack/DxfGroups.h"
 #include "formats/formatpack/DxfIo.h"
-#include "zortools/foundation/IoFile.h"
+#include "formats/formatpack/ParserFile.h"
 #include "zortools/foundation/StringTools.h"
 #include "zortools/foundation/ThreadMarks.h"
 
@@ -565,9 +565,7 @@ uint32_t CReader::GetMaterial(int color) {
 }
 
 C3DScene* CDxfIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET | IoFile::TEXT);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     CRef<C3DScene> scene(C3DScene::Create());
     CReader reader(*scene, file);
     reader.Read();

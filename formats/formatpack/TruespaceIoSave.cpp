@@ -3,8 +3,9 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/TruespaceIo.h"
-#include "zortools/foundation/IoFile.h"
+#include "formats/formatpack/WriterTools.h"
 
 #include <numbers>
 #include <unordered_map>
@@ -130,7 +131,7 @@ void CWriter::AddMaterial(const C3DMaterial& material, const Material& use) {
         map->GetScale(0, repeats);
         m_content += "t:";
         Add(uint8_t(2));
-        AddText(map->GetFileName());
+        AddText(GetTextureName(m_scene, *map, m_file.GetFileName()));
         Add({offset.x, offset.y, repeats.x, repeats.y});
     }
 }
@@ -171,10 +172,8 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     CWriter(file, *scene).Write();
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

@@ -3,16 +3,17 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/WavefrontIo.h"
 #include "formats/formatpack/WavefrontMaterials.h"
 #include "formats/formatpack/WavefrontText.h"
 #include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/IoFile.h"
 #include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/Parallel.h"
 #include "zortools/foundation/ThreadMarks.h"
 
 #include <array>
+#include <atomic>
 #include <climits>
 #include <deque>
 #include <map>
@@ -121,21 +122,20 @@ public:
         if (size > INT_MAX) throw std::length_error("more points than a mesh can hold");
         m_list = CRef(new List);
         m_list->SetSize(static_cast<int>(size));
-        m_places.assign(size, kUnused);
     }
     auto GetValues() { return m_list->GetPoints(); }
 
     /// A new list of the values that the corners name, in the order of the file; afterwards they name its places. The
-    /// last mesh may get the whole list.
-    List* Take(CFaceList& faces, bool isLast) {
+    /// only mesh may get the whole list.
+    List* Take(CFaceList& faces, bool isOnlyMesh) {
+        if (isOnlyMesh && AreAllUsed(faces)) return m_list.Detach();
+        m_places.resize(GetValues().size(), kUnused);
         CLargeArray<int> used;
         ForEachCorner(faces, [&](int& corner) {
             if (m_places[corner] != kUnused) return;
             m_places[corner] = 0;
             used.push_back(corner);
         });
-        if (isLast && used.size() == m_places.size()) return m_list.Detach();
-
         std::sort(used.begin(), used.end());
         auto* own = new List;
         own->SetSize(static_cast<int>(used.size()));
@@ -154,6 +154,15 @@ private:
     template <class Body> static void ForEachCorner(CFaceList& faces, const Body& body) {
         for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++)
             for (int& corner : faces.GetCorners(face)) body(corner);
+    }
+    bool AreAllUsed(const CFaceList& faces) {
+        const size_t size = GetValues().size();
+        const auto isUsed = std::make_unique<std::atomic<bool>[]>(size);
+        ParallelFor(static_cast<size_t>(faces.GetSize()), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t face = begin; face < end; face++)
+                for (const int corner : faces.GetCorners(face)) isUsed[corner].store(true, std::memory_order_relaxed);
+        });
+        return std::count(&isUsed[0], &isUsed[size], true) == static_cast<ptrdiff_t>(size);
     }
 
     CRef<List> m_list;
@@ -363,17 +372,17 @@ bool HasValues(const CRef<CFaceList>& faces) {
 
 /// Adds a channel whose corners still name values by their places in the file.
 template <class Values>
-void AddChannel(C3DObject& object, CChannel* channel, CFaceList* faces, Values& values, bool isLast) {
+void AddChannel(C3DObject& object, CChannel* channel, CFaceList* faces, Values& values, bool isOnlyMesh) {
     channel->SetFaceList(channel->GetType(), faces);
-    channel->SetPointList(channel->GetType(), values.Take(*faces, isLast));
+    channel->SetPointList(channel->GetType(), values.Take(*faces, isOnlyMesh));
     object.AddChannel(channel);
 }
 
 void CReader::AddTo(C3DScene& scene) {
     const bool hasColors = std::ranges::any_of(m_blocks, [](const Block& block) { return !block.colors.empty(); });
     if (hasColors) CollectColors();
+    const bool isOnlyMesh = m_meshes.size() == 1;
     for (Mesh& mesh : m_meshes) {
-        const bool isLast = &mesh == &m_meshes.back();
         auto* node = new C3DSceneNode;
         auto* object = new C3DObject;
         node->SetName(mesh.name);
@@ -384,17 +393,17 @@ void CReader::AddTo(C3DScene& scene) {
             CFaceList* faces = new CVCFaceList;
             *faces = *mesh.faces[POINT];
             auto* channel = new CVCChannel;
-            AddChannel(*object, channel, faces, m_colors, isLast);
+            AddChannel(*object, channel, faces, m_colors, isOnlyMesh);
             object->SetGlobalVCChannel(channel->GetChannelID(), 1);
         }
         if (HasValues(mesh.faces[TEXTURE])) {
             AddChannel(*object, new CUVWChannel(kWavefrontTextureChannel), mesh.faces[TEXTURE].Detach(), m_textures,
-                       isLast);
+                       isOnlyMesh);
             object->SetGlobalUVWChannel(kWavefrontTextureChannel);
         }
         if (HasValues(mesh.faces[NORMAL]))
-            AddChannel(*object, new CSpecNormalChannel, mesh.faces[NORMAL].Detach(), m_normals, isLast);
-        object->SetPointList(m_points.Take(*mesh.faces[POINT], isLast));
+            AddChannel(*object, new CSpecNormalChannel, mesh.faces[NORMAL].Detach(), m_normals, isOnlyMesh);
+        object->SetPointList(m_points.Take(*mesh.faces[POINT], isOnlyMesh));
         object->SetFaceList(static_cast<C3DFaceList*>(mesh.faces[POINT].Detach()));
     }
 }
@@ -402,9 +411,7 @@ void CReader::AddTo(C3DScene& scene) {
 }
 
 C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET | IoFile::TEXT);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     CRef<C3DScene> scene(C3DScene::Create());
     CWavefrontMaterials materials(*scene, fileStripName(fileName));
     std::string converted;

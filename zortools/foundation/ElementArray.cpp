@@ -1,5 +1,7 @@
 #include "zortools/foundation/ElementArray.h"
 
+#include "zortools/foundation/Parallel.h"
+
 #include <algorithm>
 #include <cassert>
 #include <limits>
@@ -181,10 +183,16 @@ void CElementArray::Construct(int first, int last) {
         return;
     }
     // New plain elements are alike: one is made, and what is there is doubled until it is enough.
-    m_methods->ConstructElement(Address(first));
-    const size_t wanted = size_t(last - first) * m_elementSize;
-    for (size_t done = m_elementSize; done < wanted; done *= 2)
-        std::memcpy(Address(first) + done, Address(first), std::min(done, wanted - done));
+    const auto construct = [this](int from, int to) {
+        m_methods->ConstructElement(Address(from));
+        const size_t wanted = size_t(to - from) * m_elementSize;
+        for (size_t done = m_elementSize; done < wanted; done *= 2)
+            std::memcpy(Address(from) + done, Address(from), std::min(done, wanted - done));
+    };
+    constexpr int kGrain = 1 << 16;
+    if (last - first < 2 * kGrain) return construct(first, last);
+    ParallelFor(size_t(last - first), kGrain,
+                [&](size_t begin, size_t end) { construct(first + int(begin), first + int(end)); });
 }
 
 void CElementArray::Destruct(int first, int last) {

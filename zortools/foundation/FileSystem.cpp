@@ -162,7 +162,7 @@ CStringArray fileFindFiles(const CString& folder, const CString& pattern) {
     return found;
 }
 
-CString fileFindNamed(const CString& folder, const CString& name) {
+CString fileFindNamed(const CString& folder, const CString& name, bool withFolders) {
     if (name.IsEmpty()) return {};
     if (!fileIsPathRelative(name) && fileExists(name)) return name;
     CString local = name;
@@ -172,7 +172,7 @@ CString fileFindNamed(const CString& folder, const CString& name) {
     auto found =
         FindBelow(start, ToNative(name).relative_path()); // "\" may be an ordinary character of a name made here
     if (!found) found = FindBelow(start, ToNative(local).relative_path());
-    if (!found) found = FindComponent(start, ToNative(local).filename());
+    if (!found && !withFolders) found = FindComponent(start, ToNative(local).filename());
     return found ? FromNative(*found) : CString();
 }
 

@@ -1,12 +1,33 @@
 #include "zortools/foundation/StdioFileEx.h"
 
 #include "platform/core/SafeFile.h"
+#include "zortools/foundation/Parallel.h"
 
+#include <atomic>
 #include <cstring>
+#include <unistd.h>
 
 namespace {
 
 constexpr size_t kWindowSize = 1 << 18;
+
+class CReadFile : public CFile {
+public:
+    /// Reads what follows a place, on all cores. False when there is less than that.
+    bool ReadAt(uint64_t place, char* bytes, size_t count) const {
+        std::atomic<bool> isComplete = true;
+        ParallelFor(count, 4 << 20, [&](size_t begin, size_t end) {
+            while (begin < end) {
+                const ssize_t read =
+                    ::pread(m_descriptor, bytes + begin, end - begin, static_cast<off_t>(place + begin));
+                if (read <= 0) break;
+                begin += static_cast<size_t>(read);
+            }
+            if (begin < end) isComplete = false;
+        });
+        return isComplete;
+    }
+};
 
 /// The number of bytes of a byte-order mark at the start of the text.
 size_t GetMarkLength(std::string_view text) {
@@ -33,7 +54,7 @@ bool CStdioFileEx::Open(const CString& path, uint32_t flags, CFileException* rea
         if (!disk->Create(path, reason)) return false;
         m_disk = std::move(disk);
     } else {
-        auto disk = std::make_unique<CFile>();
+        auto disk = std::make_unique<CReadFile>();
         if (!disk->Open(path, flags & (modeWrite | modeReadWrite | modeCreate | modeNoTruncate), reason)) return false;
         m_disk = std::move(disk);
     }
@@ -215,7 +236,12 @@ std::string_view CStdioFileEx::ReadAll() {
     const auto rest = [&] { return std::string_view(m_window.data() + m_at, m_end - m_at); };
     if (m_whole) return rest();
     const uint64_t length = GetLength(), position = GetPosition();
-    if (length > position + rest().size()) Reserve(m_at + static_cast<size_t>(length - position) + 1);
+    if (length > position + rest().size()) {
+        Reserve(m_at + static_cast<size_t>(length - position) + 1);
+        const size_t more = static_cast<size_t>(length - position) - rest().size();
+        const auto* disk = dynamic_cast<const CReadFile*>(m_disk.get());
+        if (disk && !m_changed && disk->ReadAt(m_start + m_end, m_window.data() + m_end, more)) m_end += more;
+    }
     while (LoadMore()) {
     }
     return rest();
