@@ -238,7 +238,9 @@ void CReader::ReadVariable() {
         constexpr _UNIT_MODE kUnits[] = {UNIT_UNDEFINED,  UNIT_INCH,       UNIT_FOOT,  UNIT_MILE,
                                          UNIT_MILLIMETER, UNIT_CENTIMETER, UNIT_METER, UNIT_KILOMETER};
         const auto unit = static_cast<unsigned>(m_entity.GetInt(70));
-        if (unit > 0 && unit < std::size(kUnits)) m_scene.SetUnit(kUnits[unit]);
+        if (unit == 0 || unit >= std::size(kUnits)) return;
+        m_scene.SetUnit(kUnits[unit]);
+        m_scene.SetScaleFactor(C3DScene::GetUnitFactor(kUnits[unit]));
     }
 }
 

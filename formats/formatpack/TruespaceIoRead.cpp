@@ -135,7 +135,7 @@ void CSceneMaker::AddShape(const Chunk& chunk, const Shape& shape) {
     auto* object = new C3DObject(points, faces, nullptr);
     setFaces(*faces, shape.corners);
     std::ranges::copy(shape.materials, faces->GetMaterials().begin());
-    if (!shape.textures.empty()) {
+    if (!shape.textures.empty() && shape.textures != std::vector<CUVWPoint>(1)) { // (0, 0) alone stands for none
         auto* channel = new CUVWChannel(kTextureChannel);
         channel->GetUVWPointList()->SetSize(static_cast<int>(shape.textures.size()));
         std::ranges::copy(shape.textures, channel->GetUVWPointList()->GetPoints().begin());

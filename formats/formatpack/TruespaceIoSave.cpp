@@ -86,10 +86,14 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
     CUVWFaceList* textureFaces = nullptr;
     CUVWPointList* textures = nullptr;
     object.GetChannels()->GetUVWChannelByID(object.GetGlobalUVWChannel(), textureFaces, textures);
-    Add(textures ? textures->GetSize() : 0);
-    if (textures)
+    if (textures && textures->GetSize() > 0) {
+        Add(textures->GetSize());
         for (const CUVWPoint& texture : std::as_const(*textures).GetPoints())
             Add({texture.u, 0 - texture.v}); // down in the scene, up in the file
+    } else {
+        Add(1); // every corner names one; other programs read no object without
+        Add({0, 0});
+    }
 
     const C3DFaceList& faces = *object.GetFaceList();
     const size_t size = static_cast<size_t>(faces.GetSize());

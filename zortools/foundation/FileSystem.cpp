@@ -44,9 +44,11 @@ private:
     pid_t m_owner = ::getpid(); // a forked child leaves the folder alone
 };
 
-CString GetTemporaryPath(const CString& name) {
+/// Where a temporary file or folder with the last component of `name` belongs.
+CString GetTemporaryPath(CString name) {
     static const CTemporaryFolder folder;
-    return FromUtf8(folder.GetPath()) + name;
+    fileRemoveSlashTermination(name);
+    return FromUtf8(folder.GetPath()) + name.Mid(name.ReverseFind(L'/') + 1);
 }
 
 /// Finds one component of a name, in exactly its letter case or in any.
@@ -209,7 +211,7 @@ bool fileRemoveDirectory(const CString& path, bool withSubfolders, bool withCont
 }
 
 CString fileCreateTmpFolder(const CString& name, bool create) {
-    const CString wanted = GetTemporaryPath(fileStripPath(name));
+    const CString wanted = GetTemporaryPath(name);
     CString folder = wanted;
     for (int n = 1; fileExists(folder); n++) folder.Format(L"%s%d", wanted, n);
     folder += L'/';
@@ -217,7 +219,7 @@ CString fileCreateTmpFolder(const CString& name, bool create) {
     return folder;
 }
 
-CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(fileStripPath(name))); }
+CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(name)); }
 
 CString fileCreateUniqueName(const CString& path, bool parenthesised) {
     if (!fileExists(path)) return path;

@@ -171,18 +171,19 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
         return Chunk(0xA200,
                      Chunk(0xA300, Text("WOOD.JPG")) + Chunk(0xA351, Values(tiling)) + Chunk(0xA35C, Values(angle)));
     };
-    const std::string editor = ColorMaterial("Plain") + ColorMaterial("Linear", color(0xA020, 0x0012, 128)) +
-                               ColorMaterial("Corrected", color(0xA020, 0x0011, 128)) +
-                               ColorMaterial("Glass", Chunk(0xA050, Chunk(0x0031, Values(0.25f))) +
-                                                          Chunk(0xA040, Chunk(0x0030, Values(int16_t(80))))) +
-                               ColorMaterial("Wood", map(0, 0)) + ColorMaterial("Tilted", map(0x12, 45));
+    const std::string editor =
+        ColorMaterial("Plain") + ColorMaterial("Grey", color(0xA020, 0x0011, 128)) +
+        ColorMaterial("Both", Chunk(0xA020, Chunk(0x0011, "\x96\x96\x96") + Chunk(0x0012, "\x80\x80\x80"))) +
+        ColorMaterial("Glass",
+                      Chunk(0xA050, Chunk(0x0031, Values(0.25f))) + Chunk(0xA040, Chunk(0x0030, Values(int16_t(80))))) +
+        ColorMaterial("Wood", map(0, 0)) + ColorMaterial("Tilted", map(0x12, 45));
     const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(editor + Tetrahedron("A", {0, 0, 0}))));
     ASSERT_TRUE(scene);
     const auto get = [&](const wchar_t* name) -> const C3DMaterial& { return *scene->GetMaterialByName(name); };
     EXPECT_EQ(get(L"Plain").GetDiffuseColor(), (CRGBColor{0, 0, 0}));
     EXPECT_FLOAT_EQ(get(L"Plain").GetSpecularFactor(), 0.5f);
-    EXPECT_EQ(get(L"Linear").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
-    EXPECT_EQ(get(L"Corrected").GetDiffuseColor(), (CRGBColor{150, 150, 150}));
+    EXPECT_EQ(get(L"Grey").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
+    EXPECT_EQ(get(L"Both").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
     EXPECT_FLOAT_EQ(get(L"Glass").GetTransparencyFactor(), 0.25f);
     EXPECT_FLOAT_EQ(get(L"Glass").GetSpecularFactor(), 0.8f);
 
@@ -302,7 +303,7 @@ TEST_F(StudioIo, WritesChunksInTheOrderThatOthersExpect) {
     ASSERT_TRUE(Save(*scene, folder.File("a.3ds")));
 
     const auto color = [](uint16_t id, uint8_t first) {
-        return Chunk(id, Chunk(0x0012, Values(first, uint8_t(first + 1), uint8_t(first + 2))));
+        return Chunk(id, Chunk(0x0011, Values(first, uint8_t(first + 1), uint8_t(first + 2))));
     };
     const auto fraction = [](uint16_t id, float value) { return Chunk(id, Chunk(0x0031, Values(value))); };
     const std::string material = ColorMaterial("Gold", color(0xA010, 1) + color(0xA020, 4) + color(0xA030, 7) +

@@ -213,6 +213,16 @@ TEST_F(TruespaceIo, WritesChunksOneAfterAnother) {
                                             Chunk("Mat1", 3, 2, looks, 6) + Chunk("END ", 4, 0, "", 0, 1));
 }
 
+TEST_F(TruespaceIo, GivesMeshesWithoutTexturesTheOneThatOthersNeed) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Square", MakeSquare());
+    ASSERT_TRUE(Save(*scene, folder.File("model.cob")));
+    EXPECT_NE(folder.Read("model.cob").find(Bytes(1) + Floats({0, 0}) + Bytes(2) + char(0)), std::string::npos);
+    const CRef<C3DScene> copy = Read(folder.File("model.cob"));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(GetMesh(copy->GetChildNode()).GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), 0);
+}
+
 TEST_F(TruespaceIo, WritesWhatItReads) {
     const CRef<C3DScene> scene(C3DScene::Create());
     C3DMaterial* wood = scene->CreateNewMaterial();
