@@ -78,6 +78,12 @@ void SetAttribute(CCommandLine& line, const CValue& value, unsigned keep, unsign
     flags = value.text == L"drop" ? flags | removal : flags & ~removal;
 }
 
+void SetFrozen(CCommandLine& line, const CValue& value, bool others) {
+    SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_SELECTION);
+    line.names = value.GetList();
+    line.freezesOthers = others;
+}
+
 CString GetExtension(const CValue& value) {
     const CString extension = value.text.Find(L'.') == 0 ? value.text : L"." + value.text;
     if (!fileFindParser(extension, FILE_WRITABLE)) Fail(1005, extension);
@@ -153,16 +159,8 @@ constexpr COption kOptions[] = {
      }},
     {L"--symmetry-tolerance", true,
      [](CCommandLine& line, const CValue& value) { line.settings.symetryTolerance = float(value.GetNumber(0, 1)); }},
-    {L"--freeze", true,
-     [](CCommandLine& line, const CValue& value) {
-         SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_SELECTION);
-         line.selection = value.GetList();
-     }},
-    {L"--only", true,
-     [](CCommandLine& line, const CValue& value) {
-         SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_INVERT_SELECTION);
-         line.selection = value.GetList();
-     }},
+    {L"--freeze", true, [](CCommandLine& line, const CValue& value) { SetFrozen(line, value, false); }},
+    {L"--only", true, [](CCommandLine& line, const CValue& value) { SetFrozen(line, value, true); }},
 
     {L"--lock-points", false, [](CCommandLine& line, const CValue&) { SetModes(line, 0, OPTIMIZE_LOCK_POSITION); }},
     {L"--auto-stop", false, [](CCommandLine& line, const CValue&) { SetModes(line, 0, OPTIMIZE_AUTO_STOP); }},

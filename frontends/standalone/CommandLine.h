@@ -19,7 +19,8 @@ struct CCommandLine {
     bool wantsHelp = false;
     CStringArray files;
     CBatchSettings settings;
-    CStringArray selection; ///< names of objects and materials that the freeze modes refer to
+    CStringArray names;         ///< of objects and materials that stay as they are
+    bool freezesOthers = false; ///< all but these stay
 };
 
 /// One screen on all options, and the formats that are there.

@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <set>
 #include <unistd.h>
 
 namespace {
@@ -80,29 +81,37 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_materials = m_scene->GetMaterialNumber();
     C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
     m_scene->ConvertToType(nullptr, &creator);
-    Select(*m_scene);
+    Freeze(*m_scene);
     return m_scene.Get();
 }
 
-/// Marks the points of the objects and materials that the user named.
-void CModelHost::Select(C3DScene& scene) const {
+/// Marks the points of the faces that are to stay as they are.
+void CModelHost::Freeze(C3DScene& scene) {
+    if (m_line.names.IsEmpty()) return;
+    std::set<CString> found;
     const auto isNamed = [&](const CString& name) {
-        return std::ranges::find(m_line.selection, name) != m_line.selection.end();
+        const bool isKnown = std::ranges::find(m_line.names, name) != m_line.names.end();
+        if (isKnown) found.insert(name);
+        return isKnown;
     };
-    if (m_line.selection.IsEmpty()) return;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
         C3DGeomObject* object;
-        const C3DSceneNode* const node = scene.GetNextNode(object, position);
-        C3DPointList& points = *object->GetPointList();
-        if (isNamed(node->GetName())) points.SetPointsFlags(kSelected, true);
+        const bool isNamedObject = isNamed(scene.GetNextNode(object, position)->GetName());
+        const std::span<C3DTPoint<float>> points = object->GetPointList()->GetPoints();
         const C3DFaceList& faces = *object->GetFaceList();
-        for (int face = 0; face < faces.GetSize(); ++face) {
-            const C3DMaterial* const material = scene.GetMaterialByID(faces.GetMaterials()[size_t(face)]);
-            if (!material || !isNamed(material->GetName())) continue;
-            for (const int corner : faces.GetCorners(face))
-                points.GetPoints()[size_t(corner)].SetFlags(kSelected, true);
+        const std::span<const uint32_t> materials = faces.GetMaterials();
+        bool isNamedMaterial = false;
+        for (size_t face = 0; face < materials.size(); ++face) {
+            if (face == 0 || materials[face] != materials[face - 1]) {
+                const C3DMaterial* const material = scene.GetMaterialByID(materials[face]);
+                isNamedMaterial = material && isNamed(material->GetName());
+            }
+            if ((isNamedObject || isNamedMaterial) == m_line.freezesOthers) continue;
+            for (const int corner : faces.GetCorners(face)) points[size_t(corner)].SetFlags(kSelected, true);
         }
     }
+    for (const CString& name : m_line.names)
+        if (!found.contains(name)) Complain(FormatString(1010, m_fileName, name));
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {

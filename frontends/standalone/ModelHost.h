@@ -22,7 +22,7 @@ private:
     C3DScene* Load(const CString& fileName, CString& errorText);
     bool Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText);
     bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info);
-    void Select(C3DScene& scene) const;
+    void Freeze(C3DScene& scene);
     void TellLog(const CString& fileName, const CIoOptions& options);
     void Complain(CString text);
 

@@ -64,6 +64,7 @@ Ecrit : %s
     {1008, L"say what is to be left: --ratio 0.1, --faces 5000 or, to convert only, --ratio 1",
      L"dites ce qui doit rester : --ratio 0.1, --faces 5000 ou, pour convertir seulement, --ratio 1"},
     {1009, L"there is no face, curve or patch in the file", L"le fichier ne contient ni face, ni courbe, ni patch"},
+    {1010, L"%s: there is no object or material called %s", L"%s : aucun objet ou matériau ne s'appelle %s"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -17,12 +17,13 @@ namespace {
 /// Large models take much less time in large pages, which the C library gives only to a process that starts with this
 /// setting. Starting once more costs a few milliseconds.
 void RestartForLargeModels(char** arguments) {
-    constexpr off_t kLarge = 16 << 20;
+    constexpr off_t kLarge = 1 << 20;
     off_t largest = 0;
     for (char** argument = arguments; *argument; ++argument)
         if (struct stat file; stat(*argument, &file) == 0) largest = std::max(largest, file.st_size);
     if (largest < kLarge || std::getenv("GLIBC_TUNABLES")) return;
-    setenv("GLIBC_TUNABLES", "glibc.malloc.hugetlb=1:glibc.malloc.mmap_max=0:glibc.malloc.top_pad=67108864", 1);
+    setenv("GLIBC_TUNABLES",
+           "glibc.malloc.hugetlb=1:glibc.malloc.mmap_max=0:glibc.malloc.top_pad=67108864:glibc.malloc.arena_max=1", 1);
     execv(ToUtf8(GetApplicationPath(false)).c_str(), arguments); // when it fails, this process does the work
 }
 

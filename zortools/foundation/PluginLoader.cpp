@@ -1,6 +1,5 @@
 #include "zortools/foundation/PluginLoader.h"
 
-#include "platform/core/File.h"
 #include "platform/core/SharedLibrary.h"
 #include "zortools/foundation/Application.h"
 #include "zortools/foundation/FilePath.h"
@@ -11,9 +10,13 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <fcntl.h>
 #include <link.h>
 #include <map>
 #include <set>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -21,8 +24,34 @@ std::map<std::pair<CString, CString>, void*> plugins; // by path and entry name;
 std::set<unsigned> wantedClasses;
 CString pluginsFolder;
 
+/// A file's bytes in place: only the part that is looked at costs time.
+class CFileView {
+public:
+    explicit CFileView(const CString& path) {
+        const int file = ::open(ToUtf8(path).c_str(), O_RDONLY | O_CLOEXEC);
+        struct stat info {};
+        if (file >= 0 && ::fstat(file, &info) == 0 && info.st_size > 0) {
+            m_size = size_t(info.st_size);
+            m_bytes = ::mmap(nullptr, m_size, PROT_READ, MAP_PRIVATE, file, 0);
+        }
+        if (file >= 0) ::close(file);
+    }
+    ~CFileView() {
+        if (IsOpen()) ::munmap(m_bytes, m_size);
+    }
+    CFileView(const CFileView&) = delete;
+    CFileView& operator=(const CFileView&) = delete;
+
+    bool IsOpen() const { return m_bytes != MAP_FAILED; }
+    std::string_view GetBytes() const { return {static_cast<const char*>(m_bytes), m_size}; }
+
+private:
+    void* m_bytes = MAP_FAILED;
+    size_t m_size = 0;
+};
+
 /// False for a file that was cut short: the system would crash on loading it.
-bool IsWholeLibrary(const std::string& bytes) {
+bool IsWholeLibrary(std::string_view bytes) {
     ElfW(Ehdr) header;
     if (bytes.size() < sizeof header || !bytes.starts_with(ELFMAG)) return false;
     std::memcpy(&header, bytes.data(), sizeof header);
@@ -35,15 +64,15 @@ void* Load(const CString& path, const CString& entryName) {
         WarningBox(FormatString(5351, fileStripPath(path)), reason);
         return nullptr;
     };
-    CFile file;
-    if (!file.Open(path, CFile::modeRead)) return refuse(LoadStringW(5347));
-    std::string bytes(file.GetLength(), 0);
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
+    const CFileView file(path);
+    if (!file.IsOpen()) return refuse(LoadStringW(5347));
+    const std::string_view bytes = file.GetBytes();
     if (!IsWholeLibrary(bytes)) return refuse(LoadStringW(5348));
 
     const size_t mark = bytes.find(ZORTOOLS_PLUGIN_MARK);
     if (mark == bytes.npos) return nullptr; // a library that plug-ins need
-    const std::string release = bytes.c_str() + mark + std::strlen(ZORTOOLS_PLUGIN_MARK);
+    const std::string_view rest = bytes.substr(mark + std::strlen(ZORTOOLS_PLUGIN_MARK));
+    const std::string release(rest.substr(0, rest.find('\0')));
     if (release != ZORTOOLS_RELEASE) return refuse(FormatString(5148, path, release, ZORTOOLS_RELEASE));
 
     CSharedLibrary library;

@@ -181,18 +181,23 @@ TEST_F(ProgramTest, ReportsATargetThatCannotBeWritten) {
 
 TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     folder.Write("two.obj", MakeField(5, "tower") + MakeField(5, "hill", 37));
-    // As light as can be: of the hill little is left, of the tower everything.
-    Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower"});
-    const std::string small = folder.Read("small.obj"), two = folder.Read("two.obj");
-    const auto countFaces = [](const std::string& text, const std::string& object) {
+    const auto countFaces = [&](const std::string& object) {
+        const std::string text = folder.Read("small.obj");
         const size_t start = text.find(" " + object + "\n"),
                      end = text.find(object == "hill" ? " tower\n" : " hill\n", start);
         int count = 0;
         for (size_t at = start; (at = text.find("\nf ", at)) < end; ++at) ++count;
         return count;
     };
-    EXPECT_EQ(countFaces(small, "tower"), 50) << small;
-    EXPECT_LT(countFaces(small, "hill"), 10) << small;
+    const struct {
+        const char *option, *names;
+    } cases[] = {{"--freeze", "tower"}, {"--only", "hill"}};
+    for (const auto& [option, names] : cases) { // as light as can be: little is left of the hill
+        EXPECT_EQ(Run({"two.obj", "small.obj", "--ratio", "0", option, names}).errors, "") << option;
+        EXPECT_EQ(countFaces("tower"), 50) << option;
+        EXPECT_LT(countFaces("hill"), 10) << option;
+    }
+    EXPECT_THAT(Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "Tower,hill"}).errors, HasSubstr("Tower"));
 }
 
 TEST_F(ProgramTest, CancelLeavesNoHalfWrittenFile) {
