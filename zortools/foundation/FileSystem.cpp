@@ -216,11 +216,13 @@ bool fileRemoveDirectory(const CString& path, bool withSubfolders, bool withCont
 
 CString fileCreateTmpFolder(const CString& name, bool create) {
     const CString wanted = GetTemporaryPath(name);
+    std::error_code failure;
+    const auto isTaken = [&](const CString& folder) { // by another thread, perhaps just now
+        return fileExists(folder) || (create && !fs::create_directory(ToNative(folder), failure) && fileExists(folder));
+    };
     CString folder = wanted;
-    for (int n = 1; fileExists(folder); n++) folder.Format(L"%s%d", wanted, n);
-    folder += L'/';
-    if (create) fileCreateDirectory(folder, false);
-    return folder;
+    for (int n = 1; isTaken(folder); n++) folder.Format(L"%s%d", wanted, n);
+    return folder + L"/";
 }
 
 CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(name)); }

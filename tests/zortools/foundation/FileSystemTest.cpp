@@ -6,6 +6,7 @@
 #include "zortools/foundation/ThreadMarks.h"
 
 #include <gtest/gtest.h>
+#include <set>
 #include <thread>
 
 namespace fs = std::filesystem;
@@ -87,6 +88,17 @@ TEST(FileSystem, GivesFreeNames) {
     const fs::path home = fs::path(ToUtf8(work)).parent_path().parent_path();
     EXPECT_EQ(fs::status(home).permissions(), fs::perms::owner_all) << "no one else may enter";
     EXPECT_EQ(fs::path(ToUtf8(fileCreateTmpName(L"/some/where/a.png"))), home / "a.png");
+}
+
+TEST(FileSystem, GivesEachThreadItsOwnTemporaryFolder) {
+    std::vector<CString> folders(200);
+    std::vector<std::thread> threads;
+    for (size_t first = 0; first < 4; first++)
+        threads.emplace_back([&, first] {
+            for (size_t i = first; i < folders.size(); i += 4) folders[i] = fileCreateTmpFolder(L"shared", true);
+        });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(std::set<CString>(folders.begin(), folders.end()).size(), folders.size());
 }
 
 TEST(FileSystem, TellsWhatFilesAre) {
