@@ -149,7 +149,7 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
         const EMirror mirror = FindMirrorImage(pair, image);
         if (mirror == EMirror::Itself) MirroredCoordinate(target) = m_mesh.mirrorPlane;
 
-        if (!IsAllowed(pair, mirror == EMirror::Image ? &image : nullptr, target, edge)) {
+        if (!IsAllowed(pair, mirror, image, target, edge)) {
             Enqueue(point);
             continue;
         }
@@ -166,11 +166,12 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
 
 /// Decides on a contraction and leaves its faces gathered. One that is not allowed now has its edge changed: put off
 /// until better ones are done, or struck off until its surroundings change.
-bool CContractionBlock::IsAllowed(const CPair& pair, const CPair* image, const CPlacement& target, uint64_t& edge) {
-    bool followed = true;
-    if (image) {
-        GatherFaces(*image);
-        followed = CanFeaturesFollow(*image);
+bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target,
+                                  uint64_t& edge) {
+    bool followed = mirror != EMirror::Missing;
+    if (mirror == EMirror::Image) {
+        GatherFaces(image);
+        followed = CanFeaturesFollow(image);
     }
     GatherFaces(pair);
     followed = followed && CanFeaturesFollow(pair);
@@ -179,8 +180,8 @@ bool CContractionBlock::IsAllowed(const CPair& pair, const CPair* image, const C
         return false;
     }
     if (!followed && !(edge & kPriced)) {
-        // Borders, frontiers and seams give way only where holding them would bend the surface by as much as the edge
-        // is long.
+        // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as
+        // the edge is long.
         const auto side = Position(m_points[pair.removed]) - Position(m_points[pair.kept]);
         edge = MakeEdge(EVerdict(edge >> kVerdictShift), target.cost + Dot(side, side), edge & kNeighbour) | kPriced;
         return false;
@@ -386,7 +387,7 @@ CContractionBlock::EMirror CContractionBlock::FindMirrorImage(const CPair& pair,
         if (m_corners[corner] == image.removed &&
             (m_corners[NextCorner(corner)] == image.kept || m_corners[PreviousCorner(corner)] == image.kept))
             return EMirror::Image;
-    return EMirror::None;
+    return EMirror::Missing;
 }
 
 /// Merges two points whose faces have been gathered.

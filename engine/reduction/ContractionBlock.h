@@ -62,7 +62,7 @@ private:
         bool isRead = false;
     };
     enum EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
-    enum class EMirror { None, Image, Itself };
+    enum class EMirror { None, Image, Itself, Missing };
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
     void TakeCareOfEdges(uint32_t point);
@@ -71,7 +71,7 @@ private:
 
     uint32_t TakeFirst();
 
-    bool IsAllowed(const CPair& pair, const CPair* image, const CPlacement& target, uint64_t& edge);
+    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target, uint64_t& edge);
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
     EVerdict JudgeFaces(const CPlacement& target) const;

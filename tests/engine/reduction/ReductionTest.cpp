@@ -213,18 +213,22 @@ TEST(Reduction, CreasesKeepTheirNormals) {
 }
 
 TEST(Reduction, SymmetryIsKept) {
-    for (const int cells : {40, 220}) { // the larger one is reduced in blocks
+    const struct {
+        int cells;
+        bool mirrorsDiagonals;
+    } cases[] = {{40, true}, {40, false}, {220, true}, {220, false}}; // the larger ones are reduced in blocks
+    for (const auto& [cells, mirrorsDiagonals] : cases) {
         CTestMesh mesh = MakeSheet(cells, [](float x, float y) { return Waves(std::abs(x), y); });
-        for (size_t f = 0; f < mesh.faces.size(); f += 2) { // mirror the diagonals of the left half, too
+        for (size_t f = 0; f < mesh.faces.size(); f += 2) {
             auto &a = mesh.faces[f], &b = mesh.faces[f + 1];
-            if (int(f / 2) % cells >= cells / 2) continue;
+            if (!mirrorsDiagonals || int(f / 2) % cells >= cells / 2) continue;
             const int first = a[0], second = a[1], third = a[2], fourth = b[2];
             a = {first, second, fourth}, b = {second, third, fourth};
         }
         const auto sheet = mesh.Make();
         sheet->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, true);
         sheet->SetSymetryTolerance(0.01f);
-        if (cells == 40) {
+        if (cells == 40 && mirrorsDiagonals) {
             EXPECT_EQ(sheet->GetSymetricPairsNumber(), 40 * 41 * 2 + 1600);
         }
         for (const double ratio : {0.5, 0.1, 0.01}) {
@@ -237,7 +241,7 @@ TEST(Reduction, SymmetryIsKept) {
                 EXPECT_TRUE(std::any_of(points.lower_bound({0, p.y - 1e-6f, 0}),
                                         points.upper_bound({0, p.y + 1e-6f, 0}),
                                         [&](const CPoint& q) { return Distance(CPoint(-p.x, p.y, p.z), q) < 1e-6; }))
-                    << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
+                    << cells << ' ' << mirrorsDiagonals << ' ' << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
         }
     }
 }
