@@ -59,6 +59,7 @@ private:
     };
     struct CHeir { ///< a channel value at one of the two points, and what takes its place
         uint32_t value, heir;
+        uint32_t first; ///< in the list, of those with the same heir
         bool isRead = false;
     };
     enum EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
@@ -81,8 +82,9 @@ private:
     void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
     void MoveValues(const CPair& pair, const CPlacement& target);
     void LocateInFace(uint32_t corner, const CPlacement& target);
-    void FindHeirs(const CWorkChannel& channel);
-    const CHeir* FindHeir(uint32_t value) const;
+    void FindHeirs(CWorkChannel& channel);
+    void AddHeir(CWorkChannel& channel, uint32_t value, uint32_t heir);
+    const CHeir* FindHeir(const CWorkChannel& channel, uint32_t value) const;
     void ChangeValues(uint32_t channel);
     void RemoveLonelyPoints(const CPair& pair);
 
