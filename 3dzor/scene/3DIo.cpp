@@ -113,15 +113,21 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
     CSceneImportOptions own;
     CSceneImportOptions& options = given ? *given : own;
     const SStartingPoint start(options);
+    if (!PrepareReading()) return nullptr;
     for (;;) {
-        if (!PrepareReading()) return nullptr;
         SetIoError(IO_SUCCESS);
         if (C3DScene* scene = ReadWithParser(showDialog, !given, options)) return scene;
         // What the user stopped is not tried again in another way.
         if (GetIoError() == IO_CANCELLED) return nullptr;
         if (!CanTryAnotherParser()) break;
+        const IO_FILE_RESULT failure = GetIoError();
+        const CString text = GetIoErrorTxt();
         CloseParser();
         TryNextParser();
+        if (!ChooseParser()) { // the failure of the last one that could read counts
+            failure == IO_CUSTOM_TEXT ? SetIoError(text) : SetIoError(failure);
+            break;
+        }
         start.Restore(options);
     }
     if (GetIoError() == IO_SUCCESS) SetIoError(kUnknownError, &options, IoLogInfo::error);

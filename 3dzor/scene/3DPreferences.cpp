@@ -3,6 +3,7 @@
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/Application.h"
 
+#include <cstring>
 #include <numbers>
 
 namespace {
@@ -13,10 +14,24 @@ constexpr uint32_t kPatchLevel = "PHLV"_4cc;
 constexpr uint32_t kSmoothAngle = "SMAG"_4cc;
 constexpr uint32_t kSmoothMode = "SMMD"_4cc;
 constexpr uint32_t kViewAngle = "VWAG"_4cc;
+constexpr uint32_t kViews = "GLSG"_4cc; // a record of its own, in which the common settings have this key too
 
 constexpr float kDefaultSmoothAngle = 0.54105204f; // 31 degrees
 constexpr unsigned kDefaultSmoothMode = 2;         // faces weigh by their area
 constexpr float kDefaultViewAngle = 0.5235988f;    // 30 degrees
+
+struct StoredView { // 304 bytes
+    uint32_t isPresent = 1;
+    uint32_t viewMode;
+    uint32_t pointOfView;
+    float matrix[4][4] = {};
+    std::byte reserved[228] = {};
+};
+
+bool FindView(const CCustomData& preferences, unsigned key, StoredView& view) {
+    CCustomData views;
+    return preferences.GetCustomData(kViews, views) && views.GetBinary(key ? key : kViews, &view, sizeof view);
+}
 
 CString Get3DPreferencesFile(bool createFolder) { return GetUserPreferencesPath(createFolder) + L"3dprefs.prefs"; }
 
@@ -106,6 +121,43 @@ void C3DPreferences::SetSmoothMode(_NormalSmoothMode mode) {
 float C3DPreferences::GetViewAngle() const { return GetFloat(kViewAngle, kDefaultViewAngle); }
 
 void C3DPreferences::SetViewAngle(float radians) { SetFloat(kViewAngle, radians); }
+
+bool C3DPreferences::GetDefaultGLViewSettings(_GlViewSettings& settings, unsigned key) const {
+    std::lock_guard guard(m_lock);
+    settings = {};
+    StoredView view;
+    if (!FindView(m_data, key, view) && !FindView(m_data, 0, view)) return false;
+    settings.viewMode = view.viewMode;
+    settings.pointOfView = view.pointOfView;
+    if (view.pointOfView == _GlViewSettings::kFromMatrix) {
+        settings.fields |= GL_VIEW_MATRIX;
+        std::memcpy(settings.matrix.m, view.matrix, sizeof view.matrix);
+    }
+    return true;
+}
+
+bool C3DPreferences::HasDefaultGLViewSettings(unsigned key) const {
+    std::lock_guard guard(m_lock);
+    StoredView view;
+    return FindView(m_data, key, view) && view.isPresent == 1;
+}
+
+void C3DPreferences::SetDefaultGLViewSettings(const _GlViewSettings& settings, unsigned key) {
+    std::lock_guard guard(m_lock);
+    StoredView view{.viewMode = settings.viewMode, .pointOfView = settings.pointOfView};
+    std::memcpy(view.matrix, settings.matrix.m, sizeof view.matrix);
+    CCustomData views;
+    m_data.GetCustomData(kViews, views);
+    views.SetBinary(key ? key : kViews, &view, sizeof view);
+    m_data.SetCustomData(kViews, views);
+}
+
+void C3DPreferences::RemoveDefaultGLViewSettings(unsigned key) {
+    std::lock_guard guard(m_lock);
+    CCustomData views;
+    if (m_data.GetCustomData(kViews, views) && views.RemoveCustom(key ? key : kViews))
+        m_data.SetCustomData(kViews, views);
+}
 
 bool C3DPreferences::GetBinaryData(unsigned key, void* buffer, unsigned size) const {
     std::lock_guard guard(m_lock);

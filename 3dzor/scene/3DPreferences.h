@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/mesh/Matrix.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/CustomData.h"
 
@@ -7,6 +8,22 @@
 
 /// How a point's normal weighs the faces around it.
 enum _NormalSmoothMode : unsigned;
+
+enum _GL_VIEW_FIELDS : unsigned {
+    GL_VIEW_MATRIX = 0x1,
+    GL_VIEW_MODE = 0x8,
+    GL_VIEW_POINT_OF_VIEW = 0x10,
+};
+
+/// How a 3D view shows a scene, and from where.
+struct _GlViewSettings {
+    static constexpr unsigned kFromMatrix = 7; ///< the point of view that the matrix gives
+
+    unsigned fields = GL_VIEW_MODE | GL_VIEW_POINT_OF_VIEW; ///< which of the others count
+    unsigned viewMode = 0x700E14;
+    unsigned pointOfView = 5;
+    C4x4TMatrix<float> matrix = C4x4TMatrix<float>();
+};
 
 /// The settings of the 3D library that last from one run to the next. One object serves the whole process and all its
 /// threads; changes reach the file with Save, which the last Close3DZor calls.
@@ -36,6 +53,13 @@ public:
     /// Angle from which the isometric points of view look down, in radians.
     float GetViewAngle() const;
     void SetViewAngle(float radians);
+
+    /// How views start, those of a kind that the key names or, with 0, all others. A kind without settings of its own
+    /// gets the common ones; false when there are none either, and the settings are the built-in ones.
+    bool GetDefaultGLViewSettings(_GlViewSettings& settings, unsigned key = 0) const;
+    bool HasDefaultGLViewSettings(unsigned key = 0) const;
+    void SetDefaultGLViewSettings(const _GlViewSettings& settings, unsigned key = 0);
+    void RemoveDefaultGLViewSettings(unsigned key = 0);
 
     /// Free entries of other parts of the system, found again only with the same size.
     bool GetBinaryData(unsigned key, void* buffer, unsigned size) const;

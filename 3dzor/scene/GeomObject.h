@@ -165,6 +165,8 @@ private:
     };
 
     CBox ComputeBox(unsigned mode, unsigned flags, bool value) const;
+    /// The listed faces as a mesh of their own, with their points and channels.
+    C3DObject* Extract(const std::vector<int>& faces) const;
     CUVWChannel* CreateUVWChannel(CMaterialMap& map, uint32_t material);
     void SerializeLists(CArchiveEx& archive);
 

@@ -116,14 +116,11 @@ void AppendPoints(CPointList& to, const CPointList& from) {
     for (int i = 0; i < from.GetSize(); i++) to.CopyPoint(first + i, i, from);
 }
 
-/// Appends the faces of `from`; those that aren't accepted get `rejected` as flags and no corners.
-template <class Accepts>
-void AppendFaces(CFaceList& to, const CFaceList& from, int firstPoint, unsigned rejected, const Accepts& accepts) {
+void AppendFaces(CFaceList& to, const CFaceList& from, int firstPoint) {
     const int first = to.GetSize();
     to.AppendDataChunks(&from, true);
-    to.ExpandSizeAndFlags(from, rejected);
+    to.ExpandSize(from);
     for (int i = 0; i < from.GetSize(); i++) {
-        if (!accepts(i)) continue;
         to.CopyFace(first + i, i, from);
         for (int& corner : to.GetCorners(first + i)) corner += firstPoint;
     }
@@ -132,13 +129,12 @@ void AppendFaces(CFaceList& to, const CFaceList& from, int firstPoint, unsigned 
 /// Renumbers the elements that are used, in the order of their first use, and copies them to a list of their own.
 class CUsedPoints {
 public:
-    CUsedPoints(const CPointList& from, CPointList& to) : m_from(from), m_to(to), m_indices(from.GetSize(), -1) {
-        to.SetSize(from.GetSize());
-    }
+    CUsedPoints(const CPointList& from, CPointList& to) : m_from(from), m_to(to), m_indices(from.GetSize(), -1) {}
     int operator[](int point) {
         int& index = m_indices[point];
         if (index < 0) {
             index = m_count++;
+            if (index == m_to.GetSize()) m_to.SetSize(std::min(std::max(2 * index, 64), m_from.GetSize()));
             m_to.CopyPoint(index, point, m_from);
         }
         return index;
@@ -201,12 +197,8 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
 
 bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& objects, const C3DFilter* filter) {
     struct CPart {
-        C3DGeomObject* object;
+        CRef<C3DGeomObject> object;
         std::vector<std::pair<const CChannel*, CChannel*>> channels; // each with the one that it joins here
-    };
-    const auto accepts = [&](const C3DGeomObject* object, int i) {
-        C3DFace face;
-        return object->m_faces->GetFace(i, face) && (!filter || filter->ProcessFace(object, &face));
     };
     std::vector<CPart> parts;
     int points = 0, faces = 0;
@@ -214,16 +206,19 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
     for (C3DGeomObject* object : objects) {
         if (!object || object == this || object->IsFlagSet(OBJECT_EMPTY) || !object->m_points) continue;
         if ((object->GetKindOf() == OBJECT_CURVE) != (GetKindOf() == OBJECT_CURVE)) continue;
-        if (object->m_faces) {
-            size_t accepted = 0;
-            for (int i = 0; i < object->GetFaceNbr(); i++)
-                if (accepts(object, i)) accepted += std::as_const(*object->m_faces).GetCorners(i).size();
-            if (accepted == 0) continue;
-            corners += accepted;
-            faces += object->GetFaceNbr();
+        CRef<C3DGeomObject> part = CRef<C3DGeomObject>::Share(object);
+        if (filter && object->m_faces) {
+            std::vector<int> accepted;
+            C3DFace face;
+            for (int i = 0; object->m_faces->GetFace(i, face); i++)
+                if (filter->ProcessFace(object, &face)) accepted.push_back(i);
+            if (int(accepted.size()) < object->GetFaceNbr()) part = CRef<C3DGeomObject>(object->Extract(accepted));
         }
-        points += object->GetPointNbr();
-        parts.push_back({object, {}});
+        if (part->m_faces && part->m_faces->GetCornerCount() == 0) continue;
+        if (part->m_faces) corners += part->m_faces->GetCornerCount();
+        faces += part->GetFaceNbr();
+        points += part->GetPointNbr();
+        parts.push_back({std::move(part), {}});
     }
     if (points == 0 || (faces == 0 && GetKindOf() != OBJECT_CURVE)) return false;
 
@@ -278,10 +273,7 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
             SetGlobalVCChannel(object.m_globalVC, object.m_vertexColorFactor);
 
         const int firstPoint = m_points->GetSize();
-        std::vector<bool> accepted(object.GetFaceNbr());
-        for (int i = 0; i < object.GetFaceNbr(); i++) accepted[i] = accepts(&object, i);
-        const auto isAccepted = [&](int i) { return size_t(i) < accepted.size() && accepted[i]; };
-        if (m_faces && object.m_faces) AppendFaces(*m_faces, *object.m_faces, firstPoint, FACE_INVALID, isAccepted);
+        if (m_faces && object.m_faces) AppendFaces(*m_faces, *object.m_faces, firstPoint);
         AppendPoints(*m_points, *object.m_points);
         for (const auto& [source, target] : part.channels) {
             CPointList& values = *target->GetPointList();
@@ -289,8 +281,7 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
             if (!target->GetFaceList())
                 values.SetSize(firstPoint); // one value for each point of the mesh
             else if (sourceFaces)
-                AppendFaces(*target->GetFaceList(), *sourceFaces, values.GetSize(), FACE_INVALID | FACE_SKIPPED,
-                            isAccepted);
+                AppendFaces(*target->GetFaceList(), *sourceFaces, values.GetSize());
             AppendPoints(values, *source->GetPointList());
         }
         for (int i = 0; i < m_channels->GetSize(); i++) {
@@ -317,7 +308,12 @@ C3DObject* C3DGeomObject::SubObject(int corners, _SUBOBJECT_MODE mode) const {
         if (m_faces->IsValid(i) && (mode == SUBOBJECT_EQUAL ? count == corners : count > corners)) faces.push_back(i);
     }
     if (faces.empty()) return nullptr;
+    C3DObject* part = Extract(faces);
+    part->CleanChannels();
+    return part;
+}
 
+C3DObject* C3DGeomObject::Extract(const std::vector<int>& faces) const {
     auto* part = new C3DObject(new C3DPointList(m_points), new C3DFaceList(m_faces), nullptr);
     part->SetScene(GetScene());
     part->InheritFlags(*this);
@@ -332,7 +328,7 @@ C3DObject* C3DGeomObject::SubObject(int corners, _SUBOBJECT_MODE mode) const {
         if (source.GetFaceList()) {
             CUsedPoints usedValues(*source.GetPointList(), values);
             ExtractFaces(*channel->GetFaceList(), *source.GetFaceList(), faces, usedValues);
-            if (usedValues.Finish() == 0) continue;
+            usedValues.Finish();
         } else {
             values.SetSize(pointCount);
             for (size_t j = 0; j < points.GetIndices().size(); j++)

@@ -148,13 +148,16 @@ CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
     if (name.IsEmpty() || (kind != 0 && !(kind & kImageKinds))) return {}; // a picture may have a kind nobody registered
     const CString sceneFolder = scene ? scene->GetFilepath() : CString();
     CStringArray folders;
-    if (scene) scene->GetTexturePaths(folders, true);
+    folders.Add(L"."); // the scene's own
+    if (scene) scene->GetTexturePaths(folders, false);
     folders.Append(C3DPreferences::Get3DPreferences().GetTexturePaths());
 
-    if (CString found = fileFindNamed(sceneFolder, name); !found.IsEmpty()) return found;
-    for (const CString& folder : folders)
-        if (CString found = fileFindNamed(fileMakeAbsolutePath(sceneFolder, folder), name); !found.IsEmpty())
-            return found;
+    // A file of that name in another folder is the last resort: names such as "color.png" are common.
+    for (const bool withFolders : {true, false})
+        for (const CString& folder : folders)
+            if (CString found = fileFindNamed(fileMakeAbsolutePath(sceneFolder, folder), name, withFolders);
+                !found.IsEmpty())
+                return found;
     return {};
 }
 

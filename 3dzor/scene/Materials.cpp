@@ -14,18 +14,18 @@ C3DMaterial* CMaterials::Add(std::unique_ptr<C3DMaterial> material, uint32_t id)
     return material.release();
 }
 
-CMaterials::CGroup& CMaterials::GetColorGroup(const C3DMaterial& material) {
+uint32_t CMaterials::GetColorKey(const C3DMaterial& material) {
     const CRGBColor color = material.GetDiffuseColor();
-    return m_byColor[uint32_t(color.r) << 16 | uint32_t(color.g) << 8 | color.b];
+    return uint32_t(color.r) << 16 | uint32_t(color.g) << 8 | color.b;
 }
 
 void CMaterials::HashInsert(C3DMaterial* material) {
     m_byName[material->m_name.Str()].push_back(material);
-    GetColorGroup(*material).push_back(material);
+    m_byColor[GetColorKey(*material)].push_back(material);
 }
 
 void CMaterials::HashRemove(C3DMaterial* material) {
-    for (CGroup* group : {&m_byName[material->m_name.Str()], &GetColorGroup(*material)}) {
+    for (CGroup* group : {&m_byName[material->m_name.Str()], &m_byColor[GetColorKey(*material)]}) {
         // New materials share a name and a colour until they get their own: they stand last.
         const auto found = std::find(group->rbegin(), group->rend(), material);
         if (found != group->rend()) group->erase(std::next(found).base());
@@ -63,10 +63,14 @@ C3DMaterial* CMaterials::FindByName(const CString& name) const {
 }
 
 C3DMaterial* CMaterials::Find(const C3DMaterial& probe, bool byName) const {
-    const CGroup& group = byName ? const_cast<CMaterials*>(this)->m_byName[probe.GetName().Str()]
-                                 : const_cast<CMaterials*>(this)->GetColorGroup(probe);
-    const auto found = std::ranges::find_if(group, [&](const auto* m) { return m->HasSameParameters(probe); });
-    return found == group.end() ? nullptr : *found;
+    const auto findIn = [&](const auto& groups, const auto& key) -> C3DMaterial* {
+        const auto group = groups.find(key);
+        if (group == groups.end()) return nullptr;
+        const auto same = [&](const C3DMaterial* material) { return material->HasSameParameters(probe); };
+        const auto found = std::ranges::find_if(group->second, same);
+        return found == group->second.end() ? nullptr : *found;
+    };
+    return byName ? findIn(m_byName, probe.GetName().Str()) : findIn(m_byColor, GetColorKey(probe));
 }
 
 void CMaterials::CopyMaterials(const CMaterials& source, unsigned flags, const CHashMap<unsigned, unsigned>* filter) {

@@ -55,7 +55,7 @@ private:
     /// Make a material found, or no longer found, by its name and colour.
     void HashInsert(C3DMaterial* material);
     void HashRemove(C3DMaterial* material);
-    CGroup& GetColorGroup(const C3DMaterial& material);
+    static uint32_t GetColorKey(const C3DMaterial& material);
 
     CHashMap<uint32_t, C3DMaterial*> m_materials; // owned
     std::unordered_map<std::wstring, CGroup> m_byName;

@@ -175,7 +175,8 @@ public:
     /// Puts the factory's objects in place of those below `node`; returns how many nodes changed.
     int ConvertToType(C3DSceneNode* node, C3DObjectCreator* creator);
     /// Bakes the transformations of all nodes below `node`, and the root's own, into their objects and deletes the
-    /// keys. Nothing moves in the scene.
+    /// keys. Nothing moves in the scene: cameras, lights and dummies, which have no points, keep one key for their
+    /// place, unless other nodes are below them.
     void ConvertToGlobalCoordinates(C3DSceneNode* node = nullptr);
     /// Gives the child the parent's transformation on top of its own, so that it can leave the parent.
     void MergeMatrixKeyframes(const C3DSceneNode* parent, C3DSceneNode* child);

@@ -183,8 +183,15 @@ void C3DScene::ConvertToGlobalCoordinates(C3DSceneNode* node) {
     }
     if (isWhole) GetRoot()->DeleteAllKeys();
     // From the last to the first, which keeps an object that several show.
-    for (auto move = moves.rbegin(); move != moves.rend(); ++move)
-        if (!move->first->ConvertToGlobalCoordinates(move->second)) move->first->DeleteAllKeys();
+    for (auto move = moves.rbegin(); move != moves.rend(); ++move) {
+        const auto& [moved, matrix] = *move;
+        if (moved->GetObjectKindOf() & (OBJECT_DUMMY | OBJECT_CAMERA | OBJECT_LIGHT) && !GetChild(moved)) {
+            moved->DeleteAllKeys();
+            if (matrix != C4x4TMatrix<float>()) moved->CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(matrix);
+        } else if (!moved->ConvertToGlobalCoordinates(matrix)) {
+            moved->DeleteAllKeys();
+        }
+    }
 }
 
 void C3DScene::MergeMatrixKeyframes(const C3DSceneNode* parent, C3DSceneNode* child) {

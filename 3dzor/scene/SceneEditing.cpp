@@ -2,6 +2,7 @@
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/mesh/Matrix.h"
+#include "3dzor/scene/NodeTransforms.h"
 #include "3dzor/scene/ObjectCreator.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Patch.h"
@@ -33,6 +34,8 @@ C4x4TMatrix<float> GetOrientation(_UP_AXIS_MODE mode, bool import) {
     }
 }
 
+constexpr unsigned kWithNode = WALK_SUBTREE | WALK_WITH_START;
+
 /// The nodes that the walk would return, in its order. Edits that move or delete nodes go through this list instead of
 /// the tree that they change.
 std::vector<C3DSceneNode*> CollectNodes(C3DScene& scene, unsigned kinds, C3DSceneNode* node, unsigned flags,
@@ -54,11 +57,15 @@ struct CPlacedObject {
 std::vector<CPlacedObject> CollectPlacedObjects(C3DScene& scene, C3DSceneNode* node, bool includeNode,
                                                 const C3DFilter* filter) {
     std::vector<CPlacedObject> placed;
-    for (C3DSceneNode* each : CollectNodes(scene, OBJECT_GEOMETRY, node, includeNode ? 6 : 4, filter)) {
+    const auto wanted = CollectNodes(scene, OBJECT_GEOMETRY, node, includeNode ? kWithNode : WALK_SUBTREE, filter);
+    CNodeTransforms transforms(scene.GetTickCount(), false);
+    const CTreeNode* below = !node || scene.IsSceneRoot(node) ? scene.GetChildNode() : node;
+    for (auto next = wanted.begin(); next != wanted.end(); below = CTree::GetNextNode(below, node)) {
+        const C4x4TMatrix<float> matrix = transforms.GetNodeTM(static_cast<const C3DSceneNode*>(below));
+        if (below != *next) continue;
+        C3DSceneNode* each = *next++;
         C3DGeomObject* object = each->GetGeomObject();
         if (object->IsFlagSet(OBJECT_EMPTY) || each->IsFlagSet(NODE_HIDDEN)) continue;
-        C4x4TMatrix<float> matrix;
-        each->GetNodeTM(scene.GetTickCount(), matrix, false);
         if (matrix == C4x4TMatrix<float>()) {
             placed.push_back({each, CRef<C3DGeomObject>::Share(object)});
         } else if (C3DBaseObject* copy = object->Copy()) {
@@ -139,7 +146,7 @@ int C3DScene::ConcatenateByMaterials(C3DSceneNode* node, bool deleteAll, C3DFilt
 }
 
 bool C3DScene::DeleteNodes(C3DSceneNode* node, const C3DFilter* filter) {
-    for (C3DSceneNode* deleted : CollectNodes(*this, OBJECT_ALL, node, 6, filter)) {
+    for (C3DSceneNode* deleted : CollectNodes(*this, OBJECT_ALL, node, kWithNode, filter)) {
         while (C3DSceneNode* child = GetChildNode(deleted)) {
             MergeMatrixKeyframes(deleted, child);
             MoveRight(deleted, child);
@@ -178,7 +185,7 @@ void C3DScene::RemoveGroups() {
 
 bool C3DScene::MakeGroupForChilds(C3DSceneNode* node) {
     bool changed = false;
-    for (C3DSceneNode* parent : CollectNodes(*this, OBJECT_GEOMETRY, node, 6)) {
+    for (C3DSceneNode* parent : CollectNodes(*this, OBJECT_GEOMETRY, node, kWithNode)) {
         while (C3DSceneNode* child = GetChildNode(parent)) {
             auto* group = new C3DSceneNode;
             group->SetObject(new C3DGroup, true);
@@ -194,7 +201,7 @@ bool C3DScene::MakeGroupForChilds(C3DSceneNode* node) {
 
 void C3DScene::Clean() {
     C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = GetFirstNode(OBJECT_GEOMETRY, 1, nullptr, nullptr); pos;) {
+    for (C3DNodePos pos = GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); pos;) {
         GetNextNode(object, pos);
         object->Clean();
     }
@@ -215,7 +222,7 @@ bool C3DScene::OrientScene(_UP_AXIS_MODE mode, bool import) {
 
 bool C3DScene::SwapCoordinates(int swap) {
     if (swap == 0) return false;
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_ALL, nullptr, 1)) node->SwapPoints(swap);
+    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_ALL, nullptr, WALK_OBJECTS_ONCE)) node->SwapPoints(swap);
     for (C3DSceneNode* node : CollectNodes(*this, OBJECT_ALL, nullptr, 0)) node->SwapTransformations(swap);
     for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
         const C3DMaterial* material = GetNextMaterial(pos);
@@ -227,13 +234,13 @@ bool C3DScene::SwapCoordinates(int swap) {
 
 void C3DScene::SetPatchLevel(unsigned level) {
     GetCustomData().SetUInt("PALV"_4cc, level);
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_PATCH, nullptr, 1))
+    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_PATCH, nullptr, WALK_OBJECTS_ONCE))
         ObjectAs<C3DPatch>(node->GetBaseObject())->SetLevel(static_cast<int>(level));
 }
 
 bool C3DScene::DisconnectBorderFaces(unsigned channelTypes, unsigned pointFlags, unsigned faceFlags) {
     bool changed = false;
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_GEOMETRY, nullptr, 1))
+    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_GEOMETRY, nullptr, WALK_OBJECTS_ONCE))
         changed |= node->GetGeomObject()->DisconnectBorderFaces(channelTypes, pointFlags, faceFlags);
     return changed;
 }
@@ -241,7 +248,7 @@ bool C3DScene::DisconnectBorderFaces(unsigned channelTypes, unsigned pointFlags,
 bool C3DScene::GenerateUVW() {
     std::vector<CMaterialMap*> stored; // may serve several objects, so their projection changes last
     bool generated = false;
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_GEOMETRY, nullptr, 1)) {
+    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_GEOMETRY, nullptr, WALK_OBJECTS_ONCE)) {
         C3DGeomObject* object = node->GetGeomObject();
         if (!object->GenerateUVW(this)) continue;
         generated = true;

@@ -54,10 +54,12 @@ CSceneStream& CSceneStream::Get(CArchiveEx& archive) {
 
 void CSceneStream::WriteObject(CArchiveEx& archive, C3DBaseObject* object) {
     const uint32_t id = object ? object->GetObjectID() : kNoObject;
-    if (!object || !m_objects.Insert(id, object)) {
+    C3DBaseObject* const* known = m_objects.Find(id);
+    if (!object || (known && *known == object)) {
         archive << uint32_t(knownObject) << id;
         return;
     }
+    m_objects.Insert(id, object); // a stream that was read twice brings two objects of one id
     archive << uint32_t(objectFollows);
     archive.WriteClass(GetStoredClass(object));
     object->Serialize(archive);

@@ -5,7 +5,7 @@
 #include "3dzor/scene/Scene.h"
 #include "formats/formatpack/3DStudioIo.h"
 #include "formats/formatpack/3DStudioMaterials.h"
-#include "zortools/foundation/IoFile.h"
+#include "formats/formatpack/ParserFile.h"
 #include "zortools/foundation/ThreadMarks.h"
 #include "zortools/foundation/UserTexts.h"
 
@@ -421,9 +421,7 @@ void CSceneReader::MoveToNode(CMesh& mesh, CTag& tag, const CTag* parent) {
 }
 
 C3DScene* C3DStudioIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ);
     const CByteReader bytes(file.GetBytes());
     if (!CSceneReader::CanRead(bytes)) return Fail(IO_BAD_FORMAT, options);
     CRef<C3DScene> scene(C3DScene::Create());

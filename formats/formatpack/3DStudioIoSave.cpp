@@ -7,7 +7,7 @@
 #include "3dzor/scene/Scene.h"
 #include "formats/formatpack/3DStudioIo.h"
 #include "formats/formatpack/3DStudioMaterials.h"
-#include "zortools/foundation/IoFile.h"
+#include "formats/formatpack/ParserFile.h"
 #include "zortools/foundation/StringTools.h"
 #include "zortools/foundation/UserTexts.h"
 
@@ -367,10 +367,8 @@ bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpt
         return false;
     }
     writer.Write();
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     file.FileWrite(writer.GetBytes().data(), writer.GetBytes().size());
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

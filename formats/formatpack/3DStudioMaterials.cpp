@@ -1,7 +1,6 @@
 #include "formats/formatpack/3DStudioMaterials.h"
 
 #include "3dzor/scene/Scene.h"
-#include "bitmapzor/image/Gamma.h"
 #include "zortools/foundation/FilePath.h"
 
 #include <numbers>
@@ -30,8 +29,7 @@ enum TilingFlags : uint16_t {
 constexpr double kDegree = std::numbers::pi / 180;
 
 void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
-    static const CGamma gamma;
-    std::optional<CRGBColor> corrected, linear;
+    std::optional<CRGBColor> linear; // the other kinds may be corrected for a screen when this one is there
     const auto readByte = [&](CByteReader& from) { return from.U8(); };
     const auto readFloat = [&](CByteReader& from) { return ToInt<uint8_t>(std::round(from.F32() * 255.0)); };
     const auto readThree = [](CByteReader& from, const auto& read) {
@@ -39,14 +37,11 @@ void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
         return CRGBColor{red, green, read(from)};
     };
     reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
-        if (id == COLOR_F) corrected = readThree(value, readFloat);
-        if (id == COLOR_24) corrected = readThree(value, readByte);
+        if (id == COLOR_F) color = readThree(value, readFloat);
+        if (id == COLOR_24) color = readThree(value, readByte);
         if (id == LIN_COLOR_24) linear = readThree(value, readByte);
     });
-    if (corrected)
-        color = gamma.GetDegammaColor(*corrected);
-    else if (linear)
-        color = *linear;
+    if (linear) color = *linear;
 }
 
 void ReadPercentage(CStudioReader& reader, CByteReader& in, float& fraction) {
@@ -148,9 +143,8 @@ void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene)
 }
 
 void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const std::string& name) {
-    // A linear colour is read as it is; the other kind passes through a gamma table.
     const auto writeColor = [&](StudioChunk id, const CRGBColor& color) {
-        out.Write(id, [&] { out.Write(LIN_COLOR_24, [&] { out.Put(color.r, color.g, color.b); }); });
+        out.Write(id, [&] { out.Write(COLOR_24, [&] { out.Put(color.r, color.g, color.b); }); });
     };
     const auto writeFraction = [&](StudioChunk id, float fraction) {
         out.Write(id, [&] { out.Write(FLOAT_PERCENTAGE, [&] { out.Put(fraction); }); });

@@ -4,8 +4,8 @@
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "platform/core/ByteReader.h"
-#include "zortools/foundation/IoFile.h"
 #include "zortools/foundation/ThreadMarks.h"
 #include "zortools/foundation/UserTexts.h"
 
@@ -199,9 +199,7 @@ C3DSceneNode* CReader::AddNode(C3DSceneNode* parent, const CString& name, C3DBas
 }
 
 C3DScene* CAmapiIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ);
     CRef<C3DScene> scene(C3DScene::Create());
     if (!CReader(*scene, file, options).Read()) return Fail(IO_BAD_FORMAT, options);
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);

@@ -5,7 +5,7 @@
 #include "formats/formatpack/DxfColors.h"
 #include "formats/formatpack/DxfGroups.h"
 #include "formats/formatpack/DxfIo.h"
-#include "zortools/foundation/IoFile.h"
+#include "formats/formatpack/ParserFile.h"
 #include "zortools/foundation/StringTools.h"
 #include "zortools/foundation/ThreadMarks.h"
 
@@ -238,7 +238,9 @@ void CReader::ReadVariable() {
         constexpr _UNIT_MODE kUnits[] = {UNIT_UNDEFINED,  UNIT_INCH,       UNIT_FOOT,  UNIT_MILE,
                                          UNIT_MILLIMETER, UNIT_CENTIMETER, UNIT_METER, UNIT_KILOMETER};
         const auto unit = static_cast<unsigned>(m_entity.GetInt(70));
-        if (unit > 0 && unit < std::size(kUnits)) m_scene.SetUnit(kUnits[unit]);
+        if (unit == 0 || unit >= std::size(kUnits)) return;
+        m_scene.SetUnit(kUnits[unit]);
+        m_scene.SetScaleFactor(C3DScene::GetUnitFactor(kUnits[unit]));
     }
 }
 
@@ -565,9 +567,7 @@ uint32_t CReader::GetMaterial(int color) {
 }
 
 C3DScene* CDxfIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET | IoFile::TEXT);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     CRef<C3DScene> scene(C3DScene::Create());
     CReader reader(*scene, file);
     reader.Read();

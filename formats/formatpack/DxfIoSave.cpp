@@ -4,7 +4,7 @@
 #include "3dzor/scene/Scene.h"
 #include "formats/formatpack/DxfColors.h"
 #include "formats/formatpack/DxfIo.h"
-#include "zortools/foundation/IoFile.h"
+#include "formats/formatpack/ParserFile.h"
 
 #include <charconv>
 #include <unordered_map>
@@ -192,12 +192,10 @@ void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     CWriter writer(file, *scene);
     writer.WriteLayers();
     writer.WriteEntities();
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

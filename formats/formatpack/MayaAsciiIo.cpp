@@ -3,10 +3,10 @@
 #include "3dzor/mesh/3DFaceList.h"
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/WriterTools.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/IoFile.h"
 
 namespace {
 
@@ -103,9 +103,7 @@ void CMayaAsciiIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CMayaAsciiIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     CScriptWriter out(file);
     const std::string title = ToLineText(fileStripPath(fileName));
     out.Write("//Maya ASCII 2.0 scene\n//Name : ", title, "\n//Write by Kalmivor.\nrequires maya \"2.0\";\n",
@@ -121,6 +119,6 @@ bool CMayaAsciiIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOp
     }
     out.Write("// End of file ", title, "\n");
     out.Flush();
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

@@ -4,9 +4,9 @@
 #include "3dzor/mesh/3DPointList.h"
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/WriterTools.h"
 #include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/IoFile.h"
 
 #include <unordered_map>
 
@@ -134,9 +134,7 @@ void CPlyIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CPlyIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     C3DGeomObject* object = nullptr;
     C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
     scene->GetNextNode(object, pos); // the preparation made one object of all
@@ -145,6 +143,6 @@ bool CPlyIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     writer.WriteHeader(fileName);
     writer.WritePoints();
     writer.WriteFaces();
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

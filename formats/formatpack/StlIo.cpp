@@ -6,8 +6,8 @@
 #include "3dzor/mesh/Geometry.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/WriterTools.h"
-#include "zortools/foundation/IoFile.h"
 #include "zortools/foundation/Parallel.h"
 #include "zortools/foundation/ThreadMarks.h"
 #include "zortools/foundation/UserTexts.h"
@@ -30,19 +30,23 @@ constexpr size_t kFacetSize = 50;
 constexpr size_t kCornersAt = 12;
 constexpr size_t kColorAt = 48;
 
-// Colours have 5 bits for each of blue, green and red, from the lowest bit on, and this one says that there is a
+// Colours have 5 bits for each of red, green and blue, from the lowest bit on, and this one says that there is a
 // colour.
 constexpr unsigned kHasColor = 0x8000;
+
+// Programs that have blue first announce no colours in the free text. Older files of ours don't do so either.
+constexpr std::string_view kOurName = "Created by Kalmivor";
+constexpr std::string_view kColorMark = " COLOR=\xFF\xFF\xFF\xFF"; // white and opaque where a facet has none
 
 constexpr size_t kGrain = 8192;
 
 uint8_t FromFiveBits(unsigned value) { return static_cast<uint8_t>(((value & 31) * 255 + 30) / 31); }
 
-CRGBColor GetColor(unsigned bits) { return {FromFiveBits(bits >> 10), FromFiveBits(bits >> 5), FromFiveBits(bits)}; }
+CRGBColor GetColor(unsigned bits) { return {FromFiveBits(bits), FromFiveBits(bits >> 5), FromFiveBits(bits >> 10)}; }
 
 unsigned GetBits(double red, double green, double blue) {
     const auto five = [](double value) { return ToInt<unsigned>(value * 31 / 255); };
-    return kHasColor | five(red) << 10 | five(green) << 5 | five(blue);
+    return kHasColor | five(blue) << 10 | five(green) << 5 | five(red);
 }
 
 /// A node whose mesh consists of that many triangles; the caller fills in the points, three for each.
@@ -65,7 +69,10 @@ class CBinaryReader {
 public:
     explicit CBinaryReader(std::span<const std::byte> bytes)
         : m_facets(bytes.subspan(kHeaderSize)), m_claimed(Read<uint32_t>(bytes.data() + kTextSize)),
-          m_count(std::min<size_t>(m_claimed, m_facets.size() / kFacetSize)) {}
+          m_count(std::min<size_t>(m_claimed, m_facets.size() / kFacetSize)) {
+        const std::string_view text(reinterpret_cast<const char*>(bytes.data()), kTextSize);
+        m_hasBlueFirst = !text.starts_with(kOurName) && text.find("COLOR=") == text.npos;
+    }
 
     size_t GetCount() const { return m_count; }
     bool IsCutShort() const { return m_count < m_claimed; }
@@ -111,7 +118,10 @@ private:
         return value;
     }
     const std::byte* At(size_t facet) const { return m_facets.data() + facet * kFacetSize; }
-    unsigned GetColorBits(size_t facet) const { return Read<uint16_t>(At(facet) + kColorAt); }
+    unsigned GetColorBits(size_t facet) const {
+        const unsigned bits = Read<uint16_t>(At(facet) + kColorAt);
+        return m_hasBlueFirst ? (bits & 0x83E0) | (bits & 31) << 10 | (bits >> 10 & 31) : bits;
+    }
 
     void ReadColors(C3DObject& object) const {
         auto* channel = new CVCChannel;
@@ -132,6 +142,7 @@ private:
     std::span<const std::byte> m_facets;
     size_t m_claimed;
     size_t m_count;
+    bool m_hasBlueFirst;
 };
 
 /// Walks the words of a text file:
@@ -290,9 +301,7 @@ private:
 void CStlIo::LoadDefaultOptions(CSceneImportOptions& options) { options.m_forcedFlags = IMPORT_WELD; }
 
 C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ);
     const std::span<const std::byte> bytes = file.GetBytes();
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     const bool isText = CTextReader::IsText(text);
@@ -318,18 +327,17 @@ void CStlIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     C3DGeomObject* object = nullptr;
     C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
     scene->GetNextNode(object, pos); // the preparation made one object of all
     ReportLostChannels(*object, CHANNEL_UVW | CHANNEL_SPEC_NORMAL, options);
     const CFacetWriter facets(*scene, *object);
-    char text[kTextSize] = "Created by Kalmivor";
-    file.FileWrite(text, sizeof text);
+    std::string text(kOurName);
+    (text += kColorMark).resize(kTextSize);
+    file.FileWrite(text.data(), text.size());
     file.WriteUInt(facets.GetCount());
     facets.WriteTo(file);
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

@@ -3,9 +3,9 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/TruespaceIo.h"
 #include "platform/core/ByteReader.h"
-#include "zortools/foundation/IoFile.h"
 #include "zortools/foundation/ThreadMarks.h"
 #include "zortools/foundation/UserTexts.h"
 
@@ -135,7 +135,7 @@ void CSceneMaker::AddShape(const Chunk& chunk, const Shape& shape) {
     auto* object = new C3DObject(points, faces, nullptr);
     setFaces(*faces, shape.corners);
     std::ranges::copy(shape.materials, faces->GetMaterials().begin());
-    if (!shape.textures.empty()) {
+    if (!shape.textures.empty() && shape.textures != std::vector<CUVWPoint>(1)) { // (0, 0) alone stands for none
         auto* channel = new CUVWChannel(kTextureChannel);
         channel->GetUVWPointList()->SetSize(static_cast<int>(shape.textures.size()));
         std::ranges::copy(shape.textures, channel->GetUVWPointList()->GetPoints().begin());
@@ -529,9 +529,7 @@ Looks CTextReader::ReadLooks() {
 }
 
 C3DScene* CTruespaceIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ);
     const std::string_view text = file.GetText();
     if (text.size() < kHeaderSize || !text.starts_with(kMark)) return Fail(IO_BAD_FORMAT, options);
     CRef<C3DScene> scene(C3DScene::Create());

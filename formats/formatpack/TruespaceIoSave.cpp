@@ -3,8 +3,9 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/TruespaceIo.h"
-#include "zortools/foundation/IoFile.h"
+#include "formats/formatpack/WriterTools.h"
 
 #include <numbers>
 #include <unordered_map>
@@ -85,10 +86,14 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
     CUVWFaceList* textureFaces = nullptr;
     CUVWPointList* textures = nullptr;
     object.GetChannels()->GetUVWChannelByID(object.GetGlobalUVWChannel(), textureFaces, textures);
-    Add(textures ? textures->GetSize() : 0);
-    if (textures)
+    if (textures && textures->GetSize() > 0) {
+        Add(textures->GetSize());
         for (const CUVWPoint& texture : std::as_const(*textures).GetPoints())
             Add({texture.u, 0 - texture.v}); // down in the scene, up in the file
+    } else {
+        Add(1); // every corner names one; other programs read no object without
+        Add({0, 0});
+    }
 
     const C3DFaceList& faces = *object.GetFaceList();
     const size_t size = static_cast<size_t>(faces.GetSize());
@@ -130,7 +135,7 @@ void CWriter::AddMaterial(const C3DMaterial& material, const Material& use) {
         map->GetScale(0, repeats);
         m_content += "t:";
         Add(uint8_t(2));
-        AddText(map->GetFileName());
+        AddText(GetTextureName(m_scene, *map, m_file.GetFileName()));
         Add({offset.x, offset.y, repeats.x, repeats.y});
     }
 }
@@ -171,10 +176,8 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
-    IoFile file;
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, false, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::WRITE);
     CWriter(file, *scene).Write();
-    if (!file.CloseFile(&reason)) throw reason;
+    file.Finish();
     return true;
 }

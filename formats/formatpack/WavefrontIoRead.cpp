@@ -3,11 +3,11 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/ObjectKinds.h"
 #include "3dzor/scene/Scene.h"
+#include "formats/formatpack/ParserFile.h"
 #include "formats/formatpack/WavefrontIo.h"
 #include "formats/formatpack/WavefrontMaterials.h"
 #include "formats/formatpack/WavefrontText.h"
 #include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/IoFile.h"
 #include "zortools/foundation/LargeArray.h"
 #include "zortools/foundation/Parallel.h"
 #include "zortools/foundation/ThreadMarks.h"
@@ -411,9 +411,7 @@ void CReader::AddTo(C3DScene& scene) {
 }
 
 C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    IoFile file(IoFile::QUIET | IoFile::TEXT);
-    CFileException reason(CFileException::none);
-    if (!file.OpenFile(fileName, true, &reason)) throw reason;
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     CRef<C3DScene> scene(C3DScene::Create());
     CWavefrontMaterials materials(*scene, fileStripName(fileName));
     std::string converted;

@@ -3,8 +3,11 @@
 #include "3dzor/mesh/3DFaceList.h"
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/scene/GeomObject.h"
+#include "3dzor/scene/MaterialMap.h"
 #include "3dzor/scene/SceneExportOptions.h"
 #include "zortools/foundation/UserTexts.h"
+
+#include <filesystem>
 
 std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
     const CDependentChannels& channels = *object.GetChannels();
@@ -35,6 +38,17 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
         names += channel->GetTypeString();
     }
     if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(9154, names));
+}
+
+CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName) {
+    CString name = map.GetFileName();
+    name.Replace(L'\\', L'/');
+    const CString found = map.GetBitmapPath(&scene);
+    if (found.IsEmpty()) return name;
+    const auto normalize = [](const CString& path) {
+        return (std::filesystem::current_path() / ToUtf8(path)).lexically_normal();
+    };
+    return FromUtf8(normalize(found).lexically_proximate(normalize(fileName).parent_path()).native());
 }
 
 std::string ToLineText(const CString& name) {

@@ -20,9 +20,10 @@ constexpr unsigned kSelected = 0x1; // point flag
 /// Why an import or export failed: what the format says, else the result's own text.
 CString GetReason(const CFileIo& io, const CIoOptions& options) {
     if (io.GetIoError() == IO_NO_INFORMATION) return LoadStringW(1009);
-    CString reason = io.GetIoErrorTxt();
+    const CString result = io.GetIoErrorTxt();
+    CString reason = result;
     for (const IoLogInfo& entry : options.GetLog())
-        if (entry.level == IoLogInfo::error) reason = entry.text;
+        if (entry.level == IoLogInfo::error && entry.text != result) reason = entry.text;
     reason.Replace(io.GetCompleteName() + L": ", L""); // the name stands before the reason anyway
     return reason;
 }

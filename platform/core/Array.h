@@ -25,7 +25,6 @@ public:
         this->push_back(std::move(value));
         return GetUpperBound();
     }
-    void AddTail(T value) { this->push_back(std::move(value)); }
     void InsertAt(int i, T value, int count = 1) {
         if (i > GetSize()) SetSize(i);
         this->insert(this->begin() + i, static_cast<size_t>(count), value);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
@@ -41,14 +43,12 @@ public:
     template <class T>
         requires std::is_arithmetic_v<T> || std::is_enum_v<T>
     T Read() {
-        std::byte raw[sizeof(T)];
-        if (!CheckCount(sizeof(T), 1, "data ends too early")) return T{};
-        for (size_t i = 0; i < sizeof(T); i++)
-            raw[m_order == std::endian::native ? i : sizeof(T) - 1 - i] = m_bytes[m_position + i];
-        m_position += sizeof(T);
-        T value;
-        std::memcpy(&value, raw, sizeof value);
-        return value;
+        std::array<std::byte, sizeof(T)> raw{};
+        if (!CheckCount(raw.size(), 1, "data ends too early")) return T{};
+        std::memcpy(raw.data(), m_bytes.data() + m_position, raw.size());
+        if (m_order != std::endian::native) std::reverse(raw.begin(), raw.end());
+        m_position += raw.size();
+        return std::bit_cast<T>(raw);
     }
     uint8_t U8() { return Read<uint8_t>(); }
     uint16_t U16() { return Read<uint16_t>(); }

@@ -1,13 +1,11 @@
 #include "platform/core/File.h"
 
+#include <algorithm>
 #include <cerrno>
-#include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
-#include <new>
 #include <sys/stat.h>
 #include <unistd.h>
-#include <utility>
 
 CFile::CFile(const CString& path, uint32_t flags) {
     CFileException reason(CFileException::none);
@@ -86,56 +84,37 @@ void CFile::Abort() {
     m_descriptor = -1;
 }
 
-CMemFile::CMemFile(std::span<const std::byte> bytes)
-    : m_buffer(const_cast<std::byte*>(bytes.data())), m_length(bytes.size()), m_owned(false) {}
-
-CMemFile::~CMemFile() {
-    if (m_owned) std::free(m_buffer);
-}
-
-std::byte* CMemFile::Detach(size_t& length) {
-    if (!m_owned) GrowFile(m_length);
-    length = m_length;
-    m_capacity = m_length = m_position = 0;
-    return std::exchange(m_buffer, nullptr);
-}
-
 size_t CMemFile::Read(void* bytes, size_t count) {
-    const size_t part = std::min(count, m_length - std::min(m_position, m_length));
-    if (part) std::memcpy(bytes, m_buffer + m_position, part);
+    const std::span<const std::byte> all = GetBytes();
+    const size_t part = std::min(count, all.size() - std::min(m_position, all.size()));
+    if (part) std::memcpy(bytes, all.data() + m_position, part);
     m_position += part;
     return part;
 }
 
 void CMemFile::Write(const void* bytes, size_t count) {
     if (count == 0) return;
-    if (count > SIZE_MAX - m_position) throw CFileException(CFileException::diskFull);
-    const size_t end = m_position + count;
-    if (!m_owned || end > m_capacity) GrowFile(std::max(end, m_length));
-    if (m_position > m_length) std::memset(m_buffer + m_length, 0, m_position - m_length);
-    std::memcpy(m_buffer + m_position, bytes, count);
-    m_length = std::max(m_length, end);
-    m_position = end;
+    Own();
+    if (m_position > m_own.size()) m_own.resize(m_position);
+    const auto* in = static_cast<const std::byte*>(bytes);
+    const size_t over = std::min(count, m_own.size() - m_position); // what replaces older bytes
+    std::copy_n(in, over, m_own.begin() + static_cast<ptrdiff_t>(m_position));
+    m_own.insert(m_own.end(), in + over, in + count);
+    m_position += count;
 }
 
 uint64_t CMemFile::Seek(int64_t offset, SeekPosition from) {
-    const auto start = static_cast<int64_t>(from == begin ? 0 : from == current ? m_position : m_length);
+    const auto start = static_cast<int64_t>(from == begin ? 0 : from == current ? m_position : GetLength());
     if (offset < -start) throw CFileException(CFileException::genericException);
     return m_position = static_cast<size_t>(start + offset);
 }
 
 void CMemFile::SetLength(uint64_t length) {
-    if (!m_owned || length > m_capacity) GrowFile(length);
-    if (length > m_length) std::memset(m_buffer + m_length, 0, length - m_length);
-    m_length = length;
+    Own();
+    m_own.resize(length);
 }
 
-void CMemFile::GrowFile(size_t length) {
-    const size_t capacity = std::max(length, m_capacity + m_capacity / 2);
-    void* grown = std::realloc(m_owned ? m_buffer : nullptr, std::max<size_t>(capacity, 64));
-    if (!grown) throw std::bad_alloc();
-    if (!m_owned && m_length) std::memcpy(grown, m_buffer, m_length);
-    m_buffer = static_cast<std::byte*>(grown);
-    m_capacity = std::max<size_t>(capacity, 64);
-    m_owned = true;
+void CMemFile::Own() {
+    m_own.insert(m_own.end(), m_borrowed.begin(), m_borrowed.end());
+    m_borrowed = {};
 }

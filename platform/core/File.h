@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 /// A file on disk. Failures are thrown as `CFileException`, but for `Open`, which answers and keeps the reason.
 class CFile {
@@ -52,30 +53,24 @@ protected:
 class CMemFile : public CFile {
 public:
     CMemFile() = default;
-    /// Reads the caller's bytes, which stay his.
-    explicit CMemFile(std::span<const std::byte> bytes);
-    ~CMemFile() override;
+    /// Reads the caller's bytes, which stay his: the first change works on a copy.
+    explicit CMemFile(std::span<const std::byte> bytes) : m_borrowed(bytes) {}
 
-    std::span<const std::byte> GetBytes() const { return {m_buffer, m_length}; }
-    /// Gives the buffer away, to be freed with `free`.
-    std::byte* Detach(size_t& length);
+    std::span<const std::byte> GetBytes() const { return m_borrowed.empty() ? std::span(m_own) : m_borrowed; }
 
     size_t Read(void* bytes, size_t count) override;
     void Write(const void* bytes, size_t count) override;
     uint64_t Seek(int64_t offset, SeekPosition from) override;
     uint64_t GetPosition() const override { return m_position; }
-    uint64_t GetLength() const override { return m_length; }
+    uint64_t GetLength() const override { return GetBytes().size(); }
     void SetLength(uint64_t length) override;
     void Close() override {}
     void Abort() override {}
 
-protected:
-    /// Makes room for at least that many bytes.
-    virtual void GrowFile(size_t length);
+private:
+    void Own();
 
-    std::byte* m_buffer = nullptr;
-    size_t m_capacity = 0;
-    size_t m_length = 0;
+    std::span<const std::byte> m_borrowed; // empty once there is an own copy
+    std::vector<std::byte> m_own;
     size_t m_position = 0;
-    bool m_owned = true;
 };

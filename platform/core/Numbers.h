@@ -8,10 +8,6 @@
 #include <string_view>
 
 /// Four characters as one 32-bit code, the first in the most significant byte.
-constexpr uint32_t FourCC(const char (&text)[5]) {
-    return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 | uint32_t(uint8_t(text[2])) << 8 |
-           uint8_t(text[3]);
-}
 constexpr uint32_t operator""_4cc(const char* text, size_t) {
     return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 | uint32_t(uint8_t(text[2])) << 8 |
            uint8_t(text[3]);

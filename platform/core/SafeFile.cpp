@@ -7,6 +7,17 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+namespace {
+
+/// Read before there are threads, since it can only be read by changing it.
+const mode_t creationMask = [] {
+    const mode_t mask = ::umask(0);
+    ::umask(mask);
+    return mask;
+}();
+
+}
+
 CSafeFile::CSafeFile(const CString& path) {
     CFileException reason(CFileException::none);
     if (!Create(path, &reason)) throw reason;
@@ -37,9 +48,7 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
         return false;
     }
     if (!m_temporary.empty()) {
-        const mode_t mask = ::umask(0);
-        ::umask(mask);
-        ::fchmod(m_descriptor, exists ? old.st_mode & 07777 : 0666 & ~mask);
+        ::fchmod(m_descriptor, exists ? old.st_mode & 07777 : 0666 & ~creationMask);
     }
     return true;
 }

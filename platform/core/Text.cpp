@@ -139,15 +139,14 @@ std::string ToCodePage1252(std::wstring_view text, char missing) {
     std::string result;
     result.reserve(text.size());
     for (const wchar_t c : text) {
-        const auto* special = std::find(std::begin(kCodePage1252), std::end(kCodePage1252), static_cast<char16_t>(c));
-        if (c < 0x80 || (c >= 0xA0 && c < 0x100))
+        if (c < 0x80 || (c >= 0xA0 && c < 0x100)) {
             result += static_cast<char>(c);
-        else if (IsEscapedByte(c))
+        } else if (IsEscapedByte(c)) {
             result += static_cast<char>(c - kEscapedByte);
-        else if (c < 0x10000 && special != std::end(kCodePage1252))
-            result += static_cast<char>(0x80 + (special - kCodePage1252));
-        else
-            result += missing;
+        } else {
+            const auto code = std::ranges::find(kCodePage1252, c) - std::begin(kCodePage1252);
+            result += code < std::ssize(kCodePage1252) ? static_cast<char>(0x80 + code) : missing;
+        }
     }
     return result;
 }

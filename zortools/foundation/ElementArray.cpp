@@ -104,7 +104,7 @@ bool CElementArray::Copy(const CElementArray& other, bool growOnly) {
 }
 
 bool CElementArray::Copy(int to, int from, const CElementArray& other) {
-    if (to >= m_size || from >= other.m_size || !IsRelated(other)) return false;
+    if (!Has(to) || !other.Has(from) || !IsRelated(other)) return false;
     if (&other != this || to != from) CopyElements(to, from, 1, other);
     return true;
 }

@@ -39,9 +39,9 @@ public:
     /// Returns the step before; a negative one changes nothing.
     int SetGrowFactor(int growBy);
 
-    /// Null past the end.
-    void* ElementAt(int index) { return index < m_size ? Address(index) : nullptr; }
-    const void* ElementAt(int index) const { return index < m_size ? Address(index) : nullptr; }
+    /// Null for an index that is not below the size, or negative.
+    void* ElementAt(int index) { return Has(index) ? Address(index) : nullptr; }
+    const void* ElementAt(int index) const { return Has(index) ? Address(index) : nullptr; }
     void* operator[](int index) { return ElementAt(index); }
     const void* operator[](int index) const { return ElementAt(index); }
     /// All elements, for loops. `T` is what the methods construct.
@@ -52,7 +52,7 @@ public:
 
     /// Copies an element in; past the end this does nothing.
     void SetAt(int index, const void* element) {
-        if (index >= m_size) return;
+        if (!Has(index)) return;
         if (m_holdsObjects)
             m_methods->CopyElement(Address(index), element);
         else
@@ -91,6 +91,7 @@ public:
     void Serialize(CArchiveEx& archive) override;
 
 private:
+    bool Has(int index) const { return static_cast<unsigned>(index) < static_cast<unsigned>(m_size); }
     std::byte* Address(int index) const { return m_data.get() + size_t(index) * m_elementSize; }
     bool IsRelated(const CElementArray& other) const;
     void SetCapacity(int capacity);

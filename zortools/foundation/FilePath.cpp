@@ -101,7 +101,7 @@ CString fileMakeAbsolutePath(const CString& base, const CString& path) {
 CString fileMakeRelativePath(const CString& base, const CString& path, bool noPrefix, bool plainFile) {
     CString folder = base;
     fileSlashTerminate(folder);
-    if (!path.Str().starts_with(folder.Str())) return path;
+    if (!path.Str().starts_with(folder.Str()) || (folder.IsEmpty() && !fileIsPathRelative(path))) return path;
     const CString rest = path.Mid(folder.GetLength());
     return noPrefix || (plainFile && rest.Find(L'/') < 0) ? rest : L"./" + rest;
 }

@@ -44,9 +44,11 @@ private:
     pid_t m_owner = ::getpid(); // a forked child leaves the folder alone
 };
 
-CString GetTemporaryPath(const CString& name) {
+/// Where a temporary file or folder with the last component of `name` belongs.
+CString GetTemporaryPath(CString name) {
     static const CTemporaryFolder folder;
-    return FromUtf8(folder.GetPath()) + name;
+    fileRemoveSlashTermination(name);
+    return FromUtf8(folder.GetPath()) + name.Mid(name.ReverseFind(L'/') + 1);
 }
 
 /// Finds one component of a name, in exactly its letter case or in any.
@@ -162,7 +164,7 @@ CStringArray fileFindFiles(const CString& folder, const CString& pattern) {
     return found;
 }
 
-CString fileFindNamed(const CString& folder, const CString& name) {
+CString fileFindNamed(const CString& folder, const CString& name, bool withFolders) {
     if (name.IsEmpty()) return {};
     if (!fileIsPathRelative(name) && fileExists(name)) return name;
     CString local = name;
@@ -172,7 +174,7 @@ CString fileFindNamed(const CString& folder, const CString& name) {
     auto found =
         FindBelow(start, ToNative(name).relative_path()); // "\" may be an ordinary character of a name made here
     if (!found) found = FindBelow(start, ToNative(local).relative_path());
-    if (!found) found = FindComponent(start, ToNative(local).filename());
+    if (!found && !withFolders) found = FindComponent(start, ToNative(local).filename());
     return found ? FromNative(*found) : CString();
 }
 
@@ -209,7 +211,7 @@ bool fileRemoveDirectory(const CString& path, bool withSubfolders, bool withCont
 }
 
 CString fileCreateTmpFolder(const CString& name, bool create) {
-    const CString wanted = GetTemporaryPath(fileStripPath(name));
+    const CString wanted = GetTemporaryPath(name);
     CString folder = wanted;
     for (int n = 1; fileExists(folder); n++) folder.Format(L"%s%d", wanted, n);
     folder += L'/';
@@ -217,7 +219,7 @@ CString fileCreateTmpFolder(const CString& name, bool create) {
     return folder;
 }
 
-CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(fileStripPath(name))); }
+CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(name)); }
 
 CString fileCreateUniqueName(const CString& path, bool parenthesised) {
     if (!fileExists(path)) return path;

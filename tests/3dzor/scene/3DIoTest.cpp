@@ -69,13 +69,17 @@ protected:
         SetUserPreferencesPath(folder.File(""));
         for (const unsigned fileClass : {kFirst, kSecond}) {
             g_formats[fileClass] = {};
-            CFileExt type{L"Test files",  L".tst",        fileClass,       FILE_3D | FILE_READABLE | FILE_WRITABLE,
-                          FILE_BY_PLUGIN, FILE_BY_PLUGIN, CreateTestParser};
-            fileRegisterFile(type);
+            Register(fileClass, FILE_READABLE | FILE_WRITABLE);
         }
         file = folder.Write("model.tst", "content");
     }
     ~C3DIoTest() override { fileReleaseRegisteredFiles(); }
+
+    static void Register(unsigned fileClass, unsigned ability) {
+        CFileExt type{L"Test files",  L".tst",        fileClass,       FILE_3D | ability,
+                      FILE_BY_PLUGIN, FILE_BY_PLUGIN, CreateTestParser};
+        fileRegisterFile(type);
+    }
 
     static constexpr unsigned kFirst = "TST1"_4cc, kSecond = "TST2"_4cc;
     Format& first = g_formats[kFirst];
@@ -176,6 +180,14 @@ TEST_F(C3DIoTest, EachFailedReadHasItsCode) {
         EXPECT_EQ(int(io.GetIoError()), c.code) << c.name;
         EXPECT_FALSE(options.GetLog().empty()) << c.name;
     }
+
+    fileReleaseRegisteredFiles();
+    Register(kFirst, FILE_READABLE);
+    Register(kSecond, FILE_WRITABLE);
+    first.read = throws(CArchiveException(CArchiveException::endOfFile));
+    C3DIo damaged(CFileNameSpec(file, 0), kSilentRead);
+    EXPECT_EQ(damaged.Read(false, nullptr), nullptr);
+    EXPECT_EQ(damaged.GetIoError(), IO_BAD_FORMAT) << "a format that is only written has no say";
 
     C3DIo missing(CFileNameSpec(folder.File("none.tst"), 0), kSilentRead);
     EXPECT_EQ(missing.Read(false, nullptr), nullptr);

@@ -84,6 +84,7 @@ TEST(MaterialMap, FindsItsImage) {
     scene->SetFilename(CFileNameSpec(folder.File("scenes/x.obj"), 0));
     const CString beside = folder.Write("scenes/wood.png", "1"), elsewhere = folder.Write("library/steel.png", "2");
     folder.Write("scenes/tex/inner.png", "3");
+    const CString body = folder.Write("library/body/wood.png", "4");
     scene->AddTexturePath(folder.File("library"));
     const struct {
         const wchar_t* name;
@@ -92,6 +93,7 @@ TEST(MaterialMap, FindsItsImage) {
         {L"wood.png", beside},
         {L"D:\\old\\tex\\Wood.png", beside},
         {L"tex\\steel.png", elsewhere},
+        {L"body\\wood.png", body},
         {L"missing.png", {}},
         {L"", {}},
     };

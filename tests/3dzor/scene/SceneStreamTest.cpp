@@ -9,6 +9,34 @@
 
 namespace {
 
+// What the records consist of, written by hand
+
+template <class... Parts> std::string Bytes(const Parts&... parts) {
+    std::string bytes;
+    const auto add = [&](const auto& part) {
+        if constexpr (std::is_arithmetic_v<std::remove_cvref_t<decltype(part)>>)
+            bytes.append(reinterpret_cast<const char*>(&part), sizeof part);
+        else
+            bytes += part;
+    };
+    (add(parts), ...);
+    return bytes;
+}
+std::string Text(std::u16string_view text) {
+    std::string bytes = Bytes(uint8_t(0xFF), uint16_t(0xFFFE), uint8_t(text.size()));
+    for (const char16_t c : text) bytes += Bytes(uint16_t(c));
+    return bytes;
+}
+std::string Class(std::string_view name, uint16_t schema) {
+    return Bytes(uint16_t(0xFFFF), schema, uint16_t(name.size()), name);
+}
+const std::string kNoData = Bytes("CUS5"_4cc, 0u);
+
+template <class T> std::string StoredText(T& object) {
+    const auto bytes = Stored(object);
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
 void Overwrite(std::vector<std::byte>& bytes, size_t at, uint32_t value) { std::memcpy(&bytes[at], &value, 4); }
 
 /// The place behind the first occurrence of a class's name.
@@ -38,37 +66,90 @@ TEST(SceneStream, BringsEverythingBack) {
 
 TEST(SceneStream, HasTheLayoutOthersRead) {
     const CRef<C3DScene> scene(new C3DScene);
-    AddNode(*scene, nullptr, new C3DDummy, L"A")->SetFlag(NODE_HIDDEN, true);
-    const uint32_t id = scene->GetChildNode()->GetBaseObject()->GetObjectID();
-    const auto toBytes = [](std::initializer_list<std::variant<uint32_t, uint16_t, uint8_t, const char*>> parts) {
-        std::string bytes;
-        for (const auto& part : parts)
-            std::visit(
-                [&](auto value) {
-                    if constexpr (std::is_same_v<decltype(value), const char*>)
-                        bytes += value;
-                    else
-                        bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
-                },
-                part);
-        return bytes;
+    int data = 0;
+    scene->SetParserData(true, "WAVF"_4cc, &data);
+    C3DSceneNode* node = AddNode(*scene, nullptr, new C3DDummy, L"A");
+    node->SetFlag(NODE_HIDDEN, true);
+    AddNode(*scene, node, scene->CreateObjectInstance(node->GetBaseObject()), L"B");
+    const uint32_t id = node->GetBaseObject()->GetObjectID();
+    EXPECT_EQ(StoredText(*scene),
+              Bytes(1u, 1u, uint64_t(0), "WAVF"_4cc, uint8_t(1), kNoData, uint16_t(0), // parser data; no materials
+                    Class("CTree", 2), 4u, 1u,                                         // the root, nodes follow
+                    3u, Class("C3DSceneNode", 2), 0u, 1u, 0u, Text(u"A"), kNoData,     // no keys, hidden
+                    0u, Class("C3DDummy", 1), 0u, id, kNoData, 1u,                     // the object in full
+                    3u, uint16_t(0x8002), 0u, 0u, 0u, Text(u"B"), kNoData, 1u, id, 2u, // and by its id
+                    0u, 0u, 0u));
+    unsigned parserClass;
+    scene->GetParserData(parserClass, true); // nobody's to release
+}
+
+TEST(SceneStream, KeysHaveTheLayoutOthersRead) {
+    struct CKeys : C3DKeyframable {
+        void Serialize(CArchiveEx& archive) { SerializeKeys(archive); }
+    } keys;
+    const auto id = [](uint32_t valueClass) { return KeyId(valueClass, "NAME"_4cc); };
+    const auto start = [&](int time, uint32_t valueClass) { // the time, the id twice, no user data
+        return Bytes(time, id(valueClass), id(valueClass), kNoData);
     };
-    using u16 = uint16_t;
-    using u8 = uint8_t;
-    const uint32_t emptyRecord = "CUS5"_4cc;
-    const std::string expected = toBytes({
-        1u,          0u,          emptyRecord, 0u,       u16(0), // version, no parser data, settings, materials
-        u16(0xFFFF), u16(2),      u16(5),      "CTree",  4u,
-        1u, // the tree, its root, nodes follow
-        3u,          u16(0xFFFF), u16(2),      u16(12),  "C3DSceneNode",
-        0u,          1u,          0u,          u8(0xFF), u16(0xFFFE),
-        u8(1),       u16('A'),    emptyRecord, 0u, // keys, flags, name, user data
-        0u,          u16(0xFFFF), u16(1),      u16(8),   "C3DDummy",
-        0u,          id,          emptyRecord, 0u, // the object in full
-        2u,          0u,          0u,              // no children, end of both lists
-    });
+    keys.AddKey(0, C3DTypeKey<int>(id(" INT"_4cc), -2));
+    keys.AddKey(1, C3DTypeKey<unsigned>(id("UINT"_4cc), 2));
+    keys.AddKey(2, C3DTypeKey<float>(id("FLOA"_4cc), 0.5f));
+    keys.AddKey(3, C3DTypeKey<double>(id("DOUB"_4cc), 0.25));
+    keys.AddKey(4, C3DTypeKey<CRGBColor>(id("COLO"_4cc), {1, 2, 3, 4}));
+    keys.AddKey(5, C3DVectorKey(id("VECT"_4cc), {1.0f, 2.0f, 3.0f}));
+    keys.CreateKey<C3DRotateKey>(6, id("ROTA"_4cc)).SetRotation(0.5, {0.0f, 0.0f, 1.0f});
+    C4x4TMatrix<float> matrix;
+    matrix.SetTranslation(7, 8, 9);
+    keys.CreateKey<C3DMatrixKey>(7, id("MATR"_4cc)).SetMatrix(matrix);
+    C3DTCBCurve curve;
+    curve.tension = 0.5f;
+    keys.GetKeyByIndex(7)->SetKeyCurve(curve);
+    EXPECT_EQ(StoredText(keys),
+              Bytes(8u, start(0, " INT"_4cc), 0u, -2, start(1, "UINT"_4cc), 0u, 2u, start(2, "FLOA"_4cc), 0u, 0.5f,
+                    start(3, "DOUB"_4cc), 0u, 0.25, start(4, "COLO"_4cc), 0u, "\1\2\3\4", start(5, "VECT"_4cc), 0u, 0u,
+                    1.0f, 2.0f, 3.0f, start(6, "ROTA"_4cc), 0u, 0.5, 0u, 0.0f, 0.0f, 1.0f, start(7, "MATR"_4cc),
+                    "TCB "_4cc, 0.5f, 0.0f, 0.0f, 25.0f, 25.0f, 1.0f, 0.0f, 0.0f, 7.0f, 0.0f, 1.0f, 0.0f, 8.0f, 0.0f,
+                    0.0f, 1.0f, 9.0f, 0.0f, 0.0f, 0.0f, 1.0f));
+}
+
+TEST(SceneStream, MaterialsHaveTheLayoutOthersRead) {
+    CMaterials table;
+    C3DMaterial* material = table.CreateNewMaterial(5);
+    material->SetName(L"Wood");
+    material->SetFlags(MATERIAL_UNTINTED | MATERIAL_NAME_CHANGED, true);
+    material->AddMaterialMap(L"a.png", 7, MAP_SPECULAR, PROJECTION_PLANAR)->SetAxis(MAP_AXIS_Z);
+    EXPECT_EQ(StoredText(table),
+              Bytes(uint16_t(1), Class("C3DMaterial", 1), 0u, 0x102u, Text(u"Wood"), 0u, 0u, // no keys, first maps
+                    1u, 0u, Text(u"a.png"), 3u, 2u, 2u, 0u, 7u, 0u, 0u, -1, 5u));
+    EXPECT_EQ(material->GetFlags(), unsigned(MATERIAL_UNTINTED)) << "changes are told once";
+}
+
+TEST(SceneStream, MeshesHaveTheLayoutOthersRead) {
+    const CRef<C3DObject> mesh(MakeMesh({{1, 2, 3}}, {}));
+    mesh->SetFaceMode(FACE_MODE_TWO_SIDED);
+    mesh->SetSmoothAngle(0.5f);
+    mesh->SetSmoothMode(_NormalSmoothMode(3));
+    mesh->SetGlobalUVWChannel(8);
+    mesh->SetGlobalVCChannel(9, 0.25f);
+    EXPECT_EQ(StoredText(*mesh),
+              Bytes(0u, mesh->GetObjectID(), kNoData, 1u, Class("C3DFaceList", 1), StoredText(*mesh->GetFaceList()), 1u,
+                    Class("C3DPointList", 1), StoredText(*mesh->GetPointList()), StoredText(*mesh->GetChannels()), 0.5f,
+                    2u, 3u, 8u, 9u, 0.25f));
+    const CRef<C3DCurve> curve(new C3DCurve);
+    curve->SetMaterialID(6);
+    EXPECT_EQ(StoredText(*curve), Bytes(0u, curve->GetObjectID(), kNoData, 0u, 0u, StoredText(*curve->GetChannels()),
+                                        -1.0f, 0u, 0u, -1, -1, 1.0f, 6u));
+}
+
+TEST(SceneStream, KeepsObjectsApartThatHaveOneId) {
+    const CRef<C3DScene> scene(new C3DScene);
+    AddNode(*scene, nullptr, new C3DLight, L"Light");
     const auto bytes = Stored(*scene);
-    EXPECT_EQ(std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()), expected);
+    const CRef<C3DScene> first = LoadScene(bytes), second = LoadScene(bytes);
+    C3DSceneNode* moved = second->GetChildNode();
+    second->RemoveNode(moved, false);
+    first->AddNode(nullptr, moved);
+    EXPECT_FALSE(LoadScene(Stored(*first))->GetChildNode()->GetBaseObject()->IsInstanciated());
 }
 
 TEST(SceneStream, RefusesDamage) {

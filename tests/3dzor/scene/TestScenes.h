@@ -95,7 +95,9 @@ inline CRef<C3DScene> MakeFullScene() {
     auto* camera = new C3DCamera;
     camera->SetFov(0.8, 0.6);
     camera->SetTarget(cube->GetBaseObject());
-    AddNode(*scene, group, camera, L"Camera");
+    AddNode(*scene, group, camera, L"Camera")
+        ->CreateKey<C3DVectorKey>(0, kTranslationKey)
+        .SetVector({0.0f, 0.0f, 5.0f});
     return scene;
 }
 
@@ -165,6 +167,11 @@ private:
                 camera->GetTarget() && !m_inWorld ? m_objects[camera->GetTarget()->GetObjectID()] : -1);
         if (const auto* curve = ObjectAs<C3DCurve>(object)) Add(" material", curve->GetMaterialID());
         if (const auto* geom = ObjectAs<C3DGeomObject>(object)) AddGeometry(node, *geom);
+        if (object->GetKindOf() & (OBJECT_CAMERA | OBJECT_LIGHT | OBJECT_DUMMY) && m_inWorld) {
+            C4x4TMatrix<float> matrix;
+            node.GetNodeTM(0, matrix);
+            for (int column = 0; column < 4; column++) Add(" place", Position(matrix.GetColumn(column)));
+        }
     }
 
     void AddGeometry(const C3DSceneNode& node, const C3DGeomObject& geom) {

@@ -171,18 +171,19 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
         return Chunk(0xA200,
                      Chunk(0xA300, Text("WOOD.JPG")) + Chunk(0xA351, Values(tiling)) + Chunk(0xA35C, Values(angle)));
     };
-    const std::string editor = ColorMaterial("Plain") + ColorMaterial("Linear", color(0xA020, 0x0012, 128)) +
-                               ColorMaterial("Corrected", color(0xA020, 0x0011, 128)) +
-                               ColorMaterial("Glass", Chunk(0xA050, Chunk(0x0031, Values(0.25f))) +
-                                                          Chunk(0xA040, Chunk(0x0030, Values(int16_t(80))))) +
-                               ColorMaterial("Wood", map(0, 0)) + ColorMaterial("Tilted", map(0x12, 45));
+    const std::string editor =
+        ColorMaterial("Plain") + ColorMaterial("Grey", color(0xA020, 0x0011, 128)) +
+        ColorMaterial("Both", Chunk(0xA020, Chunk(0x0011, "\x96\x96\x96") + Chunk(0x0012, "\x80\x80\x80"))) +
+        ColorMaterial("Glass",
+                      Chunk(0xA050, Chunk(0x0031, Values(0.25f))) + Chunk(0xA040, Chunk(0x0030, Values(int16_t(80))))) +
+        ColorMaterial("Wood", map(0, 0)) + ColorMaterial("Tilted", map(0x12, 45));
     const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(editor + Tetrahedron("A", {0, 0, 0}))));
     ASSERT_TRUE(scene);
     const auto get = [&](const wchar_t* name) -> const C3DMaterial& { return *scene->GetMaterialByName(name); };
     EXPECT_EQ(get(L"Plain").GetDiffuseColor(), (CRGBColor{0, 0, 0}));
     EXPECT_FLOAT_EQ(get(L"Plain").GetSpecularFactor(), 0.5f);
-    EXPECT_EQ(get(L"Linear").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
-    EXPECT_EQ(get(L"Corrected").GetDiffuseColor(), (CRGBColor{150, 150, 150}));
+    EXPECT_EQ(get(L"Grey").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
+    EXPECT_EQ(get(L"Both").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
     EXPECT_FLOAT_EQ(get(L"Glass").GetTransparencyFactor(), 0.25f);
     EXPECT_FLOAT_EQ(get(L"Glass").GetSpecularFactor(), 0.8f);
 
@@ -286,6 +287,42 @@ TEST_F(StudioIo, KeepsWhatADamagedFileStillHas) {
     EXPECT_GT(read, good.size() / 10);
     EXPECT_FALSE(Read(folder.Write("a.3ds", Chunk(0x3DAA, good))));
     EXPECT_EQ(result, IO_BAD_FORMAT);
+}
+
+TEST_F(StudioIo, WritesChunksInTheOrderThatOthersExpect) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial* gold = scene->CreateNewMaterial(0);
+    gold->SetName(L"Gold");
+    gold->SetAmbientColor(0, {1, 2, 3});
+    gold->SetDiffuseColor(0, {4, 5, 6});
+    gold->SetSpecularColor(0, {7, 8, 9});
+    gold->SetSpecularFactor(0, 0.5f);
+    gold->SetTransparencyFactor(0, 0.25f);
+    auto* group = AddNode(*scene, L"G", new C3DGroup);
+    Move(AddNode(*scene, L"A", MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}}), group), 5, 0, 0);
+    ASSERT_TRUE(Save(*scene, folder.File("a.3ds")));
+
+    const auto color = [](uint16_t id, uint8_t first) {
+        return Chunk(id, Chunk(0x0011, Values(first, uint8_t(first + 1), uint8_t(first + 2))));
+    };
+    const auto fraction = [](uint16_t id, float value) { return Chunk(id, Chunk(0x0031, Values(value))); };
+    const std::string material = ColorMaterial("Gold", color(0xA010, 1) + color(0xA020, 4) + color(0xA030, 7) +
+                                                           fraction(0xA040, 0.5f) + fraction(0xA050, 0.25f));
+    const uint16_t triangle[] = {1, 0, 1, 2, 7};
+    const std::string mesh = Object("A", PointArray({{5, 0, 0}, {6, 0, 0}, {5, 1, 0}}) + Axes(Shift({5, 0, 0})) +
+                                             Chunk(0x4120, Values(triangle) + MaterialGroup("Gold", {0})));
+    const auto node = [](uint16_t id, const char* object, uint16_t parent, const std::string& name, float x) {
+        return Chunk(0xB030, Values(id)) + Chunk(0xB010, Text(object) + Values(uint16_t(0x4000), uint16_t(0), parent)) +
+               Pivot(0, 0, 0) + name + Position(x, 0, 0) + Track(0xB021, {{0, {0, 1, 0, 0}}}) +
+               Track(0xB022, {{0, {1, 1, 1}}});
+    };
+    const std::string box = Chunk(0xB014, Values(5.0f, 0.0f, 0.0f, 6.0f, 1.0f, 0.0f));
+    const std::string keyframer = Chunk(0xB00A, Values(uint16_t(5)) + Text("") + Values(100u)) +
+                                  Chunk(0xB008, Values(0u, 100u)) + Chunk(0xB009, Values(0u)) +
+                                  Chunk(0xB002, node(0, "$$$DUMMY", kNoParent, Chunk(0xB011, Text("G")), 0) + box) +
+                                  Chunk(0xB002, node(1, "A", 0, "", 5));
+    EXPECT_EQ(folder.Read("a.3ds"),
+              File(Chunk(0x3D3E, Values(3u)) + material + Chunk(0x0100, Values(1.0f)) + mesh, keyframer));
 }
 
 TEST_F(StudioIo, CutsPolygonsIntoTriangles) {

@@ -125,6 +125,7 @@ TEST_F(DxfIo, HeedsTheHeader) {
     ASSERT_TRUE(scene);
     EXPECT_EQ(Outline(*scene), "ДОМ(ДОМ)");
     EXPECT_EQ(scene->GetUnit(), UNIT_MILLIMETER);
+    EXPECT_EQ(scene->GetScaleFactor(), 0.1);
 }
 
 TEST_F(DxfIo, TakesColoursOfFacesAndLayers) {

@@ -12,13 +12,8 @@ TEST(Samples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
-        {"AmapiIo", "AMAP"_4cc},
-        {"DxfIo", "DXF4"_4cc},
-        {"KmzIo", "KMZI"_4cc},
-        {"StlIo", "STL "_4cc},
-        {"3DStudioIo", "3DST"_4cc},
-        {"TruespaceIo", "TRUE"_4cc},
-        {"WavefrontIo", "WAVF"_4cc},
+        {"AmapiIo", "AMAP"_4cc},    {"DxfIo", "DXF4"_4cc},       {"KmzIo", "KMZI"_4cc},       {"StlIo", "STL "_4cc},
+        {"3DStudioIo", "3DST"_4cc}, {"TruespaceIo", "TRUE"_4cc}, {"WavefrontIo", "WAVF"_4cc},
     };
     for (const auto& format : formats) {
         const std::filesystem::path samples = TEST_DATA "/../../../../fuzz/formats/formatpack/samples";

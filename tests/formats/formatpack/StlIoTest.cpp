@@ -94,13 +94,26 @@ TEST_F(StlIo, RefusesWhatIsNoModel) {
 
 TEST_F(StlIo, WritesWhatItRead) {
     std::vector<Facet> facets = kSquare;
-    facets[0].color = 0xFC1F; // violet: blue and red
+    facets[0].color = 0x801F; // red
     facets[1].color = 0x83E0; // green
-    const std::string bytes = MakeBinary(facets);
+    const std::string bytes = MakeBinary(facets, "Created by Kalmivor");
     const CRef<C3DScene> scene = Read(folder.Write("model.stl", bytes));
     ASSERT_TRUE(scene);
     EXPECT_TRUE(Save(*scene, folder.File("copy.stl")));
     EXPECT_EQ(folder.Read("copy.stl").substr(80), bytes.substr(80));
+}
+
+TEST_F(StlIo, KnowsBothOrdersOfColours) {
+    const std::pair<const char*, CRGBColor> cases[] = {
+        {"Created by Kalmivor", {255, 0, 0}}, {"COLOR=abcd", {255, 0, 0}}, {"", {0, 0, 255}}};
+    Facet facet = kSquare[0];
+    facet.color = 0x801F;
+    for (const auto& [text, color] : cases) {
+        const CRef<C3DScene> scene = Read(folder.Write("model.stl", MakeBinary({facet}, text)));
+        ASSERT_TRUE(scene);
+        const uint32_t material = GetMesh(*scene).GetFaceList()->GetMaterials()[0];
+        EXPECT_EQ(scene->GetMaterialByID(material)->GetDiffuseColor(), color) << text;
+    }
 }
 
 TEST_F(StlIo, WritesTheWholeSceneAsTrianglesInPlace) {

@@ -1,6 +1,7 @@
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/formatpack/FormatPackTest.h"
 
+#include <array>
 #include <cstring>
 #include <numbers>
 
@@ -16,9 +17,10 @@ std::string Floats(std::initializer_list<float> values) {
 }
 std::string Text(const std::string& text) { return Bytes(uint16_t(text.size())) + text; }
 
-std::string Chunk(const std::string& type, int id, int parent, const std::string& content) {
-    return type + Bytes(int16_t(0)) + Bytes(int16_t(8)) + Bytes(id) + Bytes(parent) + Bytes(int(content.size())) +
-           content;
+std::string Chunk(const std::string& type, int id, int parent, const std::string& content, int minor = 8,
+                  int major = 0) {
+    return type + Bytes(int16_t(major)) + Bytes(int16_t(minor)) + Bytes(id) + Bytes(parent) +
+           Bytes(int(content.size())) + content;
 }
 
 /// A place that scales by `scale`, then moves along x.
@@ -177,6 +179,50 @@ TEST_F(TruespaceIo, RefusesOrRepairsWhatIsDamaged) {
     }
 }
 
+TEST_F(TruespaceIo, WritesChunksOneAfterAnother) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial* wood = scene->CreateNewMaterial(0);
+    wood->SetDiffuseColor(0, CRGBColor{255, 0, 51});
+    wood->SetTransparencyFactor(0, 0.25f);
+    wood->SetAmbientFactor(0, 0.5f);
+    wood->SetSpecularColor(0, CRGBColor{0, 51, 0});
+    wood->SetSpecularFactor(0, 0.125f);
+    wood->AddMaterialMap(L"wood.jpg", 1, MAP_DIFFUSE, PROJECTION_UV);
+    auto* group = AddNode(*scene, L"G", new C3DGroup);
+    Move(group, 3, 0, 0);
+    C3DObject* mesh = MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+    mesh->SetSmoothAngle(0.5f);
+    auto* channel = new CUVWChannel(1);
+    for (const float v : {0.25f, 0.5f, 0.75f}) channel->GetUVWPointList()->Add({1, v, 0});
+    std::ranges::copy(std::array{2, 1, 0}, channel->GetUVWFaceList()->SetTriangles(1).begin());
+    mesh->AddChannel(channel);
+    mesh->SetGlobalUVWChannel(1);
+    AddNode(*scene, L"A", mesh, group);
+    ASSERT_TRUE(Save(*scene, folder.File("model.cob")));
+
+    const auto place = [](int16_t number, const char* name) { return Bytes(number) + Place(name, 3).substr(2); };
+    const std::string shape = Bytes(3) + Floats({0, 0, 0, 1, 0, 0, 0, 1, 0}) + Bytes(3) +
+                              Floats({1, -0.25f, 1, -0.5f, 1, -0.75f}) + Bytes(1) + Bytes(char(0)) +
+                              Bytes(uint16_t(3)) + Bytes(uint16_t(1)) + Bytes(std::array{2, 0, 1, 1, 0, 2});
+    const std::string looks = Bytes(uint16_t(1)) + "pa" + char(28) +
+                              Floats({1, 0, 0.2f, 0.75f, 0.5f, 0.2f, 0.125f, 1}) + "t:" + char(2) + Text("wood.jpg") +
+                              Floats({0, 0, 1, 1});
+    EXPECT_EQ(folder.Read("model.cob"), "Caligari V00.01BLH" + std::string(13, '\0') + '\n' +
+                                            Chunk("Grou", 1, 0, place(1, "G"), 1) +
+                                            Chunk("PolH", 2, 1, place(2, "A") + shape, 4) +
+                                            Chunk("Mat1", 3, 2, looks, 6) + Chunk("END ", 4, 0, "", 0, 1));
+}
+
+TEST_F(TruespaceIo, GivesMeshesWithoutTexturesTheOneThatOthersNeed) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Square", MakeSquare());
+    ASSERT_TRUE(Save(*scene, folder.File("model.cob")));
+    EXPECT_NE(folder.Read("model.cob").find(Bytes(1) + Floats({0, 0}) + Bytes(2) + char(0)), std::string::npos);
+    const CRef<C3DScene> copy = Read(folder.File("model.cob"));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(GetMesh(copy->GetChildNode()).GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), 0);
+}
+
 TEST_F(TruespaceIo, WritesWhatItReads) {
     const CRef<C3DScene> scene(C3DScene::Create());
     C3DMaterial* wood = scene->CreateNewMaterial();
@@ -195,16 +241,6 @@ TEST_F(TruespaceIo, WritesWhatItReads) {
     AddNode(*scene, L"Bär", box, group);
     AddNode(*scene, L"Lamp", new C3DLight);
     ASSERT_TRUE(Save(*scene, folder.File("model.cob")));
-
-    const std::string file = folder.Read("model.cob");
-    std::string types;
-    for (size_t at = 32; at < file.size();) {
-        types += file.substr(at, 4);
-        uint32_t size;
-        std::memcpy(&size, file.data() + at + 16, sizeof size);
-        at += 20 + size;
-    }
-    EXPECT_EQ(types, "GrouPolHMat1Mat1END ");
 
     const CRef<C3DScene> copy = Read(folder.File("model.cob"));
     ASSERT_TRUE(copy);

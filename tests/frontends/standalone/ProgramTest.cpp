@@ -163,15 +163,16 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
 }
 
 TEST_F(ProgramTest, ReportsATargetThatCannotBeWritten) {
-    folder.Write("a.obj", MakeField(4));
+    folder.Write("a.obj", MakeField(182));
     create_symlink("/dev/full", folder.Path() / "full.stl");
     create_directory(folder.Path() / "folder.stl");
     const struct {
         const char* target;
         const char* reason;
-    } cases[] = {{"full.stl", "No space left"}, {"a.obj/b.stl", "a.obj/b.stl: "}};
+    } cases[] = {
+        {"full.stl", "No space left"}, {"a.obj/b.stl", "a.obj/b.stl: "}, {"b.3ds", "field has too many faces"}};
     for (const auto& [target, reason] : cases) {
-        const Result result = Run({"a.obj", target, "--ratio", "0.5"});
+        const Result result = Run({"a.obj", target, "--ratio", "1"});
         EXPECT_EQ(result.status, 1) << target;
         EXPECT_EQ(result.output, "") << target;
         EXPECT_THAT(result.errors, AllOf(HasSubstr(reason), MatchesRegex("ombrevax: [^\n]*\n"))) << target;

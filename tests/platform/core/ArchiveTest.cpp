@@ -86,6 +86,21 @@ TEST(Archive, ObjectsComeBackByNameAndReference) {
         });
 }
 
+TEST(Archive, TellsManyObjectsApart) {
+    constexpr size_t kObjects = 0x8000; // references from 0x7FFF on take 32 bits
+    std::vector<CLink> links(kObjects);
+    const std::string stored = Stored([&](CArchive& a) {
+        for (CLink& link : links) a.WriteObject(&link);
+        a.WriteObject(&links.back());
+    });
+    EXPECT_EQ(stored.substr(stored.size() - 6), std::string("\xFF\x7F\1\x80\0\0", 6));
+    Load(stored, [&](CArchive& a) {
+        std::vector<std::unique_ptr<CObject>> loaded(kObjects);
+        for (auto& object : loaded) object.reset(a.ReadObject());
+        EXPECT_EQ(a.ReadObject(), loaded.back().get());
+    });
+}
+
 TEST(Archive, DamagedClaimsAreRefused) {
     const auto refused = [](std::string_view stored) {
         Load(stored, [](CArchive& a) { EXPECT_THROW(a.ReadObject(), CArchiveException); });

@@ -61,6 +61,23 @@ TEST_F(SafeFile, AFullDiskIsReportedAndKeepsTheOldFile) {
     EXPECT_THROW(device.Write("x", 1), CFileException);
 }
 
+TEST(MemFile, ChangesACopyOfTheCallersBytes) {
+    const auto text = [](const CMemFile& file) {
+        return std::string_view(reinterpret_cast<const char*>(file.GetBytes().data()), file.GetBytes().size());
+    };
+    const std::string bytes(100, 'x');
+    CMemFile file(std::as_bytes(std::span(bytes)));
+    file.SetLength(4);
+    file.Seek(2, CFile::begin);
+    file.Write("abc", 3);
+    EXPECT_EQ(text(file), "xxabc");
+    file.Seek(1, CFile::end);
+    file.Write("d", 1);
+    EXPECT_EQ(text(file), std::string_view("xxabc\0d", 7));
+    EXPECT_EQ(bytes, std::string(100, 'x'));
+    EXPECT_THROW(file.Seek(-8, CFile::current), CFileException);
+}
+
 TEST(ByteReader, FailsOnceAndForGood) {
     CByteReader in(std::string_view("\x01\x02\x03\x04\x05", 5), std::endian::big);
     EXPECT_EQ(in.U16(), 0x0102);

@@ -3,11 +3,8 @@
 #include "tests/zortools/foundation/Streams.h"
 
 #include <filesystem>
-#include <fstream>
 #include <gtest/gtest.h>
-#include <string_view>
 #include <unistd.h>
-#include <variant>
 
 namespace {
 
@@ -25,17 +22,6 @@ CCustomData Sample() {
     record.SetBinary("BYTE"_4cc, "\1\2\3", 3);
     record.SetCustomData("NEST"_4cc, nested);
     return record;
-}
-
-/// Little-endian words and texts as they stand in a file.
-std::vector<std::byte> Bytes(std::initializer_list<std::variant<uint32_t, std::string_view>> parts) {
-    std::vector<std::byte> bytes;
-    for (const auto& part : parts) {
-        const auto raw = part.index() == 0 ? std::as_bytes(std::span(&std::get<0>(part), 1))
-                                           : std::as_bytes(std::span(std::get<1>(part)));
-        bytes.insert(bytes.end(), raw.begin(), raw.end());
-    }
-    return bytes;
 }
 
 } // namespace
@@ -119,6 +105,18 @@ TEST(CustomData, ComesBackFromItsStreamOrRefusesADamagedOne) {
     EXPECT_EQ(Stored(empty), Bytes({"CUS5"_4cc, 0u}));
 }
 
+TEST(CustomData, HasItsStoredForm) {
+    using namespace std::string_view_literals;
+    CCustomData record;
+    record.SetStringArray("LIST"_4cc, {L"a", L"bc"});
+    record.SetInt("NUMB"_4cc, -1);
+    const auto chunks = Bytes({"LIST"_4cc, 10u, "USTR"_4cc, "a\0\0\0b\0c\0\0\0"sv, "NUMB"_4cc, 4u, " INT"_4cc, ~0u});
+    EXPECT_TRUE(std::ranges::equal(record.GetData(), chunks));
+    auto expected = Bytes({"CUS5"_4cc, 58u, 1u, 2u, 14u, 0u, 0u});
+    expected.insert(expected.end(), chunks.begin(), chunks.end());
+    EXPECT_EQ(Stored(record), expected);
+}
+
 TEST(CustomData, DropsPointersOnTheWayOut) {
     CCustomData record, nested;
     nested.SetPtr("ADDR"_4cc, &record);
@@ -184,11 +182,13 @@ TEST_F(PreferenceFile, HoldsTheLastRecordOfEachPair) {
     EXPECT_EQ(Number(m_path, 40), -1);
     EXPECT_EQ(Number(m_path + L"x", 10), -1);
 
-    std::ifstream file(ToUtf8(m_path), std::ios::binary);
-    uint32_t head[2];
-    file.read(reinterpret_cast<char*>(head), sizeof head);
-    EXPECT_EQ(head[0], 3u);
-    EXPECT_EQ(head[1], 20u); // the pair saved last stands at the end
+    std::vector<std::byte> expected = Bytes({3u}), bytes(std::filesystem::file_size(ToUtf8(m_path)));
+    for (const uint32_t key : {20u, 30u, 10u}) { // the pair saved last stands at the end
+        const auto entry = Bytes({key, 1u, "CUS5"_4cc, 36u, 1u, 1u, 4u, 0u, 0u, "NUMB"_4cc, 4u, " INT"_4cc, key + 1});
+        expected.insert(expected.end(), entry.begin(), entry.end());
+    }
+    CFile(m_path, CFile::modeRead).Read(bytes.data(), bytes.size());
+    EXPECT_EQ(bytes, expected);
 }
 
 TEST_F(PreferenceFile, CanBeSavedAgainAfterAnyDamage) {

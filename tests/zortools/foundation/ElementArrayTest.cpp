@@ -89,6 +89,7 @@ TEST_P(ElementArray, EditsLikeAVector) {
     array.InsertAt(5, array);
     EXPECT_EQ(Numbers(array), std::vector({0, 1, 2, 3, 1, 0, 1, 2, 3, 1}));
     EXPECT_EQ(array.ElementAt(10), nullptr);
+    EXPECT_EQ(array.ElementAt(-1), nullptr);
     array.SetSize(5, true);
     EXPECT_EQ(array.GetSize(), 10);
     array.SetSize(5);
@@ -124,6 +125,17 @@ TEST_P(ElementArray, ComesBackFromItsStreamOrRefusesADamagedOne) {
     EXPECT_EQ(loaded.SetGrowFactor(-1), 12);
 }
 
+TEST(ElementArrayKinds, HaveTheirStoredForm) {
+    CElementArray numbers(new CNumberMethods), names(new CNameMethods);
+    Fill(numbers, 2);
+    numbers.SetGrowFactor(12);
+    names.SetSize(1);
+    const uint16_t newClass = 0xFFFF;
+    EXPECT_EQ(Stored(numbers),
+              Bytes({uint16_t(2), 12u, newClass, uint16_t(1), uint16_t(14), "CNumberMethods", 0u, 1u}));
+    EXPECT_EQ(Stored(names), Bytes({uint16_t(1), 0u, newClass, uint16_t(1), uint16_t(12), "CNameMethods", 0u}));
+}
+
 TEST(ElementArrayKinds, RelatedOnesCopyWhatTheyShare) {
     CElementArray numbers(new CNumberMethods), wide(new CWideNumberMethods), names(new CNameMethods);
     Fill(numbers, 2);
@@ -153,8 +165,9 @@ TEST(OffsetArray, WidensOnlyWhatFollowsABigValue) {
     offsets.RemoveAt(0);
     offsets.SetAtGrow(10, 99);
 
-    const auto bytes = Stored(offsets);
-    EXPECT_EQ(bytes.size(), 12u + 10 * 8 + 8);
+    const auto bytes = Stored(offsets); // all but the first take 8 bytes now
+    EXPECT_EQ(std::vector(bytes.begin(), bytes.begin() + 28), Bytes({11u, 0u, 0u, 0u, 2u, 2u, 0u}));
+    EXPECT_EQ(bytes.size(), 12u + 11 * 8);
     COffsetArray loaded;
     Load(loaded, bytes);
     const uint64_t expected[] = {0x200000000, 2, 0x100000000, 4, 5, 6, 7, 8, 9, 0, 99, 0};

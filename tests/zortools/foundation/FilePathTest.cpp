@@ -45,6 +45,8 @@ TEST(FilePath, JoinsAndShortensPaths) {
     EXPECT_EQ(fileMakeRelativePath(L"/no/a", L"/no/a/b/x.obj", true), L"b/x.obj");
     EXPECT_EQ(fileMakeRelativePath(L"/no/a/", L"/no/a/x.obj", false, true), L"x.obj");
     EXPECT_EQ(fileMakeRelativePath(L"/no/a", L"/no/ab/x.obj"), L"/no/ab/x.obj");
+    EXPECT_EQ(fileMakeRelativePath(L"", L"/no/a/x.obj"), L"/no/a/x.obj");
+    EXPECT_EQ(fileMakeRelativePath(L"", L"a/x.obj"), L"./a/x.obj");
     EXPECT_EQ(fileCompactPath(L"/home/user/models/statue.obj", 20), L"/home.../statue.obj");
     EXPECT_EQ(fileCompactPath(L"/home/statue.obj", 16), L"/home/statue.obj");
     EXPECT_EQ(fileCompactPath(L"/home/a-long-statue.obj", 10), L".../a-lon");

@@ -82,6 +82,7 @@ TEST(FileSystem, GivesFreeNames) {
     EXPECT_TRUE(work.Str().ends_with(L"/work/"));
     EXPECT_TRUE(work1.Str().ends_with(L"/work1/"));
     EXPECT_TRUE(fileDirectoryExists(work1));
+    EXPECT_TRUE(fileCreateTmpFolder(L"below/mesh/", true).Str().ends_with(L"/mesh/"));
     const fs::path home = fs::path(ToUtf8(work)).parent_path().parent_path();
     EXPECT_EQ(fs::status(home).permissions(), fs::perms::owner_all) << "no one else may enter";
     EXPECT_EQ(fs::path(ToUtf8(fileCreateTmpName(L"/some/where/a.png"))), home / "a.png");

@@ -2,10 +2,28 @@
 
 #include "zortools/foundation/ArchiveEx.h"
 
+#include <initializer_list>
 #include <span>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
+#include <variant>
 #include <vector>
+
+/// Little-endian numbers and texts as they stand in a stream.
+inline std::vector<std::byte> Bytes(std::initializer_list<std::variant<uint16_t, uint32_t, std::string_view>> parts) {
+    std::vector<std::byte> bytes;
+    const auto add = [&](std::span<const std::byte> raw) { bytes.insert(bytes.end(), raw.begin(), raw.end()); };
+    for (const auto& part : parts) {
+        if (const auto* text = std::get_if<std::string_view>(&part))
+            add(std::as_bytes(std::span(*text)));
+        else if (const auto* word = std::get_if<uint16_t>(&part))
+            add(std::as_bytes(std::span(word, 1)));
+        else
+            add(std::as_bytes(std::span(&std::get<uint32_t>(part), 1)));
+    }
+    return bytes;
+}
 
 /// The stream of an object, and back.
 template <class T> std::vector<std::byte> Stored(T& object) {

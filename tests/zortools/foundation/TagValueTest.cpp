@@ -119,3 +119,12 @@ TEST(TagValue, GoesThroughARecord) {
         EXPECT_TRUE(again.IsEqual(record)) << value.GetDataType();
     }
 }
+
+TEST(TagValue, StoresADateAsItsCalendarFields) {
+    CCustomData record;
+    Tag(&CTagValue::SetDate, CTime(2003, 9, 1, 10, 20, 30)).SetValueToData(record, 1);
+    const uint16_t monday = 1, fields[8] = {2003, 9, monday, 1, 10, 20, 30, 0};
+    uint16_t stored[8];
+    ASSERT_TRUE(record.GetBinary(1, stored, sizeof stored));
+    EXPECT_THAT(stored, testing::ElementsAreArray(fields));
+}

@@ -114,6 +114,19 @@ TEST_F(Tree, SortsEveryListOfSiblings) {
     EXPECT_EQ(Shape(), "B A(A2 A1)");
 }
 
+TEST_F(Tree, HasItsStoredForm) {
+    tree.DeleteNode(a2);
+    a1->SetFlag(6, true);
+    const uint16_t newClass = 0xFFFF, schema = 2, sameClass = 0x8002;
+    const uint32_t record = "CUS5"_4cc;
+    EXPECT_EQ(Stored(tree),
+              Bytes({newClass, schema,    uint16_t(5), "CTree",      4u,           1u,                                //
+                     3u,       newClass,  uint16_t(1), uint16_t(10), "CNamedNode", 2u, 0u,     record, 0u, "\1A", 1u, //
+                     3u,       sameClass, 2u,          6u,           record,       0u, "\2A1", 2u,     0u,            //
+                     3u,       sameClass, 2u,          0u,           record,       0u, "\1B",  2u,     0u,            //
+                     0u}));
+}
+
 TEST_F(Tree, ComesBackFromItsStreamOrRefusesADamagedOne) {
     a2->SetFlag(6, true);
     a2->GetCustomData().SetInt("NUMB"_4cc, 3);
