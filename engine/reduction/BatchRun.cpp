@@ -187,10 +187,11 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
     if (m_cancelled) return false;
 
     const CElements now = CountElements(scene, countsPoints);
+    const double asked = isShare ? elements.all * level : level; // also of what is protected
     constexpr int kFacesOfContraction = 2;
-    if (level > 0 && now.all - now.removed > wanted + kFacesOfContraction)
+    if (level > 0 && now.all - now.removed > asked + kFacesOfContraction)
         Tell(OmbrevaxProgressInfo::LineWarning, countsPoints ? 3184 : 3183, result, int64_t(now.all - now.removed),
-             int64_t(wanted));
+             int64_t(asked));
     return true;
 }
 
