@@ -150,6 +150,8 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
         if (mirror == EMirror::Itself) MirroredCoordinate(target) = m_mesh.mirrorPlane;
 
         if (!IsAllowed(pair, mirror, image, target, edge)) {
+            constexpr size_t kMany = 1000;
+            if (m_moving.size() > kMany) PutOffEdges(point, edge);
             Enqueue(point);
             continue;
         }
@@ -195,6 +197,14 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     else
         return true; // nothing better is left
     return false;
+}
+
+/// Gives all edges of a point the verdict on one of them: judging each takes too long where thousands of faces meet.
+void CContractionBlock::PutOffEdges(uint32_t point, uint64_t judged) {
+    const uint64_t verdict = judged >> kVerdictShift << kVerdictShift;
+    const CNode& node = m_nodes[point];
+    for (uint64_t& edge : std::span(m_edges).subspan(node.edges, node.edgeCount))
+        edge = judged == kStruckOff ? kStruckOff : std::max(edge, verdict | edge << 2 >> 2);
 }
 
 /// Takes the point with the cheapest edge from the queue; that edge comes first among its edges.

@@ -73,6 +73,7 @@ private:
     uint32_t TakeFirst();
 
     bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target, uint64_t& edge);
+    void PutOffEdges(uint32_t point, uint64_t judged);
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
     EVerdict JudgeFaces(const CPlacement& target) const;

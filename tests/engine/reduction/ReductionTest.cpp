@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <sched.h>
 
 using testing::Each;
@@ -317,4 +318,21 @@ TEST(Reduction, OddMeshesAreNoTrap) {
                 << name << ' ' << ratio;
             EXPECT_TRUE(object->GetFaceList()->AreCornersBelow(object->GetPointNbr())) << name;
         }
+}
+
+TEST(Reduction, AFixedBorderAroundALargeFanTakesNoTime) {
+    CTestMesh fan;
+    constexpr int kFaces = 60000;
+    fan.points.push_back({0, 0, 0.3});
+    for (int i = 0; i < kFaces; ++i) {
+        const double angle = i * 2 * std::numbers::pi / kFaces;
+        fan.points.push_back({std::cos(angle), std::sin(angle), 0.01 * std::sin(8 * angle)});
+        fan.faces.push_back({0, 1 + i, 1 + (i + 1) % kFaces});
+    }
+    const auto object = fan.Make();
+    object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+    const std::clock_t start = std::clock();
+    Reduce(*object, 0.1); // only the tip may go, and every edge there turns faces over
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+    EXPECT_GE(object->GetFaceNbr(), kFaces - 2);
 }
