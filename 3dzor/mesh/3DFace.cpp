@@ -57,14 +57,16 @@ bool C3DFace::IsConvex(const CGeomInfo* geom) const {
     const int count = GetSize();
     if (count <= 3) return true;
     const auto points = GetPoints(geom);
-    const auto turn = [&](int i) {
+    C3DTVector<double> first;
+    for (int i = 1; i <= count; i++) {
         const C3DTPoint<double> at(points[GetAt(i % count)]);
-        return Cross(at - C3DTPoint<double>(points[GetAt(i - 1)]),
-                     C3DTPoint<double>(points[GetAt((i + 1) % count)]) - at);
-    };
-    const C3DTVector<double> first = turn(1);
-    for (int i = 2; i <= count; i++)
-        if (Dot(turn(i), first) < 0) return false;
+        const C3DTVector<double> before = at - C3DTPoint<double>(points[GetAt(i - 1)]),
+                                 after = C3DTPoint<double>(points[GetAt((i + 1) % count)]) - at,
+                                 turn = Cross(before, after);
+        if (turn.Length() <= 1e-6 * before.Length() * after.Length()) continue; // straight
+        if (first == C3DTVector<double>()) first = turn;
+        if (Dot(turn, first) < 0) return false;
+    }
     return true;
 }
 

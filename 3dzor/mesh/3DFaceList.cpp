@@ -3,6 +3,7 @@
 #include "3dzor/mesh/DependentChannels.h"
 #include "3dzor/mesh/ElementKinds.h"
 #include "3dzor/mesh/GeomInfo.h"
+#include "3dzor/mesh/Geometry.h"
 
 #include <algorithm>
 #include <numeric>
@@ -128,19 +129,15 @@ bool C3DFaceList::Sort(const CGeomInfo* geom, _FACE_SORT_MODE mode) {
 
 bool C3DFaceList::GetBoundingBox(const CGeomInfo* geom, C3DTPoint<float>& min, C3DTPoint<float>& max, unsigned mask,
                                  bool state) const {
-    min = max = C3DTPoint<float>();
+    CBoundingBox box;
     const std::span<const C3DTPoint<float>> points = std::as_const(*geom->GetSrc3DPointList()).GetPoints();
-    bool isFound = false;
     for (size_t i = 0; i < GetFlags().size(); i++) {
         if (!IsValid(i) || (mask != 0 && ((GetFlags()[i] & mask) != 0) != state)) continue;
-        for (const int corner : GetCorners(i)) {
-            const C3DTPoint<float>& p = points[corner];
-            if (!std::exchange(isFound, true)) min = max = p;
-            min.x = std::min(min.x, p.x), min.y = std::min(min.y, p.y), min.z = std::min(min.z, p.z);
-            max.x = std::max(max.x, p.x), max.y = std::max(max.y, p.y), max.z = std::max(max.z, p.z);
-        }
+        for (const int corner : GetCorners(i)) box.Add(points[corner]);
     }
-    return isFound;
+    min = box.min;
+    max = box.max;
+    return !box.isEmpty;
 }
 
 void C3DFaceList::Flip(const CGeomInfo* geom, int face) {

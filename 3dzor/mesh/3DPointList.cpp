@@ -32,6 +32,12 @@ C3DPointList::C3DPointList(const C3DPointList* layoutFrom) : CTypedPointList(lay
 C3DVectorList::C3DVectorList(const C3DVectorList* layoutFrom) : CTypedPointList(layoutFrom) {}
 C2DPointList::C2DPointList(const CPointList* layoutFrom) : CTypedPointList(layoutFrom) {}
 
+C3DPointList& C3DPointList::operator=(const CPointList& other) {
+    CPointList::operator=(other);
+    m_materials.RemoveAll();
+    return *this;
+}
+
 bool C3DPointList::UpdateList(const CGeomInfo* info) {
     const bool changed = CPointList::UpdateList(info);
     if (changed) m_materials.RemoveAll();
@@ -45,15 +51,11 @@ void C3DPointList::RemoveAll() {
 
 void C3DPointList::GetBoundingBox(C3DTPoint<float>& min, C3DTPoint<float>& max, unsigned mask, bool value) const {
     if (GetSize() == 0) return;
-    bool first = true;
-    min = max = C3DTPoint<float>();
-    for (const C3DTPoint<float>& p : GetPoints()) {
-        if (mask && p.IsOneFlagSet(mask) != value) continue;
-        if (first) min = max = p;
-        first = false;
-        min.x = std::min(min.x, p.x), min.y = std::min(min.y, p.y), min.z = std::min(min.z, p.z);
-        max.x = std::max(max.x, p.x), max.y = std::max(max.y, p.y), max.z = std::max(max.z, p.z);
-    }
+    CBoundingBox box;
+    for (const C3DTPoint<float>& p : GetPoints())
+        if (mask == 0 || p.IsOneFlagSet(mask) == value) box.Add(p);
+    min = box.min;
+    max = box.max;
 }
 
 C3DTPoint<float> C3DPointList::GetCenterOfBoudingBox() const {

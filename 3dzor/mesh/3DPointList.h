@@ -27,8 +27,8 @@ class C3DPointList : public CTypedPointList<C3DTPoint<float>, C3DPointMethods> {
 public:
     explicit C3DPointList(const C3DPointList* layoutFrom = nullptr);
     static C3DPointList* Create(const C3DPointList* layoutFrom = nullptr) { return new C3DPointList(layoutFrom); }
-    using CTypedPointList::operator=;
-    C3DPointList& operator=(const C3DPointList& other) { return CPointList::operator=(other), *this; }
+    C3DPointList& operator=(const CPointList& other) override;
+    C3DPointList& operator=(const C3DPointList& other) { return *this = static_cast<const CPointList&>(other); }
 
     bool UpdateList(const CGeomInfo* info) override;
     void RemoveAll() override;

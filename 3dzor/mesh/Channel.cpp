@@ -4,6 +4,8 @@
 #include "zortools/foundation/UserTexts.h"
 
 #include <algorithm>
+#include <atomic>
+#include <bit>
 #include <mutex>
 #include <tuple>
 
@@ -107,6 +109,13 @@ CChannel* CChannel::Copy(uint32_t flags) const {
     return copy;
 }
 
+CChannel* CChannel::Duplicate(bool inherit) const {
+    CChannel* channel = Create(m_type);
+    if (m_faces && !channel->m_faces) channel->m_faces = CRef<CFaceList>(new CWeightFaceList); // weights of corners
+    if (inherit) channel->Inherit(*this);
+    return channel;
+}
+
 void CChannel::Inherit(const CChannel& other) {
     m_flags = other.m_flags;
     if (m_flags & CHANNEL_COMPUTED) m_flags |= CHANNEL_TO_RECOMPUTE;
@@ -127,8 +136,8 @@ bool CChannel::Clean(const CGeomInfo* geom, const CUIntArray* faceMap, const CUI
         }
         changed = m_faces->Clean(geom, false, nullptr);
     }
+    if (m_points) m_points->SetPointsFlags(POINT_REMOVED, false); // corners or mesh points alone decide what goes
     if (m_points && m_faces) {
-        m_points->SetPointsFlags(POINT_REMOVED, false); // corners decide alone what goes
         CUIntArray map;
         if (m_points->Clean(m_faces.Get(), &map)) {
             m_faces->UpdateIndex(&map, true);
@@ -169,11 +178,13 @@ bool CChannel::Weld(const CGeomInfo* geom, double tolerance) {
         if (values.size() < 2) continue;
 
         if (tolerance == 0) {
-            // Sorting brings equal values together, however many faces meet here.
+            // Sorting brings equal values together, however many faces meet here. Bits have an order even when a file
+            // holds no numbers; adding 0 makes one of both zeros.
             const auto key = [&](int value) {
                 C4DPoint p;
                 m_points->To4DPoint(value, p);
-                return std::tuple(p.v[0], p.v[1], p.v[2], p.v[3], value);
+                const auto bits = [&](int i) { return std::bit_cast<uint64_t>(p.v[i] + 0.0); };
+                return std::tuple(bits(0), bits(1), bits(2), bits(3), value);
             };
             std::ranges::sort(values, {}, key);
             for (size_t i = 1, kept = 0; i < values.size(); i++) {

@@ -79,7 +79,7 @@ public:
     /// Takes the other's flags and the properties of its lists, not their contents.
     void Inherit(const CChannel& other);
     /// A new empty channel of the same kind.
-    virtual CChannel* Duplicate(bool inherit) const = 0;
+    CChannel* Duplicate(bool inherit) const;
 
     virtual bool SwapCoordinates(unsigned /*code*/) { return false; }
     virtual bool MatrixTransform(const C4x4TMatrix<float>&) { return false; }

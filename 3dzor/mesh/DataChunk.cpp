@@ -1,6 +1,15 @@
 #include "3dzor/mesh/DataChunk.h"
 
+#include "3dzor/mesh/ElementKinds.h"
+
 #include <algorithm>
+#include <numeric>
+
+namespace {
+
+constexpr uint32_t kNoGrowthStep = 0xFFFFFFFF;
+
+}
 
 CElementArray* CDataChunk::Find(uint32_t id) const {
     const auto block = std::find_if(m_blocks.begin(), m_blocks.end(), [id](const CBlock& b) { return b.id == id; });
@@ -9,11 +18,21 @@ CElementArray* CDataChunk::Find(uint32_t id) const {
 
 uint32_t CDataChunk::AddDataChunk(uint32_t id, CElementMethods* methods, uint32_t flags) {
     auto array = std::make_unique<CElementArray>(methods);
-    if (m_preAllocate) array->PreAllocate(m_preAllocate);
-    array->SetSize(int(m_dataSize), true, m_growBy);
+    array->SetSize(int(m_dataSize));
     RemoveDataChunk(id);
-    m_blocks.push_back({id, flags & 0xFF, std::move(array)});
+    m_blocks.push_back({id, flags, std::move(array)});
     return GetChunksNbr();
+}
+
+void CDataChunk::SaveIndices(uint32_t id) {
+    AddDataChunk(id, new COriginalIndexMethods, kLayout);
+    const auto indices = Find(id)->Elements<uint32_t>();
+    std::iota(indices.begin(), indices.end(), 0u);
+}
+
+uint32_t CDataChunk::GetSavedIndex(uint32_t id, uint32_t i) const {
+    const void* index = GetData(id, i);
+    return index ? *static_cast<const uint32_t*>(index) : 0xFFFFFFFF;
 }
 
 bool CDataChunk::RemoveDataChunk(uint32_t id) { return DetachDataChunk(id) != nullptr; }
@@ -38,36 +57,18 @@ void* CDataChunk::GetData(uint32_t id, uint32_t i) {
     return array && i < m_dataSize ? array->ElementAt(int(i)) : nullptr;
 }
 
-void CDataChunk::SetDataSize(uint32_t size, bool growOnly, int growBy) {
-    if (!growOnly) m_preAllocate = 0;
+void CDataChunk::SetDataSize(uint32_t size) {
     m_dataSize = size;
-    m_growBy = growBy;
-    for (CBlock& block : m_blocks) {
-        if (m_preAllocate && block.array->GetSize() == 0) block.array->PreAllocate(m_preAllocate);
-        block.array->SetSize(int(size), false, growBy);
-    }
+    for (CBlock& block : m_blocks) block.array->SetSize(int(size));
 }
 
 void CDataChunk::PreAllocate(int size) {
-    RemoveAll();
-    m_preAllocate = size;
+    m_dataSize = 0;
+    for (CBlock& block : m_blocks) block.array->PreAllocate(size);
 }
 
 void CDataChunk::FreeExtra() {
-    m_preAllocate = 0;
     for (CBlock& block : m_blocks) block.array->FreeExtra();
-}
-
-int CDataChunk::SetGrowFactor(int growBy) {
-    int before = 0;
-    for (CBlock& block : m_blocks) before = block.array->SetGrowFactor(growBy);
-    return before;
-}
-
-void CDataChunk::RemoveAll() {
-    for (CBlock& block : m_blocks) block.array->RemoveAll();
-    m_preAllocate = 0;
-    m_dataSize = 0;
 }
 
 void CDataChunk::DeleteAll() { *this = {}; }
@@ -119,7 +120,7 @@ bool CDataChunk::Reorder(const uint32_t* order, uint32_t count, bool inverse) {
 }
 
 void CDataChunk::Store(CArchiveEx& ar, const CDataChunk* more) const {
-    ar << GetChunksNbr() + (more ? more->GetChunksNbr() : 0) << m_dataSize << uint32_t(m_growBy);
+    ar << GetChunksNbr() + (more ? more->GetChunksNbr() : 0) << m_dataSize << kNoGrowthStep;
     const auto storeBlocks = [&ar](const CDataChunk& chunk) {
         for (const CBlock& block : chunk.m_blocks) {
             ar << block.id << block.flags << uint32_t(0); // the array has no class of its own
@@ -132,9 +133,8 @@ void CDataChunk::Store(CArchiveEx& ar, const CDataChunk* more) const {
 
 void CDataChunk::Load(CArchiveEx& ar) {
     CDataChunk loaded;
-    uint32_t blocks, growBy;
-    ar >> blocks >> loaded.m_dataSize >> growBy;
-    loaded.m_growBy = int(growBy);
+    uint32_t blocks, growthStep;
+    ar >> blocks >> loaded.m_dataSize >> growthStep;
     ar.CheckCount(blocks, 12);
     for (uint32_t i = 0; i < blocks; i++) {
         uint32_t id, flags, hasClass;

@@ -9,17 +9,19 @@
 /// The owning list repeats here what it does to its own elements.
 class CDataChunk {
 public:
-    enum { kAll = 0xFFFFFFFF };
     /// Flags of a block.
     enum : uint32_t {
-        kLayout = 0x1,    // goes along when a list takes over another's layout or contents
-        kMain = 0x2,      // stored with the property records of a face list
-        kReplace = 0x100, // argument only: replace a block of the same id even when it fits
+        kLayout = 0x1, // goes along when a list takes over another's layout or contents
+        kMain = 0x2,   // stored with the property records of a face list
     };
 
     /// Adds a block, taking over the caller's reference to the methods; a block of that id starts over. Returns the
     /// number of blocks.
     uint32_t AddDataChunk(uint32_t id, CElementMethods* methods, uint32_t flags);
+    /// Adds a layout block in which every element holds its present index, whatever happens to it later.
+    void SaveIndices(uint32_t id);
+    /// 0xFFFFFFFF when none was saved.
+    uint32_t GetSavedIndex(uint32_t id, uint32_t i) const;
     bool RemoveDataChunk(uint32_t id);
     /// Takes a block out of the set; null when there is none.
     std::unique_ptr<CElementArray> DetachDataChunk(uint32_t id);
@@ -36,15 +38,12 @@ public:
     /// The whole block, null when there is none. Its size must stay.
     CElementArray* GetDataChunk(uint32_t id) const { return Find(id); }
 
-    /// With `growOnly`, blocks keep surplus storage.
-    void SetDataSize(uint32_t size, bool growOnly = false, int growBy = -1);
-    void ExpandDataSize(uint32_t more) { SetDataSize(m_dataSize + more, true, m_growBy); }
+    void SetDataSize(uint32_t size);
     /// Empties the blocks and takes storage for `size` elements in each.
     void PreAllocate(int size);
     void FreeExtra();
-    int SetGrowFactor(int growBy);
     /// Empties the blocks.
-    void RemoveAll();
+    void RemoveAll() { SetDataSize(0); }
     /// Removes the blocks.
     void DeleteAll();
 
@@ -74,6 +73,4 @@ private:
 
     std::vector<CBlock> m_blocks; // a handful at most
     uint32_t m_dataSize = 0;
-    int m_growBy = -1;
-    int m_preAllocate = 0;
 };

@@ -77,7 +77,7 @@ void CEdgeGraph::Build(const CFaceList& faces) {
 }
 
 int CEdgeGraph::Find(C3DEdge edge) const {
-    if (unsigned(edge.first) + 1 >= m_firstEdge.size()) return -1;
+    if (m_second.empty() || unsigned(edge.first) >= m_firstEdge.size() - 1) return -1;
     const auto begin = m_second.begin() + m_firstEdge[edge.first], end = m_second.begin() + m_firstEdge[edge.first + 1];
     const auto found = std::lower_bound(begin, end, edge.second);
     return found != end && *found == edge.second ? int(found - m_second.begin()) : -1;

@@ -1,10 +1,6 @@
 #include "3dzor/mesh/FaceList.h"
 
-#include "3dzor/mesh/ElementKinds.h"
-#include "platform/core/Numbers.h"
 #include "zortools/foundation/ParallelFill.h"
-
-#include <numeric>
 
 IMPLEMENT_SERIAL(CFaceList, CObjectEx, 1)
 
@@ -48,26 +44,18 @@ void CFaceList::ResizeFlat(size_t faces) {
     if (m_withMaterials) ParallelResize(m_materials, faces, uint32_t(0));
 }
 
-void CFaceList::SetSize(int faces, int room, SetSizeMode mode, int growBy) {
+void CFaceList::SetSize(int faces, int room) {
     if (faces != GetSize()) MarkChanged();
     m_corners.SetSize(size_t(faces), size_t(std::max(room, 0)));
     ResizeFlat(size_t(faces));
-    m_data.SetDataSize(uint32_t(faces), mode == SETSIZE_GROW_ONLY, growBy);
-    if (mode == SETSIZE_EXACT) FreeExtra();
+    m_data.SetDataSize(uint32_t(faces));
 }
 
-void CFaceList::SetSize(int faces, const uint32_t* rooms, int /*room*/, int growBy) {
-    RemoveAll();
-    const uint32_t most = faces > 0 ? *std::max_element(rooms, rooms + faces) : 0;
-    const uint64_t all = std::accumulate(rooms, rooms + faces, uint64_t(0));
-    SetSize(faces, most > 3 ? int(std::max<uint64_t>(4, all / uint64_t(faces) + 1)) : 3, SETSIZE_DEFAULT, growBy);
-}
-
-void CFaceList::SetSize(const CFaceList& other, int growBy) {
+void CFaceList::SetSize(const CFaceList& other) {
     const int faces = other.GetSize();
     const size_t room = other.IsTriangular() || faces == 0 ? 3 : other.GetCornerCount() / size_t(faces) + 1;
     RemoveAll();
-    SetSize(faces, int(room), SETSIZE_DEFAULT, growBy);
+    SetSize(faces, int(room));
 }
 
 void CFaceList::SetCornerCounts(std::span<const uint32_t> counts) {
@@ -258,15 +246,4 @@ bool CFaceList::UpdateIndex(const uint32_t* map, uint32_t count, bool validOnly)
 
 void CFaceList::AppendDataChunks(const CFaceList* other, bool layoutOnly) {
     if (other) m_data.AppendDataChunks(other->m_data, layoutOnly);
-}
-
-void CFaceList::SaveFacesIndex() {
-    AddDataChunk("FAOI"_4cc, new COriginalIndexMethods);
-    const auto indices = m_data.GetDataChunk("FAOI"_4cc)->Elements<uint32_t>();
-    std::iota(indices.begin(), indices.end(), 0u);
-}
-
-uint32_t CFaceList::GetOriginalIndex(uint32_t i) const {
-    const void* index = GetData("FAOI"_4cc, i);
-    return index ? *static_cast<const uint32_t*>(index) : 0xFFFFFFFF;
 }

@@ -5,6 +5,7 @@
 #include "3dzor/mesh/EdgeGraph.h"
 #include "3dzor/mesh/FaceCorners.h"
 #include "platform/core/Array.h"
+#include "platform/core/Numbers.h"
 
 class CFaceList;
 class CFaceTagger;
@@ -20,12 +21,6 @@ enum _FACE_PROPERTIES : unsigned {
 enum _FACELIST_PROPERTIES : unsigned {
     FACELIST_KEPT = 0x100000,    // the one property that streams keep
     FACELIST_CHANGED = 0x400000, // since the last UpdateList
-};
-
-enum SetSizeMode {
-    SETSIZE_DEFAULT = 0,
-    SETSIZE_EXACT = 1,     // spare memory is given back
-    SETSIZE_GROW_ONLY = 2, // storage is never made smaller
 };
 
 enum FLAGRESULT { FLAG_NONE = 0, FLAG_SOME = 1, FLAG_ALL = 2 };
@@ -174,12 +169,9 @@ public:
     bool AreCornersBelow(int points) const;
 
     /// New faces have no corners; `room` is how many they will probably get.
-    void SetSize(int faces, int room, SetSizeMode mode = SETSIZE_DEFAULT, int growBy = -1);
-    void SetSize(int faces, SetSizeMode mode, int room) { SetSize(faces, room, mode, -1); }
-    /// Starts over with `faces` faces without corners, for each of which room is made.
-    void SetSize(int faces, const uint32_t* rooms, int room, int growBy);
+    void SetSize(int faces, int room);
     /// Starts over with as many faces as the other list has, without corners, and room for as many.
-    void SetSize(const CFaceList& other, int growBy = -1);
+    void SetSize(const CFaceList& other);
     /// Starts over with faces of these corner counts; all corners are 0, to be written through GetCorners, from several
     /// threads if need be.
     void SetCornerCounts(std::span<const uint32_t> counts);
@@ -236,7 +228,7 @@ public:
     }
 
     uint32_t AddDataChunk(uint32_t id, CElementMethods* methods) {
-        return m_data.AddDataChunk(id, methods, CDataChunk::kLayout | CDataChunk::kReplace);
+        return m_data.AddDataChunk(id, methods, CDataChunk::kLayout);
     }
     bool RemoveDataChunk(uint32_t id) { return m_data.RemoveDataChunk(id); }
     uint32_t GetDataChunkNbr() const { return m_data.GetChunksNbr(); }
@@ -246,9 +238,9 @@ public:
     const void* GetData(uint32_t id, uint32_t i) const { return m_data.GetData(id, i); }
     size_t GetSizeOfData(uint32_t id) const { return m_data.GetSizeOfDataChunk(id); }
     /// Lets every face remember its present index, whatever happens to the list later.
-    void SaveFacesIndex();
+    void SaveFacesIndex() { m_data.SaveIndices("FAOI"_4cc); }
     /// 0xFFFFFFFF when none was saved.
-    uint32_t GetOriginalIndex(uint32_t i) const;
+    uint32_t GetOriginalIndex(uint32_t i) const { return m_data.GetSavedIndex("FAOI"_4cc, i); }
 
     void SetFlag(_FACELIST_PROPERTIES bits, bool on);
     bool IsFlagSet(_FACELIST_PROPERTIES all) const { return (m_flags & all) == unsigned(all); }

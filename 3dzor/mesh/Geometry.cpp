@@ -57,11 +57,10 @@ bool IsInTriangle(const C3DTPoint<float>& q, const C3DTPoint<float>& p0, const C
         if (q[axis] < low || q[axis] > high) return false;
     }
     const auto side = [&](const C3DTPoint<float>& start, const C3DTPoint<float>& end) {
-        const auto c = Cross(C3DTPoint<double>(end - start), C3DTPoint<double>(q - start));
-        return c.x < 0 ? 4 : c.y < 0 ? 2 : c.z < 0 ? 1 : 0;
+        return Cross(C3DTPoint<double>(end - start), C3DTPoint<double>(q - start));
     };
-    const int first = side(p0, p1);
-    return first == side(p1, p2) && first == side(p2, p0);
+    const auto a = side(p0, p1), b = side(p1, p2), c = side(p2, p0);
+    return Dot(a, b) >= 0 && Dot(b, c) >= 0 && Dot(c, a) >= 0;
 }
 
 C3DTPoint<float> NoisyWaveFunc(const C3DTPoint<float>& point, const C3DTPoint<float>& origin,

@@ -1,7 +1,24 @@
 #pragma once
 
 #include "3dzor/mesh/Point.h"
+
+#include <algorithm>
 #include <span>
+#include <utility>
+
+/// The box around some points; (0, 0, 0) with flags 0 without any. A point that is nowhere, as broken files have them,
+/// doesn't count.
+struct CBoundingBox {
+    C3DTPoint<float> min, max; // with the flags of the first point
+    bool isEmpty = true;
+
+    void Add(const C3DTPoint<float>& p) {
+        if (!std::isfinite(double(p.x) + p.y + p.z)) return;
+        if (std::exchange(isEmpty, false)) min = max = p;
+        min.x = std::min(min.x, p.x), min.y = std::min(min.y, p.y), min.z = std::min(min.z, p.z);
+        max.x = std::max(max.x, p.x), max.y = std::max(max.y, p.y), max.z = std::max(max.z, p.z);
+    }
+};
 
 /// Decodes an axis-swap code: bits 0x7 exchange two axes (1 x with y, 2 x with z, 4 y with z), then bits 0x70 negate
 /// one (0x10 x, 0x20 y, 0x40 z). Axes are 0 to 2, -1 for none. False for code 0 and for several bits of one kind.
@@ -20,8 +37,6 @@ bool IsInTriangle(const C3DTPoint<float>& q, const C3DTPoint<float>& p0, const C
 C3DTPoint<float> NoisyWaveFunc(const C3DTPoint<float>& point, const C3DTPoint<float>& origin,
                                const C3DTVector<float>& wave, double amplitude, double frequency, double phase);
 
-/// A polygon's normal with twice its area as length; zero when the polygon spans no plane.
-C3DTVector<double> GetPolygonAreaVector(std::span<const int> corners, std::span<const C3DTPoint<float>> points);
 /// Normal of a polygon with any number of corners, concave or not (Newell's sum), outward for corners that run
 /// counter-clockwise seen from outside; its length is twice the area. Zero when the polygon spans no plane. Every
 /// corner must be a point.

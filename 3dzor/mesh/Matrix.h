@@ -44,7 +44,7 @@ public:
     /// this = this * diag(x, y, z, 1)
     void Scale(double x, double y, double z);
     void Scale(const C3DTVector<T>& v) { Scale(v.x, v.y, v.z); }
-    /// Divides the scale out of the columns unless the squared length of the scale vector is 1 within 0.005.
+    /// Gives the columns the length 1; those without length stay.
     void RemoveScale();
     /// The rotation by an angle in radians about an axis. It turns clockwise seen from the axis' tip: the transpose of
     /// the usual formula, as the quaternions of this library do.
@@ -58,6 +58,7 @@ public:
 void GetMatrixScale(const C4x4TMatrix<float>& m, C3DTVector<float>& scale);
 
 template <class T> inline void C3DTPoint<T>::MatrixTransform(const C4x4TMatrix<float>& m) {
-    Set(m[0][0] * x + m[0][1] * y + m[0][2] * z + m[0][3], m[1][0] * x + m[1][1] * y + m[1][2] * z + m[1][3],
-        m[2][0] * x + m[2][1] * y + m[2][2] * z + m[2][3]);
+    const double px = x, py = y, pz = z;
+    Set(m[0][0] * px + m[0][1] * py + m[0][2] * pz + m[0][3], m[1][0] * px + m[1][1] * py + m[1][2] * pz + m[1][3],
+        m[2][0] * px + m[2][1] * py + m[2][2] * pz + m[2][3]);
 }

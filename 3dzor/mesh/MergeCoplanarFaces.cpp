@@ -186,7 +186,7 @@ bool CPatches::Grow(ProcessProgressInfo& progress) {
                 if (progressCallCallback(progressPosition | progressAskCancel, progress)) return false;
             }
             if (m_patchOf[seed] >= 0 || m_list.GetFlags()[seed] & FACE_INVALID) continue;
-            if (isLast || !IsThin(seed)) GrowFrom(seed);
+            if (isLast || !m_list.IsValid(seed) || !IsThin(seed)) GrowFrom(seed);
         }
     }
     return true;

@@ -83,8 +83,8 @@ CRef<CFaceNormalChannel> CFaceNormalChannel::GetNormalsOf(const CGeomInfo* geom)
 }
 
 CFaceNormalChannel::CFaceNormalChannel(uint32_t id)
-    : CChannel(id, CHANNEL_FACE_NORMAL, new C3DVectorList, nullptr,
-               CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_DERIVED) {}
+    : CNormalChannel(id, CHANNEL_FACE_NORMAL, new C3DVectorList, nullptr,
+                     CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_DERIVED) {}
 
 void CFaceNormalChannel::InitNormals(const CGeomInfo* geom) {
     const CFaceList* faces = geom->GetSrcFaceList();
@@ -100,26 +100,14 @@ void CFaceNormalChannel::InitNormals(const CGeomInfo* geom) {
     });
 }
 
-CChannel* CFaceNormalChannel::Duplicate(bool inherit) const {
-    auto* channel = new CFaceNormalChannel;
-    if (inherit) channel->Inherit(*this);
-    return channel;
-}
-
-bool CFaceNormalChannel::SwapCoordinates(unsigned code) { return GetNormalVectorList()->SwapCoordinates(code); }
-
-bool CFaceNormalChannel::MatrixTransform(const C4x4TMatrix<float>& matrix) {
-    return GetNormalVectorList()->MatrixTransform(matrix);
-}
-
 bool CFaceNormalChannel::Clean(const CGeomInfo*, const CUIntArray*, const CUIntArray*) {
     SetFlag(CHANNEL_TO_RECOMPUTE, true);
     return false;
 }
 
 CPointNormalChannel::CPointNormalChannel(uint32_t id)
-    : CChannel(id, CHANNEL_POINT_NORMAL, new C3DVectorList, new CNormalFaceList,
-               CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_DERIVED) {}
+    : CNormalChannel(id, CHANNEL_POINT_NORMAL, new C3DVectorList, new CNormalFaceList,
+                     CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_DERIVED) {}
 
 void CPointNormalChannel::InitNormals(const CGeomInfo* geom, float angle) {
     CFaceList* meshFaces = geom->GetSrcFaceList();
@@ -218,18 +206,6 @@ C3DTVector<float>* CPointNormalChannel::GetSmoothNormalByIndex(int face, int poi
     if (corner >= 0) return GetSmoothNormalByCorner(face, corner, kind);
     if (kind) *kind = NONE;
     return nullptr;
-}
-
-CChannel* CPointNormalChannel::Duplicate(bool inherit) const {
-    auto* channel = new CPointNormalChannel;
-    if (inherit) channel->Inherit(*this);
-    return channel;
-}
-
-bool CPointNormalChannel::SwapCoordinates(unsigned code) { return GetNormalVectorList()->SwapCoordinates(code); }
-
-bool CPointNormalChannel::MatrixTransform(const C4x4TMatrix<float>& matrix) {
-    return GetNormalVectorList()->MatrixTransform(matrix);
 }
 
 bool CPointNormalChannel::Clean(const CGeomInfo*, const CUIntArray*, const CUIntArray*) {

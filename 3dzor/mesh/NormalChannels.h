@@ -14,21 +14,30 @@ public:
     using CFaceList::CFaceList;
 };
 
+/// Channels whose values are directions, which turn with the mesh.
+class CNormalChannel : public CChannel {
+public:
+    C3DVectorList* GetNormalVectorList() const { return static_cast<C3DVectorList*>(GetPointList()); }
+    bool SwapCoordinates(unsigned code) override { return GetNormalVectorList()->SwapCoordinates(code); }
+    bool MatrixTransform(const C4x4TMatrix<float>& matrix) override {
+        return GetNormalVectorList()->MatrixTransform(matrix);
+    }
+
+protected:
+    using CChannel::CChannel;
+};
+
 /// One unit normal for each mesh face.
-class CFaceNormalChannel : public CChannel {
+class CFaceNormalChannel : public CNormalChannel {
     DECLARE_SERIAL(CFaceNormalChannel)
 public:
     explicit CFaceNormalChannel(uint32_t id = kNewID);
 
-    C3DVectorList* GetNormalVectorList() const { return static_cast<C3DVectorList*>(GetPointList()); }
     /// Computes the normals when they are out of date.
     void InitNormals(const CGeomInfo* geom);
     /// The bundle's source channel of face normals, up to date; one of its own when the bundle has no channels.
     static CRef<CFaceNormalChannel> GetNormalsOf(const CGeomInfo* geom);
 
-    CChannel* Duplicate(bool inherit) const override;
-    bool SwapCoordinates(unsigned code) override;
-    bool MatrixTransform(const C4x4TMatrix<float>& matrix) override;
     /// Computed anew rather than cleaned: false.
     bool Clean(const CGeomInfo* geom, const CUIntArray* faceMap, const CUIntArray* pointMap) override;
     bool CanBeRecomputed() const override { return true; }
@@ -36,12 +45,11 @@ public:
 
 /// Smooth normals at the corners of faces. Around each mesh point the faces form groups by the smoothing angle; the
 /// corners of a group share the weighted sum of its normals. Equal normals are stored once.
-class CPointNormalChannel : public CChannel {
+class CPointNormalChannel : public CNormalChannel {
     DECLARE_SERIAL(CPointNormalChannel)
 public:
     explicit CPointNormalChannel(uint32_t id = kNewID);
 
-    C3DVectorList* GetNormalVectorList() const { return static_cast<C3DVectorList*>(GetPointList()); }
     CNormalFaceList* GetNormalFaceList() const { return static_cast<CNormalFaceList*>(GetFaceList()); }
     /// Computes the normals when they are out of date or were made for another angle (radians). Mesh points with
     /// several groups get POINT_SMOOTH_SPLIT.
@@ -56,9 +64,6 @@ public:
     /// Null when the mesh face does not use the mesh point.
     C3DTVector<float>* GetSmoothNormalByIndex(int face, int point, unsigned* kind = nullptr) const;
 
-    CChannel* Duplicate(bool inherit) const override;
-    bool SwapCoordinates(unsigned code) override;
-    bool MatrixTransform(const C4x4TMatrix<float>& matrix) override;
     /// Computed anew rather than cleaned: false.
     bool Clean(const CGeomInfo* geom, const CUIntArray* faceMap, const CUIntArray* pointMap) override;
     bool CanBeRecomputed() const override { return true; }

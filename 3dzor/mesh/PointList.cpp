@@ -1,10 +1,7 @@
 #include "3dzor/mesh/PointList.h"
 
 #include "3dzor/mesh/EdgeGraph.h"
-#include "3dzor/mesh/ElementKinds.h"
 #include "3dzor/mesh/FaceList.h"
-
-#include <numeric>
 
 CPointList::CPointList(CElementMethods* methods, const CPointList* layoutFrom) : m_points(methods) {
     if (layoutFrom) m_data.InitDataChunks(layoutFrom->m_data, 0);
@@ -21,10 +18,10 @@ void CPointList::MarkChanged() {
     m_changeStamp++;
 }
 
-void CPointList::SetSize(int size, bool growOnly, int growBy) {
+void CPointList::SetSize(int size) {
     if (size != GetSize()) MarkChanged();
-    m_data.SetDataSize(uint32_t(size), growOnly, growBy);
-    m_points.SetSize(size, false, growBy);
+    m_data.SetDataSize(uint32_t(size));
+    m_points.SetSize(size);
 }
 
 void CPointList::RemoveAll() {
@@ -43,11 +40,6 @@ void CPointList::PreAllocate(int size) {
 void CPointList::FreeExtra() {
     m_data.FreeExtra();
     m_points.FreeExtra();
-}
-
-int CPointList::SetGrowFactor(int growBy) {
-    m_data.SetGrowFactor(growBy);
-    return m_points.SetGrowFactor(growBy);
 }
 
 void CPointList::Inherit(const CPointList& other) {
@@ -82,17 +74,6 @@ uint32_t CPointList::AddDataChunk(uint32_t id, CElementMethods* methods) {
 
 void CPointList::AppendDataChunks(const CPointList* other, bool layoutOnly) {
     if (other) m_data.AppendDataChunks(other->m_data, layoutOnly);
-}
-
-void CPointList::SavePointsIndex() {
-    AddDataChunk("POOI"_4cc, new COriginalIndexMethods);
-    const auto indices = m_data.GetDataChunk("POOI"_4cc)->Elements<uint32_t>();
-    std::iota(indices.begin(), indices.end(), 0u);
-}
-
-uint32_t CPointList::GetOriginalIndex(uint32_t i) const {
-    const void* index = GetData("POOI"_4cc, i);
-    return index ? *static_cast<const uint32_t*>(index) : 0xFFFFFFFF;
 }
 
 void CPointList::SetFlag(_POINTLIST_PROPERTIES bits, bool on) {

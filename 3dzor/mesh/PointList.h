@@ -33,12 +33,11 @@ public:
     virtual void To4DPoint(int i, C4DPoint& p) const = 0;
     virtual void From4DPoint(int i, const C4DPoint& p) = 0;
 
-    virtual void SetSize(int size, bool growOnly = false, int growBy = -1);
+    virtual void SetSize(int size);
     virtual void RemoveAll();
     /// Empties the list and takes storage for `size` points.
     void PreAllocate(int size);
     void FreeExtra();
-    int SetGrowFactor(int growBy);
 
     /// Takes over the other list's properties and its kinds of data, not its points.
     virtual void Inherit(const CPointList& other);
@@ -59,9 +58,9 @@ public:
     size_t GetSizeOfData(uint32_t id) const { return m_data.GetSizeOfDataChunk(id); }
 
     /// Lets every point remember its present index, whatever happens to the list later.
-    void SavePointsIndex();
+    void SavePointsIndex() { m_data.SaveIndices("POOI"_4cc); }
     /// 0xFFFFFFFF when none was saved.
-    uint32_t GetOriginalIndex(uint32_t i) const;
+    uint32_t GetOriginalIndex(uint32_t i) const { return m_data.GetSavedIndex("POOI"_4cc, i); }
 
     uint32_t GetChangedStamp() const { return m_changeStamp; }
     bool IsFlagSet(_POINTLIST_PROPERTIES all) const { return (m_flags & all) == unsigned(all); }
@@ -133,10 +132,10 @@ public:
     static const Point* GetNext(const Point* point) { return point + 1; }
 
     /// Returns the new point's index.
-    int Add(const Point& point, int growBy = -1) {
+    int Add(const Point& point) {
         const Point copy = point; // may stand in this list
         const int i = GetSize();
-        SetSize(i + 1, true, growBy);
+        SetSize(i + 1);
         GetPoints()[i] = copy;
         return i;
     }

@@ -20,20 +20,8 @@ bool Differ(const C3DTVector<float>& a, const C3DTVector<float>& b, double cosin
 }
 
 CSpecNormalChannel::CSpecNormalChannel(uint32_t id)
-    : CChannel(id, CHANNEL_SPEC_NORMAL, new C3DVectorList, new CNormalFaceList,
-               CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_SKIP_UNSET_VALUES) {}
-
-CChannel* CSpecNormalChannel::Duplicate(bool inherit) const {
-    auto* channel = new CSpecNormalChannel;
-    if (inherit) channel->Inherit(*this);
-    return channel;
-}
-
-bool CSpecNormalChannel::SwapCoordinates(unsigned code) { return GetNormalVectorList()->SwapCoordinates(code); }
-
-bool CSpecNormalChannel::MatrixTransform(const C4x4TMatrix<float>& matrix) {
-    return GetNormalVectorList()->MatrixTransform(matrix);
-}
+    : CNormalChannel(id, CHANNEL_SPEC_NORMAL, new C3DVectorList, new CNormalFaceList,
+                     CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_SKIP_UNSET_VALUES) {}
 
 bool CSpecNormalChannel::Compare(const CPt* a, const CPt* b, double tolerance) const {
     const auto &first = *static_cast<const C3DTVector<float>*>(a), &second = *static_cast<const C3DTVector<float>*>(b);

@@ -7,17 +7,13 @@ struct C3DEdge;
 
 /// Normals given with the imported mesh. Those that were not given are POINT_UNSET; those to be computed from the faces
 /// that use them are POINT_GENERATED. Angles are in radians.
-class CSpecNormalChannel : public CChannel {
+class CSpecNormalChannel : public CNormalChannel {
     DECLARE_SERIAL(CSpecNormalChannel)
 public:
     explicit CSpecNormalChannel(uint32_t id = kNewID);
 
     CNormalFaceList* GetNormalFaceList() const { return static_cast<CNormalFaceList*>(GetFaceList()); }
-    C3DVectorList* GetNormalVectorList() const { return static_cast<C3DVectorList*>(GetPointList()); }
 
-    CChannel* Duplicate(bool inherit) const override;
-    bool SwapCoordinates(unsigned code) override;
-    bool MatrixTransform(const C4x4TMatrix<float>& matrix) override;
     /// The tolerance is an angle as a fraction of pi.
     bool Compare(const CPt* a, const CPt* b, double tolerance) const override;
 

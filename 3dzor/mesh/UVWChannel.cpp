@@ -17,12 +17,6 @@ double Distance(const CUVWPoint& a, const CUVWPoint& b) { return C3DTVector<floa
 
 CUVWChannel::CUVWChannel(uint32_t id) : CChannel(id, CHANNEL_UVW, new CUVWPointList, new CUVWFaceList) {}
 
-CChannel* CUVWChannel::Duplicate(bool inherit) const {
-    auto* channel = new CUVWChannel;
-    if (inherit) channel->Inherit(*this);
-    return channel;
-}
-
 bool CUVWChannel::Compare(const CPt* a, const CPt* b, double tolerance) const {
     const auto &first = *static_cast<const CUVWPoint*>(a), &second = *static_cast<const CUVWPoint*>(b);
     return tolerance == 0 ? first == second : Distance(first, second) <= tolerance;

@@ -62,7 +62,6 @@ public:
 
     CUVWPointList* GetUVWPointList() const { return static_cast<CUVWPointList*>(GetPointList()); }
     CUVWFaceList* GetUVWFaceList() const { return static_cast<CUVWFaceList*>(GetFaceList()); }
-    CChannel* Duplicate(bool inherit) const override;
 
     /// The tolerance is a distance in texture space.
     bool Compare(const CPt* a, const CPt* b, double tolerance) const override;

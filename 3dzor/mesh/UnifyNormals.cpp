@@ -102,10 +102,24 @@ private:
         return false;
     }
 
-    /// Asks the face that looks at the nearest side of the mesh's bounding box.
+    /// A closed group encloses a volume, whose sign tells. For any other, asks the face that looks at the nearest side
+    /// of the mesh's bounding box.
     bool IsOutward(std::span<const unsigned> faces) const {
+        const double size = (m_max - m_min).Length();
+        C3DTVector<double> area;
+        double areas = 0, volume = 0;
+        for (const unsigned face : faces) {
+            const std::span<const int> corners = GetCorners(int(face));
+            if (corners.empty()) continue;
+            const C3DTVector<double> own = GetPolygonAreaVector(corners, m_positions);
+            area += own;
+            areas += own.Length();
+            volume += Dot(own, C3DTVector<double>(m_positions[corners[0]]) - C3DTVector<double>(m_min));
+        }
+        if (area.Length() <= 1e-6 * areas && std::abs(volume) > 1e-6 * areas * size) return volume > 0;
+
         double nearest[6], product[6] = {};
-        std::ranges::fill(nearest, (m_max - m_min).Length());
+        std::ranges::fill(nearest, size);
         for (const unsigned face : faces) {
             C3DFace cursor;
             m_list.GetFace(face, cursor);

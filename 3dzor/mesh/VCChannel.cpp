@@ -24,12 +24,6 @@ CVCPoint& CVCPoint::operator=(const C4DPoint& p) {
 
 CVCChannel::CVCChannel(uint32_t id) : CChannel(id, CHANNEL_VC, new CVCPointList, new CVCFaceList) {}
 
-CChannel* CVCChannel::Duplicate(bool inherit) const {
-    auto* channel = new CVCChannel;
-    if (inherit) channel->Inherit(*this);
-    return channel;
-}
-
 bool CVCChannel::Compare(const CPt* a, const CPt* b, double tolerance) const {
     const auto &first = *static_cast<const CVCPoint*>(a), &second = *static_cast<const CVCPoint*>(b);
     const int levels = ToInt(tolerance * 255);

@@ -55,7 +55,6 @@ public:
 
     CVCPointList* GetVCPointList() const { return static_cast<CVCPointList*>(GetPointList()); }
     CVCFaceList* GetVCFaceList() const { return static_cast<CVCFaceList*>(GetFaceList()); }
-    CChannel* Duplicate(bool inherit) const override;
 
     /// Here the tolerance is a fraction of the colour range.
     bool Compare(const CPt* a, const CPt* b, double tolerance) const override;

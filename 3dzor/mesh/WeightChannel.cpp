@@ -12,12 +12,6 @@ IMPLEMENT_SERIAL(CWeightChannel, CChannel, 1)
 CWeightChannel::CWeightChannel(uint32_t id, bool perPoint)
     : CChannel(id, CHANNEL_WEIGHT, new CWeightPointList, perPoint ? nullptr : new CWeightFaceList) {}
 
-CChannel* CWeightChannel::Duplicate(bool inherit) const {
-    auto* channel = new CWeightChannel(kNewID, GetFaceList() == nullptr);
-    if (inherit) channel->Inherit(*this);
-    return channel;
-}
-
 bool CWeightChannel::Compare(const CPt* a, const CPt* b, double tolerance) const {
     return std::abs(static_cast<const CWeightPoint*>(a)->weight - static_cast<const CWeightPoint*>(b)->weight) <=
            tolerance;

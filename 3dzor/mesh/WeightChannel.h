@@ -48,7 +48,6 @@ public:
     CWeightPointList* GetWeightPointList() const { return static_cast<CWeightPointList*>(GetPointList()); }
     /// Null when the weights belong to points.
     CWeightFaceList* GetWeightFaceList() const { return static_cast<CWeightFaceList*>(GetFaceList()); }
-    CChannel* Duplicate(bool inherit) const override;
 
     /// The tolerance is the largest difference.
     bool Compare(const CPt* a, const CPt* b, double tolerance) const override;

@@ -32,6 +32,8 @@ template <class Class> Class* As(const C3DBaseObject* object, unsigned kinds) {
 
 C3DBaseObject::C3DBaseObject(_OBJECT_KINDOF kind) : m_kind(kind), m_id(objectIds.Next()) {}
 
+void C3DBaseObject::RenewObjectID() { m_id = objectIds.Next(); }
+
 C3DBaseObject* C3DBaseObject::Create(_OBJECT_KINDOF kind) {
     switch (kind) {
     case OBJECT_POLYGON: return new C3DObject;

@@ -92,6 +92,8 @@ public:
     virtual void Invalidate(unsigned request, bool on = true);
 
     uint32_t GetObjectID() const { return m_id; }
+    /// For an object that came with the id of another.
+    void RenewObjectID();
     int GetInstanceCount() const { return m_instances; }
     bool IsInstanciated() const { return m_instances > 1; }
     C3DScene* GetScene() const { return m_scene; }

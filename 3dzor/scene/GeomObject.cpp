@@ -203,7 +203,18 @@ void C3DGeomObject::Clean() {
     if (!m_points || IsFlagSet(OBJECT_EMPTY)) return;
     OwnContent();
     const CGeomInfo geom(this);
-    if (m_faces ? m_faces->Clean(&geom) : m_points->Clean(nullptr, nullptr)) {
+    bool changed;
+    if (m_faces) {
+        // Faces that are passed over must not stay behind without their points.
+        for (unsigned& flags : m_faces->GetFlags())
+            if (flags & FACE_SKIPPED) flags |= FACE_INVALID;
+        changed = m_faces->Clean(&geom);
+    } else {
+        CUIntArray map;
+        changed = m_points->Clean(nullptr, &map);
+        if (changed) m_channels->CleanChannels(&geom, nullptr, &map);
+    }
+    if (changed) {
         SetFlag(OBJECT_EMPTY, GetFaceNbr() == 0 && GetPointNbr() == 0);
         Invalidate(UPDATE_POINTS | UPDATE_FACES);
     }

@@ -112,7 +112,7 @@ private:
 void AppendPoints(CPointList& to, const CPointList& from) {
     const int first = to.GetSize();
     to.AppendDataChunks(&from, true);
-    to.SetSize(first + from.GetSize(), true);
+    to.SetSize(first + from.GetSize());
     for (int i = 0; i < from.GetSize(); i++) to.CopyPoint(first + i, i, from);
 }
 

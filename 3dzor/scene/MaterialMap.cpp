@@ -145,7 +145,8 @@ CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
     constexpr unsigned kImageKinds = 0x1000 | 0x2000 | 0x10000; // images, image sequences, films
     const CString& name = alpha ? m_alphaFileName : m_fileName;
     const unsigned kind = CFileInfo({name, 0}, FILEINFO_FILE).GetKindOf();
-    if (name.IsEmpty() || (kind != 0 && !(kind & kImageKinds))) return {}; // a picture may have a kind nobody registered
+    // A picture may have a kind that nobody registered.
+    if (name.IsEmpty() || (kind != 0 && !(kind & kImageKinds))) return {};
     const CString sceneFolder = scene ? scene->GetFilepath() : CString();
     CStringArray folders;
     folders.Add(L"."); // the scene's own

@@ -21,8 +21,9 @@ std::vector<const C3DSceneNode*> GetSubtree(const C3DSceneNode* top) {
 void KeepTarget(const C3DBaseObject* source, C3DBaseObject* copy, const C3DObjectCreator& creator) {
     uint32_t target;
     if (source->GetKindOf() != OBJECT_CAMERA || !source->GetCustomData().GetUInt("catg"_4cc, target)) return;
-    if (const C3DBaseObject* copyOfTarget = creator.GetCopyOf(target, copy->GetScene()))
-        ObjectAs<C3DCamera>(copy)->SetTarget(copyOfTarget);
+    const C3DBaseObject* copyOfTarget = creator.GetCopyOf(target, copy->GetScene());
+    auto* camera = ObjectAs<C3DCamera>(copy); // unless the factory made something else of it
+    if (camera && copyOfTarget) camera->SetTarget(copyOfTarget);
 }
 
 }

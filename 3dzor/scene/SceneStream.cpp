@@ -80,7 +80,7 @@ C3DBaseObject* CSceneStream::ReadObject(CArchiveEx& archive) {
     CRef<C3DBaseObject> object(
         static_cast<C3DBaseObject*>(archive.ReadClass(RUNTIME_CLASS(C3DBaseObject))->CreateObject()));
     object->Serialize(archive);
-    m_objects.Insert(object->GetObjectID(), object.Get());
+    if (!m_objects.Insert(object->GetObjectID(), object.Get())) object->RenewObjectID();
     return object.Detach();
 }
 

@@ -130,7 +130,7 @@ public:
 private:
     int Grow() {
         const int made = m_new.GetSize();
-        m_new.SetSize(made + 1, true);
+        m_new.SetSize(made + 1);
         return made;
     }
     int AddMean(std::span<const int> values) {

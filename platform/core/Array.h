@@ -38,5 +38,4 @@ public:
 };
 
 using CStringArray = CArray<CString>;
-using CStringList = CArray<CString>;
 using CUIntArray = CArray<uint32_t>;

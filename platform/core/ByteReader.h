@@ -32,13 +32,10 @@ public:
     size_t Position() const { return m_position; }
     size_t Size() const { return m_bytes.size(); }
     size_t BytesLeft() const { return m_failed ? 0 : m_bytes.size() - m_position; }
-    bool AtEnd() const { return BytesLeft() == 0; }
     /// True when `count` records of `recordSize` bytes can still follow; fails the reader otherwise.
     bool CheckCount(uint64_t count, size_t recordSize, std::string_view what = "count exceeds the data") {
         return count <= BytesLeft() / (recordSize ? recordSize : 1) || Fail(what);
     }
-
-    void SetOrder(std::endian order) { m_order = order; }
 
     template <class T>
         requires std::is_arithmetic_v<T> || std::is_enum_v<T>

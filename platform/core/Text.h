@@ -99,7 +99,6 @@ public:
     int Find(Char c, int start = 0) const { return Position(m_text.find(c, Start(start))); }
     int Find(const Char* text, int start = 0) const { return Position(m_text.find(text, Start(start))); }
     int ReverseFind(Char c) const { return Position(m_text.rfind(c)); }
-    int FindOneOf(const Char* characters) const { return Position(m_text.find_first_of(characters)); }
 
     int Compare(View other) const { return Sign(View(m_text).compare(other)); }
     int CompareNoCase(View other) const;
@@ -138,7 +137,6 @@ public:
         if (length < GetLength()) m_text.resize(Start(length));
     }
     void Append(View text) { m_text += text; }
-    void AppendChar(Char c) { m_text += c; }
 
     /// The next part between any of the separators, from `start` on, which moves behind it; −1 there when no more
     /// part exists.

@@ -17,12 +17,6 @@ public:
     int64_t GetTime() const { return m_seconds; }
     /// The local calendar fields, as the C library counts them; all 0 when the moment has none.
     std::tm GetLocalTm() const;
-    int GetYear() const { return GetLocalTm().tm_year + 1900; }
-    int GetMonth() const { return GetLocalTm().tm_mon + 1; }
-    int GetDay() const { return GetLocalTm().tm_mday; }
-    int GetHour() const { return GetLocalTm().tm_hour; }
-    int GetMinute() const { return GetLocalTm().tm_min; }
-    int GetSecond() const { return GetLocalTm().tm_sec; }
 
     friend constexpr auto operator<=>(CTime, CTime) = default;
 

@@ -20,7 +20,6 @@ public:
 
     /// Empties the array and takes over the caller's reference.
     void SetMethods(CElementMethods* methods);
-    const CElementMethods* GetMethods() const { return m_methods.Get(); }
     size_t GetSizeOfElement() const { return m_elementSize; }
     uint32_t GetTypeOfElement() const { return m_methods->GetType(); }
     uint32_t GetBaseTypeOfElement() const { return m_methods->GetBaseType(); }

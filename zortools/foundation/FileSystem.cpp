@@ -166,16 +166,20 @@ CStringArray fileFindFiles(const CString& folder, const CString& pattern) {
 
 CString fileFindNamed(const CString& folder, const CString& name, bool withFolders) {
     if (name.IsEmpty()) return {};
-    if (!fileIsPathRelative(name) && fileExists(name)) return name;
-    CString local = name;
-    local.Replace(L'\\', L'/');
-    if (local.GetLength() > 1 && local[1] == L':') local.Delete(0, 2);
     const fs::path start = folder.IsEmpty() ? "." : ToNative(folder);
-    auto found =
-        FindBelow(start, ToNative(name).relative_path()); // "\" may be an ordinary character of a name made here
-    if (!found) found = FindBelow(start, ToNative(local).relative_path());
-    if (!found && !withFolders) found = FindComponent(start, ToNative(local).filename());
-    return found ? FromNative(*found) : CString();
+    std::optional<fs::path> found;
+    if (!fileIsPathRelative(name) && fileExists(name)) found = ToNative(name);
+    if (!found) found = FindBelow(start, ToNative(name).relative_path()); // "\" is an ordinary character here
+    if (!found) {
+        CString local = name;
+        local.Replace(L'\\', L'/');
+        if (local.GetLength() > 1 && local[1] == L':') local.Delete(0, 2);
+        found = FindBelow(start, ToNative(local).relative_path());
+        if (!found && !withFolders) found = FindComponent(start, ToNative(local).filename());
+    }
+    std::error_code failure;
+    const bool isPlain = found && (fs::is_regular_file(*found, failure) || fs::is_directory(*found, failure));
+    return isPlain ? FromNative(*found) : CString(); // a device or a pipe may have no end
 }
 
 bool fileCreateDirectory(const CString& path, bool withParents) {

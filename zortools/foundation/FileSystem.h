@@ -27,6 +27,7 @@ CStringArray fileFindFiles(const CString& folder, const CString& pattern = L"*")
 /// The file or folder in `folder` that a name found in some file means, empty when there is none. Such a name may come
 /// from another system: "\" separates too, a drive letter is dropped, and where no exact match exists letter case is
 /// ignored. A name whose folders are missing here is looked for in `folder` itself, unless `withFolders` forbids it.
+/// Devices and pipes are not found.
 CString fileFindNamed(const CString& folder, const CString& name, bool withFolders = false);
 
 /// True also when the folder exists already. When a folder can't be made, the parents made for it are removed again.

@@ -28,8 +28,6 @@ public:
 
     bool OpenFile(const CString& path, bool forReading, CFileException* reason = nullptr);
     bool CloseFile(CFileException* reason = nullptr);
-    /// Gives up: what was written is dropped and the old file stays.
-    void AbortFile() { m_file.Abort(); }
     /// Shows the user why this file failed.
     void ReportError(const std::exception& failure) const;
 

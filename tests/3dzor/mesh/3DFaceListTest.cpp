@@ -68,7 +68,7 @@ CMerge MakeStrip(int quads, double angle) {
 
 TEST(C3DFace, Geometry) {
     const CRef points = MakePoints({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, 0.5, 0}, {4, 0, 0}});
-    const CRef faces = MakeFaces<C3DFaceList>({{0, 1, 2, 3}, {0, 1, 2, 4}, {0, 1, 5}, {0, 1}});
+    const CRef faces = MakeFaces<C3DFaceList>({{0, 1, 2, 3}, {0, 1, 2, 4}, {0, 1, 5}, {0, 1}, {0, 1, 5, 2, 4}});
     const CGeomInfo geom(faces.Get(), points.Get());
     C3DFace face;
     faces->GetFace(0, face);
@@ -93,6 +93,8 @@ TEST(C3DFace, Geometry) {
     normal = {5, 5, 5};
     face.GetNormal(&geom, normal, true);
     EXPECT_EQ(normal.x, 5);
+    faces->GetFace(4, face);
+    EXPECT_FALSE(face.IsConvex(&geom)); // though its first turn is straight
 }
 
 TEST(C3DFaceList, CountsMaterials) {
@@ -303,6 +305,21 @@ TEST(MergeCoplanarFaces, CancelLeavesTheMeshAlone) {
     EXPECT_EQ(merge.points->GetSize(), 21 * 21);
 }
 
+TEST(C3DFaceList, NobodyTrustsTheCornersOfFacesOutOfUse) {
+    CMerge merge = MakeFlatGrid(1);
+    const Corners corners = {{0, 1, 3, 2}, {7, 1 << 30, -5, 0, 3}, {}};
+    merge.faces = MakeFaces<C3DFaceList>(corners);
+    merge.faces->SetFacesFlags(1, 3, FACE_INVALID, false);
+    merge.faces->SetFaceFlag(1, FACE_SKIPPED, true);
+    EXPECT_EQ(merge.Run(0), 3);
+    CGeomInfo geom(merge.faces.Get(), merge.points.Get());
+    CBitArray flipped;
+    EXPECT_TRUE(merge.faces->UnifyNormals(&geom, flipped));
+    CFaceNormalChannel::GetNormalsOf(&geom);
+    EXPECT_EQ(merge.faces->Triangulate(&geom, 0, _FACE_PROPERTIES(0), true), 6);
+    EXPECT_TRUE(merge.faces->Clean(&geom));
+}
+
 TEST(UnifyNormals, TurnsFacesOutward) {
     const Corners cube = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
     for (const unsigned inward : {0u, 1u << 3, 0b111110u, 0b111111u}) {
@@ -317,6 +334,25 @@ TEST(UnifyNormals, TurnsFacesOutward) {
         EXPECT_EQ(GetCorners(*faces), cube) << inward;
         for (int i = 0; i < 6; i++) EXPECT_EQ(flipped[i], (inward >> i & 1) != 0) << inward;
     }
+}
+
+TEST(UnifyNormals, KnowsTheInsideOfARing) {
+    // Of its slanting faces only those in the hole look along an axis.
+    const CRef points = MakePoints(12);
+    Corners ring;
+    for (int i = 0; i < 12; i++) {
+        const double along = std::numbers::pi / 2 * (i % 4), around = 2 * std::numbers::pi / 3 * (i / 4),
+                     radius = 3 + std::cos(around);
+        *points->ElementAt(i) = {radius * std::cos(along), radius * std::sin(along), std::sin(around)};
+        const int next = i / 4 * 4 + (i + 1) % 4;
+        ring.push_back({i, next, (next + 4) % 12, (i + 4) % 12});
+    }
+    const CRef faces = MakeFaces<C3DFaceList>(ring);
+    for (size_t i = 0; i < ring.size(); i++) std::ranges::reverse(faces->GetCorners(i));
+    CGeomInfo geom(faces.Get(), points.Get());
+    CBitArray flipped;
+    faces->UnifyNormals(&geom, flipped);
+    EXPECT_EQ(GetCorners(*faces), ring);
 }
 
 TEST(UnifyNormals, FacesThatShareOnlyPartOfAnEdge) {

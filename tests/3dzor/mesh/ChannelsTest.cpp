@@ -139,6 +139,21 @@ TEST(Channel, WeldAtAHubOfManyFaces) {
     EXPECT_EQ(std::ranges::unique(atHub).begin() - atHub.begin(), 25000);
 }
 
+TEST(Channel, WeldsNumbersAmongOthers) {
+    constexpr int faces = 1000;
+    Corners corners, values;
+    for (int i = 0; i < faces; i++) {
+        corners.push_back({0, i + 1, i + 2});
+        values.push_back({i, faces, faces});
+    }
+    CMesh mesh(corners, MakePoints(faces + 2));
+    CUVWChannel& channel = mesh.AddUV(values, {});
+    channel.GetPointList()->SetSize(faces + 1);
+    for (int i = 0; i < faces; i++) channel.GetUVWPointList()->GetPoints()[i].u = i % 3 ? float(i % 5) : NAN;
+    EXPECT_TRUE(channel.Weld(&mesh.geom, 0));
+    EXPECT_EQ(channel.GetPointList()->GetSize(), 334 + 5 + 1); // no two NaN are equal
+}
+
 TEST(Channel, CleanFollowsTheMesh) {
     CMesh mesh({{0, 1, 2}, {2, 1, 3}, {3, 1, 4}}, MakePoints(5));
     CUVWChannel& channel = mesh.AddUV({{0, 1, 2}, {3, 4, 5}, {5, 1, 0}},
@@ -146,6 +161,7 @@ TEST(Channel, CleanFollowsTheMesh) {
     CWeightChannel& weights = mesh.Add<CWeightChannel, CWeightPointList, CWeightPoint>(
         {}, {CWeightPoint(0), CWeightPoint(1), CWeightPoint(2), CWeightPoint(3), CWeightPoint(4)});
     weights.SetFaceList(CHANNEL_WEIGHT, nullptr);
+    weights.GetPointList()->ElementAt(2)->SetFlag(POINT_REMOVED, true); // its mesh point stays
     mesh.faces->SetFaceFlag(0, FACE_INVALID, true);
     EXPECT_TRUE(mesh.faces->Clean(&mesh.geom));
     EXPECT_EQ(GetCorners(*channel.GetFaceList()), (Corners{{2, 3, 4}, {4, 1, 0}}));

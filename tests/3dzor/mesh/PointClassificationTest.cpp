@@ -90,6 +90,10 @@ TEST(PointClassification, MeetingMaterials) {
     EXPECT_EQ(points->GetNumberOfMaterialsConnectedToPoint(3), 1);
     EXPECT_TRUE(points->InitShareSeveralMaterialsFlag());
     EXPECT_THAT(GetFlagged(*points, POINT_SHARE_SEVERAL_MATERIALS), ElementsAre(1, 2));
+    *points = *MakePoints(5); // other points, though as many
+    EXPECT_EQ(points->GetNumberOfMaterialsConnectedToPoint(2), 1);
+    points->InitPointMaterialGraph(&info);
+    points->DeletePointMaterialGraph();
     points->DeletePointMaterialGraph();
     EXPECT_FALSE(points->InitShareSeveralMaterialsFlag());
 }

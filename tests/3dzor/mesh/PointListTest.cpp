@@ -69,8 +69,8 @@ TEST(PointList, ComesBackFromAStream) {
 }
 
 TEST(PointList, BoundingBoxTakesFlaggedPoints) {
-    const auto list = MakePoints({{1, 5, -1}, {3, 2, 0}, {-7, 9, 9}});
-    list->ElementAt(2)->SetFlags(POINT_BORDER);
+    const auto list = MakePoints({{NAN, 0, 0}, {1, 5, -1}, {3, 2, 0}, {-7, 9, 9}, {0, INFINITY, 0}});
+    list->ElementAt(3)->SetFlags(POINT_BORDER);
     C3DTPoint<float> min, max;
     list->GetBoundingBox(min, max, POINT_BORDER, false);
     EXPECT_EQ(min, C3DTPoint<float>(1, 2, -1));

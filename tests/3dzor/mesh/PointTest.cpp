@@ -79,6 +79,9 @@ TEST(Geometry, TriangleShapes) {
     EXPECT_TRUE(IsInTriangle({0.25, 0.25, 0}, triangle[0], triangle[2], triangle[1]));
     EXPECT_FALSE(IsInTriangle({0.75, 0.75, 0}, triangle[0], triangle[1], triangle[2]));
     EXPECT_FALSE(IsInTriangle({2, 0, 0}, triangle[0], triangle[1], triangle[2]));
+    EXPECT_TRUE(IsInTriangle({0.5, 0, 0}, triangle[0], triangle[2], triangle[1])); // on a side
+    const C3DTPoint<float> tilted[] = {{0.1, 0.7, 0.3}, {0.9, 0.7, 0.3}, {0.1, 0.1, 0.9}};
+    EXPECT_TRUE(IsInTriangle({0.3f, 0.53f, 0.47f}, tilted[0], tilted[1], tilted[2]));
 }
 
 TEST(Geometry, WaveRunsAlongItsAxesOnly) {

@@ -69,6 +69,12 @@ TEST(GeomObject, KeepsItsBoxesUpToDate) {
     EXPECT_EQ(mesh->GetPointNbr(), 0);
     EXPECT_TRUE(mesh->IsFlagSet(OBJECT_EMPTY));
     EXPECT_EQ(box(BOX_POINTS), Position(-1, -1, -1));
+
+    const CRef<C3DObject> skipped(MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}}, {{0, 1, 2}, {1, 3, 2}}));
+    skipped->GetFaceList()->SetFaceFlag(1, FACE_SKIPPED, true);
+    skipped->Clean();
+    EXPECT_EQ(skipped->GetPointNbr(), 3);
+    EXPECT_EQ(GetFaces(*skipped->GetFaceList()), (Faces{{0, 1, 2}})) << "no face stays without its points";
 }
 
 TEST(GeomObject, MirroringTurnsFacesOver) {
@@ -141,9 +147,14 @@ TEST(GeomObject, WeldsWhatIsNearEnough) {
     }
     const CRef<C3DCurve> curve(new C3DCurve);
     curve->SetPointList(new C3DPointList);
-    for (const float x : {0.0f, 1.0f, 0.0f}) curve->GetPointList()->Add({x, 0, 0});
+    for (const float x : {0.0f, 0.0f, 1.0f}) curve->GetPointList()->Add({x, 0, 0});
+    auto* weights = new CWeightChannel;
+    for (int i = 0; i < 3; i++) weights->GetWeightPointList()->Add(CWeightPoint(float(i)));
+    curve->AddChannel(weights);
     EXPECT_TRUE(curve->Weld3DPoints(0, true, 0));
     EXPECT_EQ(curve->GetPointNbr(), 2);
+    ASSERT_EQ(weights->GetPointList()->GetSize(), 2);
+    EXPECT_EQ(weights->GetWeightPointList()->ElementAt(1)->weight, 2) << "weights stay with their points";
 }
 
 TEST(GeomObject, ConcatenatesMeshesWithTheirChannels) {

@@ -90,7 +90,7 @@ TEST(MaterialMap, FindsItsImage) {
         const wchar_t* name;
         CString found;
     } cases[] = {
-        {L"wood.png", beside},
+        {L"wood.png", beside}, // next to the scene
         {L"D:\\old\\tex\\Wood.png", beside},
         {L"tex\\steel.png", elsewhere},
         {L"body\\wood.png", body},

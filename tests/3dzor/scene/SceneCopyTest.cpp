@@ -126,6 +126,9 @@ TEST(SceneCopy, SharesObjectsWithinOneFactory) {
     }
     const CRef<C3DScene> separate(new C3DScene);
     EXPECT_FALSE(copyBoth(*separate, nullptr));
+
+    C3DMeshObjectCreator meshes; // makes one of everything but the curve, even of the camera
+    EXPECT_EQ(CRef(scene->Copy(0, nullptr, &meshes))->GetNodeNbr(nullptr, OBJECT_POLYGON), scene->GetNodeNbr() - 1);
 }
 
 TEST(SceneConversion, ReplacesObjectsWhereverTheyAreShown) {

@@ -149,7 +149,10 @@ TEST(SceneStream, KeepsObjectsApartThatHaveOneId) {
     C3DSceneNode* moved = second->GetChildNode();
     second->RemoveNode(moved, false);
     first->AddNode(nullptr, moved);
-    EXPECT_FALSE(LoadScene(Stored(*first))->GetChildNode()->GetBaseObject()->IsInstanciated());
+    const CRef<C3DScene> both = LoadScene(Stored(*first));
+    C3DSceneNode* light = both->GetChildNode();
+    EXPECT_FALSE(light->GetBaseObject()->IsInstanciated());
+    EXPECT_NE(light->GetBaseObject()->GetObjectID(), both->GetRightNode(light)->GetBaseObject()->GetObjectID());
 }
 
 TEST(SceneStream, RefusesDamage) {

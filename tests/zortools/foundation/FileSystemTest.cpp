@@ -38,6 +38,7 @@ TEST(FileSystem, FindsFilesByNamesFromElsewhere) {
             << ToUtf8(c.name);
     EXPECT_EQ(fileFindNamed(folder.File("Maps"), L"C:\\Work\\Maps\\WOOD.png"), folder.File("Maps/Wood.PNG"));
     EXPECT_EQ(fileFindNamed(L"/", folder.File("Maps/wood2.png")), folder.File("Maps/wood2.png"));
+    EXPECT_EQ(fileFindNamed(folder.File(""), L"/dev/zero"), L"") << "reading it would never end";
 }
 
 TEST(FileSystem, MakesFoldersOrNone) {
