@@ -58,7 +58,6 @@ bool HasTornSeams(const C3DGeomObject& object) {
 
 struct CElements {
     double all = 0, removable = 0, removed = 0;
-    int objects = 0;
 };
 
 /// The points or faces of a scene, shared objects counted at each node.
@@ -69,7 +68,6 @@ CElements CountElements(const C3DScene& scene, bool points) {
         scene.GetNextNode(geom, position);
         auto* const object = dynamic_cast<C3DExtObject*>(geom);
         if (!object) continue;
-        ++sum.objects;
         sum.all += object->GetElementNumber(points);
         sum.removable += points ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
         sum.removed += points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
@@ -189,10 +187,11 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
     if (m_cancelled) return false;
 
     const CElements now = CountElements(scene, countsPoints);
-    constexpr int kFacesOfContraction = 2; // what each object may end above its share
-    if (level > 0 && now.all - now.removed > wanted + kFacesOfContraction * now.objects)
+    const double asked = isShare ? elements.all * level : level; // also of what is protected
+    constexpr int kFacesOfContraction = 2;
+    if (level > 0 && now.all - now.removed > asked + kFacesOfContraction)
         Tell(OmbrevaxProgressInfo::LineWarning, countsPoints ? 3184 : 3183, result, int64_t(now.all - now.removed),
-             int64_t(wanted));
+             int64_t(asked));
     return true;
 }
 

@@ -149,7 +149,9 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
         const EMirror mirror = FindMirrorImage(pair, image);
         if (mirror == EMirror::Itself) MirroredCoordinate(target) = m_mesh.mirrorPlane;
 
-        if (!IsAllowed(pair, mirror == EMirror::Image ? &image : nullptr, target, edge)) {
+        if (!IsAllowed(pair, mirror, image, target, edge)) {
+            constexpr size_t kMany = 1000;
+            if (m_moving.size() > kMany) PutOffEdges(point, edge);
             Enqueue(point);
             continue;
         }
@@ -166,11 +168,12 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
 
 /// Decides on a contraction and leaves its faces gathered. One that is not allowed now has its edge changed: put off
 /// until better ones are done, or struck off until its surroundings change.
-bool CContractionBlock::IsAllowed(const CPair& pair, const CPair* image, const CPlacement& target, uint64_t& edge) {
-    bool followed = true;
-    if (image) {
-        GatherFaces(*image);
-        followed = CanFeaturesFollow(*image);
+bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target,
+                                  uint64_t& edge) {
+    bool followed = mirror != EMirror::Missing;
+    if (mirror == EMirror::Image) {
+        GatherFaces(image);
+        followed = CanFeaturesFollow(image);
     }
     GatherFaces(pair);
     followed = followed && CanFeaturesFollow(pair);
@@ -179,8 +182,8 @@ bool CContractionBlock::IsAllowed(const CPair& pair, const CPair* image, const C
         return false;
     }
     if (!followed && !(edge & kPriced)) {
-        // Borders, frontiers and seams give way only where holding them would bend the surface by as much as the edge
-        // is long.
+        // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as
+        // the edge is long.
         const auto side = Position(m_points[pair.removed]) - Position(m_points[pair.kept]);
         edge = MakeEdge(EVerdict(edge >> kVerdictShift), target.cost + Dot(side, side), edge & kNeighbour) | kPriced;
         return false;
@@ -194,6 +197,14 @@ bool CContractionBlock::IsAllowed(const CPair& pair, const CPair* image, const C
     else
         return true; // nothing better is left
     return false;
+}
+
+/// Gives all edges of a point the verdict on one of them: judging each takes too long where thousands of faces meet.
+void CContractionBlock::PutOffEdges(uint32_t point, uint64_t judged) {
+    const uint64_t verdict = judged >> kVerdictShift << kVerdictShift;
+    const CNode& node = m_nodes[point];
+    for (uint64_t& edge : std::span(m_edges).subspan(node.edges, node.edgeCount))
+        edge = judged == kStruckOff ? kStruckOff : std::max(edge, verdict | edge << 2 >> 2);
 }
 
 /// Takes the point with the cheapest edge from the queue; that edge comes first among its edges.
@@ -386,7 +397,7 @@ CContractionBlock::EMirror CContractionBlock::FindMirrorImage(const CPair& pair,
         if (m_corners[corner] == image.removed &&
             (m_corners[NextCorner(corner)] == image.kept || m_corners[PreviousCorner(corner)] == image.kept))
             return EMirror::Image;
-    return EMirror::None;
+    return EMirror::Missing;
 }
 
 /// Merges two points whose faces have been gathered.
@@ -491,57 +502,65 @@ void CContractionBlock::MoveValues(const CPair& pair, const CPlacement& target) 
 }
 
 /// Lists the values at the two points with those that take their place.
-void CContractionBlock::FindHeirs(const CWorkChannel& channel) {
+void CContractionBlock::FindHeirs(CWorkChannel& channel) {
     m_heirs.clear();
-    const auto add = [&](uint32_t value, uint32_t heir) {
-        if (value != kNone && heir != kNone && !FindHeir(value)) m_heirs.push_back({value, heir});
-    };
     for (const CCollapsingFace& face : m_collapsing) {
         const uint32_t value = ValueAt(channel, face.removedCorner), heir = ValueAt(channel, face.keptCorner);
-        if (channel.kind != CWorkChannel::Normal || channel.AreAlike(value, heir)) add(value, heir); // creases stay
+        if (channel.kind != CWorkChannel::Normal || channel.AreAlike(value, heir)) // creases stay
+            AddHeir(channel, value, heir);
     }
     for (size_t i = 0; i < m_moving.size(); ++i) {
         const uint32_t value = ValueAt(channel, m_moving[i].corner);
-        if (FindHeir(value)) continue;
-        const auto alike = std::find_if(m_heirs.begin(), m_heirs.end(), [&](const CHeir& other) {
-            return i < m_changing && channel.AreAlike(other.value, value);
-        });
-        add(value, alike != m_heirs.end() ? alike->heir : value);
+        if (FindHeir(channel, value)) continue;
+        constexpr size_t kMany = 64; // where more values meet, comparing all would take too long
+        const auto end =
+            i < m_changing ? m_heirs.begin() + ptrdiff_t(std::min(m_heirs.size(), kMany)) : m_heirs.begin();
+        const auto alike = std::find_if(m_heirs.begin(), end,
+                                        [&](const CHeir& other) { return channel.AreAlike(other.value, value); });
+        AddHeir(channel, value, alike != end ? alike->heir : value);
     }
 }
 
-const CContractionBlock::CHeir* CContractionBlock::FindHeir(uint32_t value) const {
-    for (const CHeir& heir : m_heirs)
-        if (heir.value == value) return &heir;
-    return nullptr;
+void CContractionBlock::AddHeir(CWorkChannel& channel, uint32_t value, uint32_t heir) {
+    if (value == kNone || heir == kNone || FindHeir(channel, value)) return;
+    const uint32_t place = uint32_t(m_heirs.size());
+    uint32_t& first = channel.places[heir].asHeir;
+    if (first >= place || m_heirs[first].heir != heir) first = place;
+    channel.places[value].asValue = place;
+    m_heirs.push_back({value, heir, first});
+}
+
+const CContractionBlock::CHeir* CContractionBlock::FindHeir(const CWorkChannel& channel, uint32_t value) const {
+    if (value == kNone) return nullptr;
+    const uint32_t place = channel.places[value].asValue;
+    return place < m_heirs.size() && m_heirs[place].value == value ? &m_heirs[place] : nullptr;
 }
 
 void CContractionBlock::ChangeValues(uint32_t index) {
     CWorkChannel& channel = m_mesh.channels[index];
     const uint32_t contraction = uint32_t(m_log.contractions.size());
-    const size_t first = m_log.values.size();
-    for (const CHeir& heir : m_heirs)
+    const size_t begin = m_log.values.size();
+    size_t open = 0;
+    for (const CHeir& heir : m_heirs) {
+        open += &m_heirs[heir.first] == &heir;
         m_log.values.push_back({contraction, index, heir.value, heir.heir, channel.values[heir.heir]});
+    }
 
     // All are read before any is changed.
-    size_t open = m_heirs.size();
     for (const CLocated& face : m_located) {
         if (open == 0) break;
-        const CHeir* const own = FindHeir(ValueAt(channel, face.corner));
-        if (!own || own->isRead) continue;
+        const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner));
+        if (!own || std::exchange(m_heirs[own->first].isRead, true)) continue;
         uint32_t values[] = {face.corner, NextCorner(face.corner), PreviousCorner(face.corner)};
         for (uint32_t& value : values) value = ValueAt(channel, value);
         for (uint32_t& value : values) value = value != kNone ? value : values[0];
-        const CWorkChannel::CValue changed = channel.Mix(values, face.weights);
-        for (size_t i = 0; i < m_heirs.size(); ++i) {
-            if (m_heirs[i].heir != own->heir || m_heirs[i].isRead) continue;
-            m_heirs[i].isRead = true;
-            m_log.values[first + i].value = changed;
-            --open;
-        }
+        m_log.values[begin + own->first].value = channel.Mix(values, face.weights);
+        --open;
     }
     for (size_t i = 0; i < m_heirs.size(); ++i) {
-        channel.heirs[m_heirs[i].value] = m_heirs[i].heir;
-        channel.values[m_heirs[i].heir] = m_log.values[first + i].value;
+        const CHeir& heir = m_heirs[i];
+        m_log.values[begin + i].value = m_log.values[begin + heir.first].value;
+        channel.heirs[heir.value] = heir.heir;
+        channel.values[heir.heir] = m_log.values[begin + i].value;
     }
 }

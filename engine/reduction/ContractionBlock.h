@@ -59,10 +59,11 @@ private:
     };
     struct CHeir { ///< a channel value at one of the two points, and what takes its place
         uint32_t value, heir;
+        uint32_t first; ///< in the list, of those with the same heir
         bool isRead = false;
     };
     enum EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
-    enum class EMirror { None, Image, Itself };
+    enum class EMirror { None, Image, Itself, Missing };
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
     void TakeCareOfEdges(uint32_t point);
@@ -71,7 +72,8 @@ private:
 
     uint32_t TakeFirst();
 
-    bool IsAllowed(const CPair& pair, const CPair* image, const CPlacement& target, uint64_t& edge);
+    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target, uint64_t& edge);
+    void PutOffEdges(uint32_t point, uint64_t judged);
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
     EVerdict JudgeFaces(const CPlacement& target) const;
@@ -81,8 +83,9 @@ private:
     void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
     void MoveValues(const CPair& pair, const CPlacement& target);
     void LocateInFace(uint32_t corner, const CPlacement& target);
-    void FindHeirs(const CWorkChannel& channel);
-    const CHeir* FindHeir(uint32_t value) const;
+    void FindHeirs(CWorkChannel& channel);
+    void AddHeir(CWorkChannel& channel, uint32_t value, uint32_t heir);
+    const CHeir* FindHeir(const CWorkChannel& channel, uint32_t value) const;
     void ChangeValues(uint32_t channel);
     void RemoveLonelyPoints(const CPair& pair);
 

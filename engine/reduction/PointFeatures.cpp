@@ -136,6 +136,7 @@ private:
         channel.values.resize(next);
         channel.sources.resize(next);
         channel.heirs.resize(next);
+        channel.places.resize(next);
         std::iota(channel.sources.begin(), channel.sources.begin() + count, 0);
         std::iota(channel.heirs.begin(), channel.heirs.end(), 0);
         forEachPoint([&](uint32_t point, const auto& uses) {

@@ -270,13 +270,27 @@ void CSceneOptimizer::ShowSelectedFaces(bool show) {
 
 // Reduction
 
+namespace {
+
+int GetRemovable(C3DExtObject& object, bool points) {
+    return points ? object.GetInitialRemovablePointsNumber() : object.GetInitialRemovableFacesNumber();
+}
+
+constexpr double kRounding = 1e-3; ///< of sums of shares
+
+}
+
 int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     BeginMeshes(PROGRESS_OP_OPTIMIZE);
     const bool countsPoints = sizeMode & SIZE_POINTS, isCount = !(sizeMode & SIZE_BY_RATIO) && size > 0;
-    const std::vector<CEntry> objects = GetObjects();
+    std::vector<CEntry> objects = GetObjects();
     ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) objects[i].object->GetElementNumber(countsPoints); // prepares it
     });
+    if (isCount) // the larger an object, the better it makes up for others
+        std::ranges::stable_sort(objects, {}, [&](const CEntry& entry) {
+            return int64_t(entry.object->GetElementNumber(countsPoints)) * entry.instances;
+        });
     const bool isProgressive = IsProgressiveRatioEnabled() && !IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO);
     const double ratio = isCount ? FindRatio(objects, size, countsPoints, isProgressive) : size;
     const unsigned ratioMode = (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO;
@@ -287,20 +301,25 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
 
     std::vector<C3DExtObject::CResult> before;
     int total = 0;
-    double left = size; // of a count, for the objects still to come
+    double over = 0; // what the objects so far have too many
     for (const auto& [object, node, instances] : objects) {
         if (cancelled) break;
         CString status = FormatString(3159, node->GetName());
         if (object != objects.front().object) status += L"\n" + FormatString(countsPoints ? 3157 : 3136, total);
         SetProgressStatus(status);
         before.push_back(object->GetResult());
-        if (isCount && object == objects.back().object) // makes up for all rounding
-            object->Optimize(std::max(left / instances, 1.0), cancelled, sizeMode);
-        else
+        const int all = object->GetElementNumber(countsPoints);
+        if (isCount) {
+            const double share = all - GetRemovable(*object, countsPoints) * (1 - getShare(*object));
+            const bool isLast = object == objects.back().object; // others take no more than half of it on themselves
+            const double wanted = std::max(share - over / instances, isLast ? 1 : share / 2);
+            object->Optimize(std::max(wanted + kRounding, 1.0), cancelled, sizeMode);
+            over -= share * instances;
+        } else
             object->Optimize(getShare(*object), cancelled, ratioMode);
         const int removed = countsPoints ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
         total += removed * instances;
-        if (isCount) left -= double(object->GetElementNumber(countsPoints) - removed) * instances;
+        over += double(all - removed) * instances;
         NextMesh();
     }
     if (cancelled) {
@@ -338,10 +357,9 @@ double CSceneOptimizer::FindRatio(const std::vector<CEntry>& objects, double siz
     const auto getSize = [&](double ratio) {
         double sum = 0;
         for (const auto& [object, node, instances] : objects) {
-            const int removable =
-                countsPoints ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
             const double share = GetObjectRatioFromGlobalRatio(isProgressive, ratio, object->GetProgressiveThreshold());
-            sum += (object->GetElementNumber(countsPoints) - removable * (1 - share)) * instances;
+            sum += (object->GetElementNumber(countsPoints) - GetRemovable(*object, countsPoints) * (1 - share)) *
+                   instances;
         }
         return sum;
     };

@@ -13,10 +13,10 @@ constexpr TextEntry kTexts[] = {
     {3180, L"Loading %s", L"Chargement de %s"},
     {3181, L"Saving %s", L"Enregistrement de %s"},
     {3182, L"%s: %s", L"%s : %s"},
-    {3183, L"%s: %d faces are left in place of %d, since the rest is protected.",
-     L"%s : il reste %d faces au lieu de %d, car les autres sont protégées."},
-    {3184, L"%s: %d points are left in place of %d, since the rest is protected.",
-     L"%s : il reste %d points au lieu de %d, car les autres sont protégés."},
+    {3183, L"%s: %d faces are left in place of %d: the rest is protected, or the last of an object.",
+     L"%s : il reste %d faces au lieu de %d : les autres sont protégées, ou les dernières d'un objet."},
+    {3184, L"%s: %d points are left in place of %d: the rest is protected, or the last of an object.",
+     L"%s : il reste %d points au lieu de %d : les autres sont protégés, ou les derniers d'un objet."},
     {3185, L"Reducing %s", L"Réduction de %s"},
 };
 

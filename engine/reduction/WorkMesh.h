@@ -69,6 +69,10 @@ struct CWorkChannel {
     CLargeArray<CValue> values;    ///< no value is used at two points
     CLargeArray<uint32_t> heirs;   ///< the value that took a value's place, itself while it is in use
     CLargeArray<uint32_t> sources; ///< the index that a value had in the channel
+    struct CPlaces {
+        uint32_t asValue, asHeir;
+    };
+    CLargeArray<CPlaces> places; ///< of each value in lists made while the mesh is reduced
 
     _Channel3DType GetType() const {
         return kind == Texture ? CHANNEL_UVW : kind == Colour ? CHANNEL_VC : CHANNEL_SPEC_NORMAL;

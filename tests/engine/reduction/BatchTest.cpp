@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
@@ -72,12 +73,14 @@ protected:
     bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
         if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineError)
             errors.push_back(ToUtf8(info.status));
+        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineWarning)
+            warnings.push_back(ToUtf8(info.status));
         if (message & PROGRESS_POS) hasProgress = true;
         return message & PROGRESS_CANCEL && hasProgress && cancelsReduction;
     }
 
     CRef<C3DScene> scene;
-    std::vector<std::string> calls, errors;
+    std::vector<std::string> calls, errors, warnings;
     bool hasProgress = false, cancelsReduction = false;
 };
 
@@ -104,6 +107,16 @@ TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
     ASSERT_EQ(calls.size(), 6u);
     EXPECT_EQ(calls[0].substr(calls[0].find(' ')), calls[2].substr(calls[2].find(' ')));
     EXPECT_NE(calls[0].substr(calls[0].find(' ')), calls[4].substr(calls[4].find(' ')));
+}
+
+TEST_F(BatchTest, SaysWhenProtectionLeavesMoreThanAskedFor) {
+    CBatchSettings settings;
+    settings.levels = {0.5};
+    Run(settings, {L"free"});
+    EXPECT_THAT(warnings, ElementsAre());
+    settings.optimizeMode |= OPTIMIZE_FREEZE_INVERT_SELECTION; // and nothing is selected
+    Run(settings, {L"frozen"});
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr(": 200 faces are left in place of 100:")));
 }
 
 TEST_F(BatchTest, CancelEndsTheWholeRun) {

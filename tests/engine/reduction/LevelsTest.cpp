@@ -148,6 +148,23 @@ TEST(SceneOptimizer, SharesACountAmongObjects) {
     EXPECT_NEAR(test.CountAll(), 1475, 6);
 }
 
+TEST(SceneOptimizer, RoundingOfManyObjectsDoesNotAddUp) {
+    const CTestMesh cube = MakeBall(1), ball = MakeBall(3);
+    CTestScene test{cube, cube, ball, cube, cube, cube, cube, cube, cube, cube, cube};
+    bool cancelled;
+    for (const int count : {114, 115, 71, 44}) { // of 228
+        test.optimizer.Optimize(count, cancelled, SIZE_FACES | SIZE_BY_COUNT);
+        EXPECT_NEAR(test.CountAll(), count, 2);
+        int smallest = 12;
+        for (C3DNodePos position = test.scene->GetFirstNode(OBJECT_GEOMETRY); position;) {
+            C3DGeomObject* object;
+            test.scene->GetNextNode(object, position);
+            smallest = std::min(smallest, object->GetFaceNbr());
+        }
+        EXPECT_GE(smallest, count / 228.0 * 12 / 2); // none has to make up for all others
+    }
+}
+
 TEST(SceneOptimizer, ACancelLeavesTheSceneAsItWas) {
     CTestScene test{MakeBall(20), MakeBall(30)};
     bool cancelled;

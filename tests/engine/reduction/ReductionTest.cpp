@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <sched.h>
 
 using testing::Each;
@@ -213,18 +214,22 @@ TEST(Reduction, CreasesKeepTheirNormals) {
 }
 
 TEST(Reduction, SymmetryIsKept) {
-    for (const int cells : {40, 220}) { // the larger one is reduced in blocks
+    const struct {
+        int cells;
+        bool mirrorsDiagonals;
+    } cases[] = {{40, true}, {40, false}, {220, true}, {220, false}}; // the larger ones are reduced in blocks
+    for (const auto& [cells, mirrorsDiagonals] : cases) {
         CTestMesh mesh = MakeSheet(cells, [](float x, float y) { return Waves(std::abs(x), y); });
-        for (size_t f = 0; f < mesh.faces.size(); f += 2) { // mirror the diagonals of the left half, too
+        for (size_t f = 0; f < mesh.faces.size(); f += 2) {
             auto &a = mesh.faces[f], &b = mesh.faces[f + 1];
-            if (int(f / 2) % cells >= cells / 2) continue;
+            if (!mirrorsDiagonals || int(f / 2) % cells >= cells / 2) continue;
             const int first = a[0], second = a[1], third = a[2], fourth = b[2];
             a = {first, second, fourth}, b = {second, third, fourth};
         }
         const auto sheet = mesh.Make();
         sheet->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, true);
         sheet->SetSymetryTolerance(0.01f);
-        if (cells == 40) {
+        if (cells == 40 && mirrorsDiagonals) {
             EXPECT_EQ(sheet->GetSymetricPairsNumber(), 40 * 41 * 2 + 1600);
         }
         for (const double ratio : {0.5, 0.1, 0.01}) {
@@ -237,7 +242,7 @@ TEST(Reduction, SymmetryIsKept) {
                 EXPECT_TRUE(std::any_of(points.lower_bound({0, p.y - 1e-6f, 0}),
                                         points.upper_bound({0, p.y + 1e-6f, 0}),
                                         [&](const CPoint& q) { return Distance(CPoint(-p.x, p.y, p.z), q) < 1e-6; }))
-                    << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
+                    << cells << ' ' << mirrorsDiagonals << ' ' << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
         }
     }
 }
@@ -313,4 +318,21 @@ TEST(Reduction, OddMeshesAreNoTrap) {
                 << name << ' ' << ratio;
             EXPECT_TRUE(object->GetFaceList()->AreCornersBelow(object->GetPointNbr())) << name;
         }
+}
+
+TEST(Reduction, AFixedBorderAroundALargeFanTakesNoTime) {
+    CTestMesh fan;
+    constexpr int kFaces = 60000;
+    fan.points.push_back({0, 0, 0.3});
+    for (int i = 0; i < kFaces; ++i) {
+        const double angle = i * 2 * std::numbers::pi / kFaces;
+        fan.points.push_back({std::cos(angle), std::sin(angle), 0.01 * std::sin(8 * angle)});
+        fan.faces.push_back({0, 1 + i, 1 + (i + 1) % kFaces});
+    }
+    const auto object = fan.Make();
+    object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+    const std::clock_t start = std::clock();
+    Reduce(*object, 0.1); // only the tip may go, and every edge there turns faces over
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+    EXPECT_GE(object->GetFaceNbr(), kFaces - 2);
 }
