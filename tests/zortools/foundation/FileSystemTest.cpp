@@ -80,9 +80,9 @@ TEST(FileSystem, GivesFreeNames) {
     EXPECT_EQ(fileCreateUniqueName(folder.File("x.txt"), true), folder.File("x (1).txt"));
     EXPECT_EQ(fileCreateUniqueName(folder.File("y.txt")), folder.File("y.txt"));
 
-    const CString work = fileCreateTmpFolder(L"work", true), work1 = fileCreateTmpFolder(L"work", true);
-    EXPECT_TRUE(work.Str().ends_with(L"/work/"));
-    EXPECT_TRUE(work1.Str().ends_with(L"/work1/"));
+    const CString work = fileCreateTmpFolder(L"unpacked", true), work1 = fileCreateTmpFolder(L"unpacked", true);
+    EXPECT_TRUE(work.Str().ends_with(L"/unpacked/"));
+    EXPECT_TRUE(work1.Str().ends_with(L"/unpacked1/"));
     EXPECT_TRUE(fileDirectoryExists(work1));
     EXPECT_TRUE(fileCreateTmpFolder(L"below/mesh/", true).Str().ends_with(L"/mesh/"));
     const fs::path home = fs::path(ToUtf8(work)).parent_path().parent_path();
