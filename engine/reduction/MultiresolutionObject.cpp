@@ -14,7 +14,7 @@ class CMultiresolutionObject::CReplay {
 public:
     explicit CReplay(CMultiresolutionObject& object)
         : m_object(object), m_records(*object.m_records), m_points(object.GetPointList()->GetPoints()),
-          m_faces(*object.GetFaceList()) {
+          m_faces(*object.GetFaceList()), m_flags(m_faces.GetFlags()) {
         const CDependentChannels& channels = *object.GetChannels();
         for (int i = 0; i < channels.GetSize(); ++i) {
             CChannel* const channel = channels.GetAt(i);
@@ -61,7 +61,8 @@ private:
                 isSound =
                     NameFace(static_cast<CTrackInvalidFace&>(record).face) && m_faces.IsValid(size_t(m_face)) != undo;
                 if (!isSound) return;
-                m_faces.SetFaceFlag(unsigned(m_face), FACE_INVALID, !undo);
+                unsigned& flags = m_flags[size_t(m_face)];
+                flags = undo ? flags & ~FACE_INVALID : flags | FACE_INVALID;
                 size.faces += step;
                 size.points += step * int(record.GetCode());
             } else
@@ -141,6 +142,7 @@ private:
     CTrackContractions& m_records;
     const std::span<C3DTPoint<float>> m_points;
     C3DFaceList& m_faces;
+    const std::span<unsigned> m_flags;
     std::vector<CUVWChannel*> m_textures;
     std::vector<CVCChannel*> m_colours;
     CSpecNormalChannel* m_normals;

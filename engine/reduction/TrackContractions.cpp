@@ -1,18 +1,5 @@
 #include "engine/reduction/TrackContractions.h"
 
-size_t CTrackContractions::GetSize(CTrackInfo::EKind kind) {
-    switch (kind) {
-    case CTrackInfo::EdgeContraction: return sizeof(CTrackEdgeContraction);
-    case CTrackInfo::UVContraction: return sizeof(CTrackUVContraction);
-    case CTrackInfo::NormalContraction: return sizeof(CTrackNormalContraction);
-    case CTrackInfo::InvalidFace: return sizeof(CTrackInvalidFace);
-    case CTrackInfo::Face: return sizeof(CTrackFace);
-    case CTrackInfo::ChannelFace: return sizeof(CTrackChannelFace);
-    case CTrackInfo::NormalFace: return sizeof(CTrackNormalFace);
-    }
-    return 0;
-}
-
 bool CTrackContractions::SetData(std::span<const std::byte> stream) {
     m_stream.assign(stream.begin(), stream.end());
     m_contractions.clear();

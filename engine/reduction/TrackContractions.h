@@ -90,6 +90,19 @@ static_assert(sizeof(CTrackEdgeContraction) == 24 && sizeof(CTrackUVContraction)
 static_assert(sizeof(CTrackNormalContraction) == 20 && sizeof(CTrackInvalidFace) == 8 && sizeof(CTrackFace) == 8);
 static_assert(sizeof(CTrackChannelFace) == 12 && sizeof(CTrackNormalFace) == 8);
 
+/// 0 for an unknown kind.
+inline size_t CTrackContractions::GetSize(CTrackInfo::EKind kind) {
+    constexpr uint8_t kSizes[16] = {0,
+                                    sizeof(CTrackEdgeContraction),
+                                    sizeof(CTrackUVContraction),
+                                    sizeof(CTrackNormalContraction),
+                                    sizeof(CTrackInvalidFace),
+                                    sizeof(CTrackFace),
+                                    sizeof(CTrackChannelFace),
+                                    sizeof(CTrackNormalFace)};
+    return kSizes[kind];
+}
+
 template <class Record> Record& CTrackContractions::Add(CTrackInfo::EKind kind, unsigned code) {
     const size_t offset = m_stream.size();
     if (kind == CTrackInfo::EdgeContraction) m_contractions.push_back(offset);
