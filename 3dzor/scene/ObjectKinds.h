@@ -51,7 +51,7 @@ protected:
     friend struct RuntimeClassOf<C3DGroup>;
 };
 
-/// A placeholder that only its node places.
+/// A mark in space without geometry: its node says where it is.
 class C3DDummy : public C3DBaseObject {
     DECLARE_SERIAL(C3DDummy)
 public:
