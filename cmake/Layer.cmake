@@ -1,25 +1,63 @@
-# ombrevax_layer(name FOLDERS dir... [LINKS library...] [PRIVATE_LINKS library...])
+# ombrevax_sources(variable dir...): the source files in these folders and their sub-folders.
+function(ombrevax_sources variable)
+    set(patterns ${ARGN})
+    list(TRANSFORM patterns APPEND "/*.cpp")
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${patterns})
+    set(${variable} ${sources} PARENT_SCOPE)
+endfunction()
+
+# ombrevax_use_qt(target dir...): runs moc over the folders' headers and builds their resource files in.
+function(ombrevax_use_qt target)
+    foreach(folder ${ARGN})
+        file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.h ${folder}/*.qrc)
+        target_sources(${target} PRIVATE ${files})
+    endforeach()
+    set_target_properties(${target} PROPERTIES AUTOMOC ON AUTORCC ON)
+endfunction()
+
+# ombrevax_layer(name [QT] FOLDERS dir... [LINKS library...] [PRIVATE_LINKS library...])
 #
 # One shared library of the house: every source file in its folders, and the libraries below it.
 function(ombrevax_layer name)
-    cmake_parse_arguments(LAYER "" "" "FOLDERS;LINKS;PRIVATE_LINKS" ${ARGN})
+    cmake_parse_arguments(LAYER "QT" "" "FOLDERS;LINKS;PRIVATE_LINKS" ${ARGN})
+    ombrevax_sources(sources ${LAYER_FOLDERS})
     foreach(folder ${LAYER_FOLDERS})
         cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY ${CMAKE_SOURCE_DIR} OUTPUT_VARIABLE here)
         cmake_path(APPEND here ${folder} OUTPUT_VARIABLE place)
         cmake_path(NORMAL_PATH place)
-        install(DIRECTORY ${folder}/ DESTINATION include/ombrevax/${place} FILES_MATCHING PATTERN "*.h")
+        if(EXISTS ${CMAKE_SOURCE_DIR}/${place})
+            install(DIRECTORY ${folder}/ DESTINATION include/ombrevax/${place} FILES_MATCHING PATTERN "*.h")
+        endif()
     endforeach()
-    set(patterns ${LAYER_FOLDERS})
-    list(TRANSFORM patterns APPEND "/*.cpp")
-    file(GLOB sources CONFIGURE_DEPENDS ${patterns})
     if(NOT sources) # a layer of headers alone
         add_library(${name} INTERFACE)
         target_link_libraries(${name} INTERFACE ${LAYER_LINKS})
         return()
     endif()
     add_library(${name} SHARED ${sources})
+    if(LAYER_QT)
+        ombrevax_use_qt(${name} ${LAYER_FOLDERS})
+    endif()
     target_include_directories(${name} PUBLIC $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}> $<INSTALL_INTERFACE:include/ombrevax>)
     set_target_properties(${name} PROPERTIES INSTALL_RPATH "$ORIGIN")
     target_link_libraries(${name} PUBLIC ${LAYER_LINKS} PRIVATE ${LAYER_PRIVATE_LINKS})
     install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 endfunction()
+
+# ombrevax_module(name DESTINATION dir FOLDERS dir... LINKS library...)
+#
+# A library that is loaded at run time from a folder two levels below the libraries'.
+function(ombrevax_module name)
+    cmake_parse_arguments(MODULE "" "DESTINATION" "FOLDERS;LINKS" ${ARGN})
+    ombrevax_sources(sources ${MODULE_FOLDERS})
+    add_library(${name} MODULE ${sources})
+    target_link_libraries(${name} PRIVATE ${MODULE_LINKS})
+    set_target_properties(${name} PROPERTIES
+        PREFIX ""
+        INSTALL_RPATH "$ORIGIN/../.."
+        LIBRARY_OUTPUT_DIRECTORY ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/${MODULE_DESTINATION})
+    install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}/${MODULE_DESTINATION})
+    add_dependencies(modules ${name})
+endfunction()
+
+add_custom_target(modules) # all that is loaded or started at run time, for programs to depend on

@@ -20,8 +20,15 @@ need() {
     }
 }
 
-build_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev libpugixml-dev)
-test_packages=(libgtest-dev libgmock-dev)
+server_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev libpugixml-dev)
+desktop_packages=(
+    libmagick++-6.q16-dev libmagickcore-6.q16-6-extra libturbojpeg0-dev
+
+    qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core
+)
+test_packages=(
+    libgtest-dev libgmock-dev
+)
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.
 build() {

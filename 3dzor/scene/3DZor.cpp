@@ -1,8 +1,8 @@
 #include "3dzor/scene/3DZor.h"
 
-#include "3dzor/scene/3DPreferences.h"
-#include "zortools/foundation/FileExt.h"
-#include "zortools/foundation/PluginLoader.h"
+#include "3dzor/scene/settings/3DPreferences.h"
+#include "zortools/foundation/filetypes/FileExt.h"
+#include "zortools/foundation/io/PluginLoader.h"
 
 namespace {
 int g_useCount = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bitmapzor/image/RGBColor.h"
+#include "zortools/foundation/graphics/RGBColor.h"
 
 #include <array>
 #include <cmath>

@@ -1,11 +1,11 @@
 #include "engine/reduction/BatchRun.h"
 
-#include "3dzor/scene/SceneExportOptions.h"
+#include "3dzor/scene/io/SceneExportOptions.h"
 #include "engine/reduction/SceneOptimizer.h"
 #include "platform/core/Settings.h"
-#include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/FileSystem.h"
-#include "zortools/foundation/UserTexts.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <array>

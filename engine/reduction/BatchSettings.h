@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/reduction/ExtObject.h"
-#include "zortools/foundation/CustomData.h"
+#include "zortools/foundation/records/CustomData.h"
 
 /// What a batch run does with each of its files. Hosts fill it in and hand its record to `DoBatchOptimization`.
 struct CBatchSettings {

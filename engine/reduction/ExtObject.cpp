@@ -1,9 +1,9 @@
 #include "engine/reduction/ExtObject.h"
 
-#include "3dzor/mesh/GeomInfo.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
 #include "engine/reduction/MultiresolutionObject.h"
 #include "engine/reduction/SceneOptimizer.h"
-#include "zortools/foundation/BitArray.h"
+#include "zortools/foundation/containers/BitArray.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "3dzor/scene/ObjectKinds.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
 #include "engine/reduction/MeshParts.h"
 #include "engine/reduction/MeshReduction.h"
 #include "engine/reduction/OptimizeMode.h"

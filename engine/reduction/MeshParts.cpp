@@ -1,9 +1,9 @@
 #include "engine/reduction/MeshParts.h"
 
-#include "3dzor/mesh/PointSymetryMap.h"
+#include "3dzor/mesh/points/PointSymetryMap.h"
 #include "engine/reduction/OptimizeMode.h"
 #include "engine/reduction/PointFeatures.h"
-#include "zortools/foundation/Parallel.h"
+#include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "3dzor/mesh/3DFaceList.h"
-#include "3dzor/mesh/3DPointList.h"
-#include "3dzor/mesh/DependentChannels.h"
-#include "3dzor/mesh/PointSymetryMap.h"
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/mesh/points/PointSymetryMap.h"
 #include "engine/reduction/ContractionLog.h"
-#include "zortools/foundation/HashTable.h"
+#include "zortools/foundation/containers/HashTable.h"
 
 /// Flags of faces that the engine gives a meaning.
 constexpr unsigned FACE_LEFT_OUT = 0x4;      ///< for display: not to be reduced

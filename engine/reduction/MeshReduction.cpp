@@ -1,6 +1,6 @@
 #include "engine/reduction/MeshReduction.h"
 
-#include "zortools/foundation/Parallel.h"
+#include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "3dzor/scene/ObjectKinds.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
 #include "engine/reduction/ContractionRecorder.h"
 
 /// A mesh with all levels of its reduction, to be set to any of them at once. Its lists hold everything; the faces that

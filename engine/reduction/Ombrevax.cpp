@@ -2,8 +2,8 @@
 
 #include "engine/reduction/BatchRun.h"
 #include "platform/core/TextTable.h"
-#include "zortools/foundation/Application.h"
-#include "zortools/foundation/FileSystem.h"
+#include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/files/FileSystem.h"
 
 namespace {
 int g_useCount = 0;

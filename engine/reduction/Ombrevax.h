@@ -2,11 +2,11 @@
 
 #include "engine/reduction/OmbrevaxProgress.h"
 #include "platform/core/Array.h"
+#include "platform/core/Wnd.h"
 
 class C3DScene;
 class CCustomData;
 class CSceneExportOptions;
-class CWnd;
 
 /// Called once before the first use of the engine, after the start of the libraries below it. Each call needs its
 /// CloseOmbrevax; only the first of a process does the work.

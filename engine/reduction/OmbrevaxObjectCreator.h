@@ -1,6 +1,6 @@
 #pragma once
 
-#include "3dzor/scene/ObjectCreator.h"
+#include "3dzor/scene/objects/ObjectCreator.h"
 
 #include <unordered_map>
 

@@ -1,8 +1,8 @@
 #include "engine/reduction/PointFeatures.h"
 
-#include "3dzor/mesh/Point.h"
+#include "3dzor/mesh/math/Point.h"
 #include "engine/reduction/OptimizeMode.h"
-#include "zortools/foundation/Parallel.h"
+#include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
 #include <atomic>

@@ -2,8 +2,8 @@
 
 #include "engine/reduction/MultiresolutionObject.h"
 #include "engine/reduction/OmbrevaxObjectCreator.h"
-#include "zortools/foundation/Parallel.h"
-#include "zortools/foundation/UserTexts.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "3dzor/scene/Scene.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "engine/reduction/ExtObject.h"
 #include "engine/reduction/OmbrevaxProgress.h"
 

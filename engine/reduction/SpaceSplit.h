@@ -1,6 +1,6 @@
 #pragma once
 
-#include "3dzor/mesh/Point.h"
+#include "3dzor/mesh/math/Point.h"
 
 #include <cstdint>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zortools/foundation/InstanciatedObject.h"
-#include "zortools/foundation/LargeArray.h"
+#include "zortools/foundation/containers/InstanciatedObject.h"
+#include "zortools/foundation/containers/LargeArray.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "3dzor/mesh/Channel.h"
+#include "3dzor/mesh/channels/Channel.h"
 #include "engine/reduction/SymMatrix.h"
 
-#include "zortools/foundation/LargeArray.h"
+#include "zortools/foundation/containers/LargeArray.h"
 #include <array>
 #include <cstdint>
 

@@ -1,10 +1,10 @@
 #include "frontends/standalone/CommandLine.h"
 
-#include "3dzor/scene/SceneExportOptions.h"
+#include "3dzor/scene/io/SceneExportOptions.h"
 #include "platform/core/TextTable.h"
-#include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/RegisteredFile.h"
-#include "zortools/foundation/UserTexts.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <limits>
 #include <numbers>

@@ -1,6 +1,6 @@
 #include "frontends/standalone/Interrupt.h"
 
-#include "zortools/foundation/ThreadMarks.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <atomic>
 #include <csignal>

@@ -1,11 +1,11 @@
 #include "frontends/standalone/ModelHost.h"
 
-#include "3dzor/scene/3DIo.h"
+#include "3dzor/scene/io/3DIo.h"
 #include "engine/reduction/OmbrevaxObjectCreator.h"
 #include "frontends/standalone/Interrupt.h"
-#include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/RegisteredFile.h"
-#include "zortools/foundation/UserTexts.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <cerrno>

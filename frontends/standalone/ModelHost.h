@@ -1,10 +1,10 @@
 #pragma once
 
-#include "3dzor/scene/Scene.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "engine/reduction/Ombrevax.h"
 #include "frontends/standalone/CommandLine.h"
 #include "frontends/standalone/ProgressLine.h"
-#include "zortools/foundation/IoOptions.h"
+#include "zortools/foundation/io/IoOptions.h"
 
 #include <chrono>
 #include <memory>

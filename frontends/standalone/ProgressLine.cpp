@@ -1,7 +1,7 @@
 #include "frontends/standalone/ProgressLine.h"
 
-#include "zortools/foundation/FilePath.h"
-#include "zortools/foundation/UserTexts.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <cstdio>
 #include <unistd.h>

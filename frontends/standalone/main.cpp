@@ -4,8 +4,8 @@
 #include "frontends/standalone/Interrupt.h"
 #include "frontends/standalone/ModelHost.h"
 #include "platform/core/Settings.h"
-#include "zortools/foundation/Application.h"
-#include "zortools/foundation/ZorTools.h"
+#include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/application/ZorTools.h"
 
 #include <cstdio>
 #include <cstdlib>

@@ -7,8 +7,8 @@ namespace {
 
 constexpr uint16_t kNullTag = 0;
 constexpr uint16_t kNewClassTag = 0xFFFF;
-constexpr uint16_t kClassTag = 0x8000;     // set in a 16-bit reference to a class
-constexpr uint16_t kBigTag = 0x7FFF;       // the reference follows in 32 bits
+constexpr uint16_t kClassTag = 0x8000; // set in a 16-bit reference to a class
+constexpr uint16_t kBigTag = 0x7FFF;   // the reference follows in 32 bits
 constexpr uint32_t kBigClassTag = 0x80000000;
 constexpr size_t kLongestClassName = 63;
 constexpr int kDeepestObject = 1000;
@@ -101,10 +101,14 @@ uint64_t CArchive::ReadCount() {
 
 void CArchive::WriteStringLength(uint64_t length, bool wide) {
     if (wide) *this << uint8_t(0xFF) << uint16_t(0xFFFE);
-    if (length < 0xFF) *this << static_cast<uint8_t>(length);
-    else if (length < 0xFFFE) *this << uint8_t(0xFF) << static_cast<uint16_t>(length);
-    else if (length < 0xFFFFFFFF) *this << uint8_t(0xFF) << uint16_t(0xFFFF) << static_cast<uint32_t>(length);
-    else throw CArchiveException(CArchiveException::genericException);
+    if (length < 0xFF)
+        *this << static_cast<uint8_t>(length);
+    else if (length < 0xFFFE)
+        *this << uint8_t(0xFF) << static_cast<uint16_t>(length);
+    else if (length < 0xFFFFFFFF)
+        *this << uint8_t(0xFF) << uint16_t(0xFFFF) << static_cast<uint32_t>(length);
+    else
+        throw CArchiveException(CArchiveException::genericException);
 }
 
 uint64_t CArchive::ReadStringLength(bool& wide) {
@@ -159,8 +163,10 @@ void CArchive::ReadString(CStringA& text) {
 }
 
 void CArchive::WriteReference(uint32_t index, bool isClass) {
-    if (index < kBigTag) *this << static_cast<uint16_t>(isClass ? kClassTag | index : index);
-    else *this << kBigTag << (isClass ? kBigClassTag | index : index);
+    if (index < kBigTag)
+        *this << static_cast<uint16_t>(isClass ? kClassTag | index : index);
+    else
+        *this << kBigTag << (isClass ? kBigClassTag | index : index);
 }
 
 void CArchive::WriteClass(const CRuntimeClass* runtimeClass) {

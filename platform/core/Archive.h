@@ -37,8 +37,7 @@ public:
     void CheckCount(uint64_t count, uint64_t itemSize = 1) const;
 
     template <class T>
-        requires std::is_arithmetic_v<T>
-    CArchive& operator<<(T value) {
+    requires std::is_arithmetic_v<T> CArchive& operator<<(T value) {
         if (m_used + sizeof value <= m_buffer.size() && !m_loading) {
             std::memcpy(m_buffer.data() + m_used, &value, sizeof value);
             m_used += sizeof value;
@@ -48,8 +47,7 @@ public:
         return *this;
     }
     template <class T>
-        requires std::is_arithmetic_v<T>
-    CArchive& operator>>(T& value) {
+    requires std::is_arithmetic_v<T> CArchive& operator>>(T& value) {
         if (m_used + sizeof value <= m_filled) {
             std::memcpy(&value, m_buffer.data() + m_used, sizeof value);
             m_used += sizeof value;

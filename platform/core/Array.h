@@ -5,8 +5,7 @@
 #include <vector>
 
 /// `std::vector` with the customary member functions; positions are ints.
-template <class T>
-class CArray : public std::vector<T> {
+template <class T> class CArray : public std::vector<T> {
 public:
     using std::vector<T>::vector;
 

@@ -38,8 +38,7 @@ public:
     }
 
     template <class T>
-        requires std::is_arithmetic_v<T> || std::is_enum_v<T>
-    T Read() {
+    requires std::is_arithmetic_v<T> || std::is_enum_v<T> T Read() {
         std::array<std::byte, sizeof(T)> raw{};
         if (!CheckCount(raw.size(), 1, "data ends too early")) return T{};
         std::memcpy(raw.data(), m_bytes.data() + m_position, raw.size());

@@ -40,8 +40,10 @@ size_t CFile::Read(void* bytes, size_t count) {
     while (done < count) {
         const ssize_t part = ::read(m_descriptor, static_cast<char*>(bytes) + done, count - done);
         if (part == 0) break;
-        if (part > 0) done += static_cast<size_t>(part);
-        else if (errno != EINTR) throw CFileException::FromSystem(errno, m_path);
+        if (part > 0)
+            done += static_cast<size_t>(part);
+        else if (errno != EINTR)
+            throw CFileException::FromSystem(errno, m_path);
     }
     return done;
 }
@@ -49,8 +51,10 @@ size_t CFile::Read(void* bytes, size_t count) {
 void CFile::Write(const void* bytes, size_t count) {
     for (size_t done = 0; done < count;) {
         const ssize_t part = ::write(m_descriptor, static_cast<const char*>(bytes) + done, count - done);
-        if (part >= 0) done += static_cast<size_t>(part);
-        else if (errno != EINTR) throw CFileException::FromSystem(errno, m_path);
+        if (part >= 0)
+            done += static_cast<size_t>(part);
+        else if (errno != EINTR)
+            throw CFileException::FromSystem(errno, m_path);
     }
 }
 

@@ -6,8 +6,7 @@
 namespace {
 
 /// from_chars leaves the value alone when it is out of range: tell overflow from underflow by the exponent.
-template <class T>
-T OutOfRange(const char* first, const char* last) {
+template <class T> T OutOfRange(const char* first, const char* last) {
     const bool negative = *first == '-';
     const std::string_view text(first, static_cast<size_t>(last - first));
     const size_t exponent = text.find_first_of("eE");
@@ -50,14 +49,15 @@ template <class T> const char* Parse(const char* first, const char* last, T& val
     const auto end = std::from_chars(start, last, value);
     if (end.ec == std::errc::invalid_argument) return first;
     if (end.ec == std::errc::result_out_of_range) {
-        if constexpr (std::is_floating_point_v<T>) value = OutOfRange<T>(start, end.ptr);
-        else value = *start == '-' ? std::numeric_limits<T>::min() : std::numeric_limits<T>::max();
+        if constexpr (std::is_floating_point_v<T>)
+            value = OutOfRange<T>(start, end.ptr);
+        else
+            value = *start == '-' ? std::numeric_limits<T>::min() : std::numeric_limits<T>::max();
     }
     return end.ptr;
 }
 
-template <class T>
-std::optional<T> ParseWhole(std::string_view text) {
+template <class T> std::optional<T> ParseWhole(std::string_view text) {
     constexpr std::string_view kBlanks = " \t\r\n";
     const size_t start = text.find_first_not_of(kBlanks);
     if (start == text.npos) return {};

@@ -26,21 +26,18 @@ std::optional<float> ParseFloat(std::string_view text);
 std::optional<int32_t> ParseInt(std::string_view text);
 
 /// Appends the shortest text that reads back as the same number.
-template <class T>
-void AppendNumber(std::string& text, T value) {
+template <class T> void AppendNumber(std::string& text, T value) {
     char digits[64];
     text.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
 }
-template <class T>
-std::string FormatNumber(T value) {
+template <class T> std::string FormatNumber(T value) {
     std::string text;
     AppendNumber(text, value);
     return text;
 }
 
 /// The one way from a real number to an integer: towards zero, clamped to the type's range, 0 for not-a-number.
-template <class Int = int32_t>
-constexpr Int ToInt(double value) {
+template <class Int = int32_t> constexpr Int ToInt(double value) {
     if (!(value == value)) return 0;
     if (value <= static_cast<double>(std::numeric_limits<Int>::min())) return std::numeric_limits<Int>::min();
     if (value >= static_cast<double>(std::numeric_limits<Int>::max())) return std::numeric_limits<Int>::max();

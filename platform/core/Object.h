@@ -52,18 +52,16 @@ public:                                                                         
     const CRuntimeClass Class::class##Class = {#Class, 0xFFFF, RUNTIME_CLASS(Base), nullptr, nullptr};
 
 /// The object as `Class`, or null when it is something else.
-template <class Class>
-Class* DynamicCast(CObject* object) {
-    return dynamic_cast<Class*>(object);
-}
+template <class Class> Class* DynamicCast(CObject* object) { return dynamic_cast<Class*>(object); }
 
-template <class Class>
-struct RuntimeClassOf {
+template <class Class> struct RuntimeClassOf {
     static CObject* Create() { return new Class; }
     static void Destroy(CObject* object) {
         auto* it = static_cast<Class*>(object);
-        if constexpr (requires { it->Delete(); }) it->Delete(); // shared objects go with their last owner
-        else delete it;
+        if constexpr (requires { it->Delete(); })
+            it->Delete(); // shared objects go with their last owner
+        else
+            delete it;
     }
 };
 

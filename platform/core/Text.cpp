@@ -46,8 +46,7 @@ locale_t UnicodeLocale() {
 
 std::wstring Widen(std::string_view ascii) { return std::wstring(ascii.begin(), ascii.end()); }
 
-template <class T, class... How>
-std::wstring NumberText(T value, How... how) {
+template <class T, class... How> std::wstring NumberText(T value, How... how) {
     char text[512]; // room for the longest double in plain notation
     const auto end = std::to_chars(text, text + sizeof text, value, how...);
     return end.ec == std::errc() ? Widen({text, end.ptr}) : std::wstring();
@@ -195,7 +194,8 @@ std::wstring FormatWithArguments(std::wstring_view format, std::initializer_list
     const auto character = [&](size_t i) { return i < format.size() ? format[i] : L'\0'; };
     const auto number = [&](size_t& i) {
         int value = 0;
-        for (; character(i) >= L'0' && character(i) <= L'9'; i++) value = std::min(value * 10 + (format[i] - L'0'), 4096);
+        for (; character(i) >= L'0' && character(i) <= L'9'; i++)
+            value = std::min(value * 10 + (format[i] - L'0'), 4096);
         return value;
     };
     for (size_t i = 0; i < format.size(); i++) {
@@ -209,10 +209,14 @@ std::wstring FormatWithArguments(std::wstring_view format, std::initializer_list
         }
         bool left = false, zero = false, plus = false;
         for (;; i++) {
-            if (character(i) == L'-') left = true;
-            else if (character(i) == L'0') zero = true;
-            else if (character(i) == L'+') plus = true;
-            else if (character(i) != L' ' && character(i) != L'#') break;
+            if (character(i) == L'-')
+                left = true;
+            else if (character(i) == L'0')
+                zero = true;
+            else if (character(i) == L'+')
+                plus = true;
+            else if (character(i) != L' ' && character(i) != L'#')
+                break;
         }
         const auto width = static_cast<size_t>(number(i));
         int precision = -1;
@@ -222,13 +226,17 @@ std::wstring FormatWithArguments(std::wstring_view format, std::initializer_list
         const wchar_t type = character(i);
         if (next == arguments.end() || type == 0) continue;
         std::wstring text = next->Show(type, precision);
-        if (type == L'X' || type == L'E' || type == L'G') std::transform(text.begin(), text.end(), text.begin(), ToUpper);
+        if (type == L'X' || type == L'E' || type == L'G')
+            std::transform(text.begin(), text.end(), text.begin(), ToUpper);
         if (plus && next->IsNumber() && !text.starts_with(L'-')) text.insert(0, 1, L'+');
         if (text.size() < width) {
             const size_t gap = width - text.size();
-            if (left) text.append(gap, L' ');
-            else if (zero && next->IsNumber()) text.insert(text.starts_with(L'-') || text.starts_with(L'+'), gap, L'0');
-            else text.insert(0, gap, L' ');
+            if (left)
+                text.append(gap, L' ');
+            else if (zero && next->IsNumber())
+                text.insert(text.starts_with(L'-') || text.starts_with(L'+'), gap, L'0');
+            else
+                text.insert(0, gap, L' ');
         }
         result += text;
         ++next;
@@ -236,8 +244,7 @@ std::wstring FormatWithArguments(std::wstring_view format, std::initializer_list
     return result;
 }
 
-template <class Char>
-int CStringT<Char>::CompareNoCase(View other) const {
+template <class Char> int CStringT<Char>::CompareNoCase(View other) const {
     const size_t common = std::min(m_text.size(), other.size());
     for (size_t i = 0; i < common; i++) {
         wchar_t a = static_cast<wchar_t>(m_text[i]), b = static_cast<wchar_t>(other[i]);
@@ -248,29 +255,25 @@ int CStringT<Char>::CompareNoCase(View other) const {
     return (m_text.size() > other.size()) - (m_text.size() < other.size());
 }
 
-template <class Char>
-CStringT<Char>& CStringT<Char>::MakeLower() {
+template <class Char> CStringT<Char>& CStringT<Char>::MakeLower() {
     for (Char& c : m_text)
         if (sizeof(Char) > 1 || c > 0) c = static_cast<Char>(ToLower(static_cast<wchar_t>(c)));
     return *this;
 }
 
-template <class Char>
-CStringT<Char>& CStringT<Char>::MakeUpper() {
+template <class Char> CStringT<Char>& CStringT<Char>::MakeUpper() {
     for (Char& c : m_text)
         if (sizeof(Char) > 1 || c > 0) c = static_cast<Char>(ToUpper(static_cast<wchar_t>(c)));
     return *this;
 }
 
-template <class Char>
-int CStringT<Char>::Replace(Char from, Char to) {
+template <class Char> int CStringT<Char>::Replace(Char from, Char to) {
     const auto count = std::count(m_text.begin(), m_text.end(), from);
     std::replace(m_text.begin(), m_text.end(), from, to);
     return static_cast<int>(count);
 }
 
-template <class Char>
-int CStringT<Char>::Replace(View from, View to) {
+template <class Char> int CStringT<Char>::Replace(View from, View to) {
     if (from.empty()) return 0;
     Storage result;
     int count = 0;
@@ -281,8 +284,7 @@ int CStringT<Char>::Replace(View from, View to) {
     return count;
 }
 
-template <class Char>
-CStringT<Char> CStringT<Char>::Tokenize(View separators, int& start) const {
+template <class Char> CStringT<Char> CStringT<Char>::Tokenize(View separators, int& start) const {
     const size_t first = start < 0 ? Storage::npos : m_text.find_first_not_of(separators, Start(start));
     if (first == Storage::npos) {
         start = -1;
@@ -295,8 +297,10 @@ CStringT<Char> CStringT<Char>::Tokenize(View separators, int& start) const {
 
 template <class Char>
 auto CStringT<Char>::Formatted(View format, std::initializer_list<CFormatArgument> arguments) -> Storage {
-    if constexpr (sizeof(Char) > 1) return FormatWithArguments(format, arguments);
-    else return ToUtf8(FormatWithArguments(FromUtf8(format), arguments));
+    if constexpr (sizeof(Char) > 1)
+        return FormatWithArguments(format, arguments);
+    else
+        return ToUtf8(FormatWithArguments(FromUtf8(format), arguments));
 }
 
 template class CStringT<wchar_t>;

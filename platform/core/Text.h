@@ -29,15 +29,13 @@ wchar_t ToUpper(wchar_t c);
 /// One argument of a formatted text. Only what a text can show converts to it.
 class CFormatArgument {
 public:
-    template <std::signed_integral T>
-    CFormatArgument(T value) : m_kind(Kind::Signed), m_signed(value) {}
-    template <std::unsigned_integral T>
-    CFormatArgument(T value) : m_kind(Kind::Unsigned), m_unsigned(value) {}
+    template <std::signed_integral T> CFormatArgument(T value) : m_kind(Kind::Signed), m_signed(value) {}
+    template <std::unsigned_integral T> CFormatArgument(T value) : m_kind(Kind::Unsigned), m_unsigned(value) {}
     template <std::floating_point T>
     CFormatArgument(T value) : m_kind(Kind::Real), m_real(static_cast<double>(value)) {}
     template <class T>
-        requires std::is_enum_v<T>
-    CFormatArgument(T value) : m_kind(Kind::Signed), m_signed(static_cast<long long>(value)) {}
+    requires std::is_enum_v<T> CFormatArgument(T value)
+        : m_kind(Kind::Signed), m_signed(static_cast<long long>(value)) {}
     CFormatArgument(std::wstring_view text) : m_kind(Kind::Text), m_text(text) {}
     CFormatArgument(const wchar_t* text) : CFormatArgument(std::wstring_view(text ? text : L"")) {}
     CFormatArgument(std::string_view text) : m_kind(Kind::Text), m_text(FromUtf8(text)) {}
@@ -63,8 +61,7 @@ private:
 std::wstring FormatWithArguments(std::wstring_view format, std::initializer_list<CFormatArgument> arguments);
 
 /// Text with the customary member functions. `CString` is wide; `CStringA` holds bytes (UTF-8 unless said otherwise).
-template <class Char>
-class CStringT {
+template <class Char> class CStringT {
 public:
     using View = std::basic_string_view<Char>;
     using Storage = std::basic_string<Char>;
@@ -142,12 +139,10 @@ public:
     /// part exists.
     CStringT Tokenize(View separators, int& start) const;
 
-    template <class... Arguments>
-    void Format(View format, const Arguments&... arguments) {
+    template <class... Arguments> void Format(View format, const Arguments&... arguments) {
         m_text = Formatted(format, {CFormatArgument(ForFormat(arguments))...});
     }
-    template <class... Arguments>
-    void AppendFormat(View format, const Arguments&... arguments) {
+    template <class... Arguments> void AppendFormat(View format, const Arguments&... arguments) {
         m_text += Formatted(format, {CFormatArgument(ForFormat(arguments))...});
     }
 
@@ -181,14 +176,8 @@ private:
     static int Sign(int order) { return (order > 0) - (order < 0); }
     size_t Start(int at) const { return static_cast<size_t>(std::clamp(at, 0, GetLength())); }
 
-    template <class T>
-    static const T& ForFormat(const T& value) {
-        return value;
-    }
-    template <class C>
-    static std::basic_string_view<C> ForFormat(const CStringT<C>& text) {
-        return text;
-    }
+    template <class T> static const T& ForFormat(const T& value) { return value; }
+    template <class C> static std::basic_string_view<C> ForFormat(const CStringT<C>& text) { return text; }
     static Storage Formatted(View format, std::initializer_list<CFormatArgument> arguments);
 
     Storage m_text;
@@ -201,8 +190,7 @@ using CString = CStringW;
 extern template class CStringT<wchar_t>;
 extern template class CStringT<char>;
 
-template <class Char>
-struct std::hash<CStringT<Char>> {
+template <class Char> struct std::hash<CStringT<Char>> {
     size_t operator()(const CStringT<Char>& text) const noexcept {
         return std::hash<std::basic_string_view<Char>>()(text);
     }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "3dzor/mesh/3DFaceList.h"
-#include "3dzor/mesh/3DPointList.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
 
 #include <cmath>
 

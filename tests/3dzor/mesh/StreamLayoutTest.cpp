@@ -1,8 +1,8 @@
 // The bytes that files and other programs rely on.
 
-#include "3dzor/mesh/3DFaceList.h"
-#include "3dzor/mesh/DependentChannels.h"
-#include "TestMesh.h"
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "tests/3dzor/mesh/TestMesh.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "3dzor/mesh/3DPointList.h"
-#include "3dzor/mesh/FaceList.h"
-#include "3dzor/mesh/GeomInfo.h"
-#include "zortools/foundation/ArchiveEx.h"
+#include "3dzor/mesh/faces/FaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "zortools/foundation/containers/ArchiveEx.h"
 
 #include <gtest/gtest.h>
 

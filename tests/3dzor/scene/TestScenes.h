@@ -1,12 +1,12 @@
 #pragma once
 
-#include "3dzor/mesh/3DFaceList.h"
-#include "3dzor/mesh/3DPointList.h"
-#include "3dzor/mesh/DependentChannels.h"
-#include "3dzor/scene/ObjectKinds.h"
-#include "3dzor/scene/Patch.h"
-#include "3dzor/scene/Primitives.h"
-#include "3dzor/scene/Scene.h"
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/objects/Patch.h"
+#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "tests/zortools/foundation/Streams.h"
 
 #include <initializer_list>

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "3dzor/mesh/3DFaceList.h"
-#include "3dzor/mesh/3DPointList.h"
-#include "3dzor/mesh/DependentChannels.h"
-#include "3dzor/scene/ObjectKinds.h"
-#include "3dzor/scene/Scene.h"
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Scene.h"
 
 #include <vector>
 

@@ -1,5 +1,5 @@
-#include "3dzor/scene/Scene.h"
-#include "3dzor/scene/SceneExportOptions.h"
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "engine/reduction/BatchSettings.h"
 #include "engine/reduction/Ombrevax.h"
 #include "platform/core/Settings.h"

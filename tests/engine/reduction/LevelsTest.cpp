@@ -1,7 +1,7 @@
-#include "TestMeshes.h"
 #include "engine/reduction/MultiresolutionObject.h"
 #include "engine/reduction/OmbrevaxObjectCreator.h"
 #include "engine/reduction/SceneOptimizer.h"
+#include "tests/engine/reduction/TestMeshes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "TestMeshes.h"
+#include "tests/engine/reduction/TestMeshes.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "TestMeshes.h"
+#include "tests/engine/reduction/TestMeshes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,5 @@
 #include "tests/TemporaryFolder.h"
+#include "tests/support/SourceFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -90,7 +91,7 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
 
 TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
     for (const char* name : {"spot.obj", "spot.mtl", "spot_texture.png"})
-        copy_file(std::filesystem::path(EXAMPLES) / name, folder.Path() / name);
+        copy_file(SourceFolder() / "examples" / name, folder.Path() / name);
     EXPECT_THAT(Run({"spot.obj", "light/small.obj", "--faces", "600"}).output,
                 AllOf(HasSubstr("-> 600,"), HasSubstr("materials 1")));
     EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
@@ -189,9 +190,7 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
         for (size_t at = start; (at = text.find("\nf ", at)) < end; ++at) ++count;
         return count;
     };
-    const struct {
-        const char *option, *names;
-    } cases[] = {{"--freeze", "tower"}, {"--only", "hill"}};
+    const struct { const char *option, *names; } cases[] = {{"--freeze", "tower"}, {"--only", "hill"}};
     for (const auto& [option, names] : cases) { // as light as can be: little is left of the hill
         EXPECT_EQ(Run({"two.obj", "small.obj", "--ratio", "0", option, names}).errors, "") << option;
         EXPECT_EQ(countFaces("tower"), 50) << option;

@@ -46,15 +46,17 @@ TEST(Archive, StoredFormOfCountsAndTexts) {
     EXPECT_EQ(Stored([](CArchive& a) { a.WriteString(CStringA("ab")); }), "\2ab");
     EXPECT_EQ(Stored([](CArchive& a) { a.WriteString(CStringW(L"a")); }), std::string("\xFF\xFE\xFF\1a\0", 6));
     EXPECT_EQ(Stored([](CArchive& a) { a.WriteString(CStringW(L'x', 254)); }).size(), 4u + 508);
-    EXPECT_EQ(Stored([](CArchive& a) { a.WriteString(CStringW(L'x', 255)); }).substr(0, 6), "\xFF\xFE\xFF\xFF\xFF" + std::string(1, '\0'));
+    EXPECT_EQ(Stored([](CArchive& a) { a.WriteString(CStringW(L'x', 255)); }).substr(0, 6),
+              "\xFF\xFE\xFF\xFF\xFF" + std::string(1, '\0'));
 
-    Load(Stored([](CArchive& a) { a.WriteString(CStringW(L"\u00E9")), a.WriteString(CStringA("\xE9")); }), [](CArchive& a) {
-        CStringA narrow;
-        CStringW wide;
-        a.ReadString(narrow), a.ReadString(wide);
-        EXPECT_EQ(narrow, "\xC3\xA9");
-        EXPECT_EQ(wide, L"\u00E9");
-    });
+    Load(Stored([](CArchive& a) { a.WriteString(CStringW(L"\u00E9")), a.WriteString(CStringA("\xE9")); }),
+         [](CArchive& a) {
+             CStringA narrow;
+             CStringW wide;
+             a.ReadString(narrow), a.ReadString(wide);
+             EXPECT_EQ(narrow, "\xC3\xA9");
+             EXPECT_EQ(wide, L"\u00E9");
+         });
 }
 
 TEST(Archive, ObjectsComeBackByNameAndReference) {

@@ -20,7 +20,8 @@ protected:
     size_t FilesInFolder() const {
         return static_cast<size_t>(std::distance(std::filesystem::directory_iterator(m_folder), {}));
     }
-    const std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / ("safefile" + std::to_string(getpid()));
+    const std::filesystem::path m_folder =
+        std::filesystem::path(testing::TempDir()) / ("safefile" + std::to_string(getpid()));
     const std::filesystem::path m_target = m_folder / "model\xE9.obj"; // a name that is no UTF-8
     const CString m_path = FromUtf8(m_target.string());
 };

@@ -1,12 +1,12 @@
-#include "platform/core/Numbers.h"
 #include "platform/core/Text.h"
+#include "platform/core/Numbers.h"
 
 #include <gtest/gtest.h>
 
 TEST(Text, EveryByteSequenceSurvivesTheRoundTripThroughWideText) {
-    const std::string cases[] = {"plain", "gr\xC3\xBC\xC3\x9F", "\xE6\xBC\xA2\xF0\x9F\x8E\xA8", "caf\xE9.obj",
-                                 "\xC3",  "\xED\xA0\x80",       "\xF5\x80\x80\x80",             std::string("a\0b", 3),
-                                 "\xC0\x80\xFF\xFE"};
+    const std::string cases[] = {
+        "plain",        "gr\xC3\xBC\xC3\x9F", "\xE6\xBC\xA2\xF0\x9F\x8E\xA8", "caf\xE9.obj",     "\xC3",
+        "\xED\xA0\x80", "\xF5\x80\x80\x80",   std::string("a\0b", 3),         "\xC0\x80\xFF\xFE"};
     for (const auto& bytes : cases) EXPECT_EQ(ToUtf8(FromUtf8(bytes)), bytes);
     EXPECT_EQ(FromUtf8("\xF0\x9F\x8E\xA8"), L"\U0001F3A8");
     EXPECT_FALSE(IsValidUtf8("caf\xE9"));
@@ -25,13 +25,9 @@ TEST(Text, FormatsWhatItIsGivenAndNothingElse) {
         const wchar_t* format;
         const wchar_t* expected;
     } cases[] = {
-        {L"%s has %d faces", L"cow has 12 faces"},
-        {L"%s %5d|", L"cow    12|"},
-        {L"%s %-5d|", L"cow 12   |"},
-        {L"%s %05d %.2f%%", L"cow 00012 0.50%"},
-        {L"%d %s", L"cow 12"}, // wrong kinds show plainly
-        {L"%s %d %g %s %d", L"cow 12 0.5  "},
-        {L"%ls %ld %", L"cow 12 "},
+        {L"%s has %d faces", L"cow has 12 faces"}, {L"%s %5d|", L"cow    12|"}, {L"%s %-5d|", L"cow 12   |"},
+        {L"%s %05d %.2f%%", L"cow 00012 0.50%"},   {L"%d %s", L"cow 12"}, // wrong kinds show plainly
+        {L"%s %d %g %s %d", L"cow 12 0.5  "},      {L"%ls %ld %", L"cow 12 "},
     };
     for (const auto& c : cases) {
         CString text;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zortools/foundation/ArchiveEx.h"
+#include "zortools/foundation/containers/ArchiveEx.h"
 
 #include <initializer_list>
 #include <span>

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "3dzor/mesh/collections/Edge.h"
+#include "3dzor/mesh/faces/FaceList.h"
+
+/// Whether a channel breaks at an edge between two mesh faces: when only one of them has values, when the edge is not
+/// on both, or when `differ(value, value)` finds different values at an end of it. With `withinFaces`, values may not
+/// differ along the edge and the two sides next to it either.
+template <class Differ>
+bool IsChannelSeam(const CFaceList& meshFaces, const CFaceList& channelFaces, const C3DEdge& edge, int faceA, int faceB,
+                   bool withinFaces, Differ differ) {
+    const bool hasA = channelFaces.IsValid(faceA), hasB = channelFaces.IsValid(faceB);
+    if (!hasA || !hasB) return hasA != hasB;
+
+    struct CSide {
+        std::span<const int> values;
+        int first = -1, second = -1; // corners at the edge's ends
+
+        CSide(std::span<const int> corners, std::span<const int> values, const C3DEdge& edge) : values(values) {
+            if (corners.size() != values.size()) return;
+            for (int i = int(corners.size()); i-- > 0;) {
+                if (corners[i] == edge.first) first = i;
+                if (corners[i] == edge.second) second = i;
+            }
+        }
+        bool IsFound() const { return first >= 0 && second >= 0; }
+    };
+    const CSide a(meshFaces.GetCorners(faceA), channelFaces.GetCorners(faceA), edge);
+    const CSide b(meshFaces.GetCorners(faceB), channelFaces.GetCorners(faceB), edge);
+    if (!a.IsFound() || !b.IsFound()) return true;
+
+    const auto isBroken = [&](int x, int y) { return x != y && differ(x, y); };
+    if (isBroken(a.values[a.first], b.values[b.first]) || isBroken(a.values[a.second], b.values[b.second])) return true;
+    if (!withinFaces) return false;
+    for (const CSide* side : {&a, &b}) {
+        const int count = int(side->values.size());
+        for (const int step : {count - 1, 0, 1})
+            if (isBroken(side->values[(side->first + step) % count], side->values[(side->second + step) % count]))
+                return true;
+    }
+    return false;
+}

@@ -1,0 +1,223 @@
+#include "3dzor/mesh/channels/SpecNormalChannel.h"
+#include "3dzor/mesh/channels/ChannelSeam.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+IMPLEMENT_SERIAL(CSpecNormalChannel, CChannel, 1)
+
+namespace {
+
+bool IsUnset(const C3DTVector<float>& normal) { return normal.IsFlagSet(POINT_UNSET); }
+
+bool Differ(const C3DTVector<float>& a, const C3DTVector<float>& b, double cosine) {
+    if (IsUnset(a) || IsUnset(b)) return IsUnset(a) != IsUnset(b);
+    return Dot(a, b) < cosine;
+}
+
+}
+
+CSpecNormalChannel::CSpecNormalChannel(uint32_t id)
+    : CNormalChannel(id, CHANNEL_SPEC_NORMAL, new C3DVectorList, new CNormalFaceList,
+                     CHANNEL_COMPUTED | CHANNEL_TO_RECOMPUTE | CHANNEL_SKIP_UNSET_VALUES) {}
+
+bool CSpecNormalChannel::Compare(const CPt* a, const CPt* b, double tolerance) const {
+    const auto &first = *static_cast<const C3DTVector<float>*>(a), &second = *static_cast<const C3DTVector<float>*>(b);
+    if (tolerance == 0) return first == second;
+    return a == b || !Differ(first, second, std::cos(tolerance * std::numbers::pi));
+}
+
+void CSpecNormalChannel::ComputeNormals(const CGeomInfo* geom, _NormalSmoothMode) {
+    if (!IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE)) return;
+    SetFlag(CHANNEL_TO_RECOMPUTE, false);
+    const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
+    const auto isGenerated = [&](int normal) { return normals[normal].IsFlagSet(POINT_GENERATED); };
+    if (std::ranges::none_of(normals, [](const auto& normal) { return normal.IsFlagSet(POINT_GENERATED); })) return;
+
+    const CRef<CFaceNormalChannel> faceNormals = CFaceNormalChannel::GetNormalsOf(geom);
+    const CFaceNormalContributionInfo weights(geom, faceNormals->GetNormalVectorList()->GetPoints());
+    const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();
+    std::vector<C3DTVector<double>> sums(normals.size());
+    for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
+        const std::span<const int> corners = faces.GetCorners(i);
+        for (int j = 0; j < int(std::min(corners.size(), meshFaces.GetCorners(i).size())); j++)
+            if (isGenerated(corners[j])) sums[corners[j]] += weights.GetContribution(i, j);
+    }
+    for (size_t i = 0; i < normals.size(); i++) {
+        if (!isGenerated(int(i))) continue;
+        sums[i].Normalize();
+        const unsigned flags = normals[i].GetFlags();
+        normals[i] = C3DTVector<float>(sums[i]);
+        normals[i].SetFlags(flags);
+    }
+}
+
+void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, double angle, _NormalSmoothMode mode) {
+    ComputeNormals(geom, mode);
+    CNormalFaceList& faces = *GetNormalFaceList();
+    C3DVectorList& normals = *GetNormalVectorList();
+    const int unset = normals.GetNumberOfPoints(POINT_UNSET, true);
+    const bool fillFaces =
+        (flags & GENERATE_EMPTY_FACES) && faces.GetNumberOfFaces(unsigned(FACE_INVALID | FACE_SKIPPED), true) > 0;
+    if (!(flags & (GENERATE_EMPTY_FACES | GENERATE_IF_UNSET)) ||
+        (unset == 0 && (flags & GENERATE_IF_UNSET || !fillFaces)))
+        return;
+
+    CFaceList& meshFaces = *geom->GetSrcFaceList();
+    const CRef<CFaceNormalChannel> faceNormals = CFaceNormalChannel::GetNormalsOf(geom);
+    const CFaceNormalContributionInfo weights(geom, faceNormals->GetNormalVectorList()->GetPoints());
+    const double cosine = std::cos(angle);
+    const bool isFlat = flags & GENERATE_FLAT;
+    std::vector<int> sharedNormals; // of mesh points, -1 for none
+    if (!isFlat) {
+        meshFaces.InitPointToFaceGraph(geom);
+        if (flags & GENERATE_SHARED) sharedNormals.assign(geom->GetSrcPointList()->GetSize(), -1);
+    }
+
+    std::vector<C3DTVector<float>> added;
+    const int old = normals.GetSize();
+    const auto addNormal = [&](C3DTVector<float> normal) {
+        normal.SetFlags(0);
+        added.push_back(normal);
+        return old + int(added.size()) - 1;
+    };
+    const auto smoothNormal = [&](int face, int corner, int point) {
+        if (!sharedNormals.empty() && sharedNormals[point] >= 0) return sharedNormals[point];
+        C3DTVector<double> sum = weights.GetContribution(face, corner);
+        bool isSmooth = true;
+        for (const int other : meshFaces.GetFacesConnectedToPoint(point)) {
+            if (other == face) continue;
+            if (Dot(weights.GetFaceNormal(face), weights.GetFaceNormal(other)) >= cosine)
+                sum += weights.GetContributionAt(other, point);
+            else
+                isSmooth = false;
+        }
+        sum.Normalize();
+        const int normal = addNormal(sum.Length() > 0.5 ? C3DTVector<float>(sum) : weights.GetFaceNormal(face));
+        if (!sharedNormals.empty() && isSmooth) sharedNormals[point] = normal;
+        return normal;
+    };
+
+    for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
+        CFace face;
+        faces.GetFace(i, face);
+        if (!meshFaces.IsValid(i)) {
+            face.SetSize(0);
+            face.SetFlags(FACE_INVALID, false);
+            face.SetFlags(FACE_SKIPPED, true);
+            continue;
+        }
+        const std::span<const int> points = std::as_const(meshFaces).GetCorners(i);
+        const bool fillAll = !faces.IsValid(i);
+        if (fillAll) {
+            if (!(flags & GENERATE_EMPTY_FACES)) continue;
+            face.SetSize(int(points.size()));
+            face.SetFlags(FACE_INVALID | FACE_SKIPPED, false);
+        }
+        int flatNormal = -1;
+        for (int j = 0; j < std::min(face.GetSize(), int(points.size())); j++) {
+            if (!fillAll && !(face[j] < old && IsUnset(*normals[face[j]]))) continue;
+            if (!isFlat)
+                face.SetAt(j, smoothNormal(i, j, points[j]));
+            else
+                face.SetAt(j, flatNormal >= 0 ? flatNormal : flatNormal = addNormal(weights.GetFaceNormal(i)));
+        }
+    }
+    if (!isFlat) meshFaces.DeletePointToFaceGraph();
+
+    normals.SetSize(old + int(added.size()));
+    std::ranges::copy(added, normals.GetPoints().begin() + old);
+    faces.SetFlag(FACELIST_CHANGED, true);
+    FreeExtra();
+    if (unset > 0) Clean(geom, nullptr, nullptr);
+}
+
+void CSpecNormalChannel::InitNormalBreakFlag(const CGeomInfo* geom, double angle, bool clearMesh,
+                                             _NormalSmoothMode mode) {
+    ComputeNormals(geom, mode);
+    CPointList& meshPoints = *geom->GetSrcPointList();
+    const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
+    GetNormalVectorList()->SetPointsFlags(POINT_NORMAL_BREAK, false);
+    if (clearMesh) meshPoints.SetPointsFlags(POINT_NORMAL_BREAK, false);
+    const double cosine = std::cos(angle);
+    const auto isBroken = [&](int a, int b) { return a != b && Differ(normals[a], normals[b], cosine); };
+
+    // Normals that differ at one point, or are missing at some of its corners
+    InitGraph(geom);
+    for (int point = 0; point < meshPoints.GetSize(); point++) {
+        int corners;
+        const auto connections = GetConnections(point, corners);
+        if (connections.empty()) continue;
+        const bool isBreak = int(connections.size()) != corners || std::ranges::any_of(connections, [&](const auto& c) {
+                                 return isBroken(connections[0].point, c.point);
+                             });
+        if (!isBreak) continue;
+        meshPoints[point]->SetFlag(POINT_NORMAL_BREAK, true);
+        for (const auto& connection : connections) normals[connection.point].SetFlag(POINT_NORMAL_BREAK, true);
+    }
+    DeleteGraph();
+
+    // Normals that differ along an edge: one of its ends is marked.
+    const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();
+    for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
+        const std::span<const int> points = meshFaces.GetCorners(i), corners = faces.GetCorners(i);
+        if (points.size() != corners.size()) continue;
+        for (size_t k = 0; k < corners.size(); k++) {
+            const size_t next = k + 1 < corners.size() ? k + 1 : 0;
+            if (!isBroken(corners[k], corners[next])) continue;
+            const size_t marked = meshPoints[points[next]]->IsFlagSet(POINT_NORMAL_BREAK) ? next : k;
+            meshPoints[points[marked]]->SetFlag(POINT_NORMAL_BREAK, true);
+            normals[corners[marked]].SetFlag(POINT_NORMAL_BREAK, true);
+        }
+    }
+}
+
+bool CSpecNormalChannel::IsNormalFrontier(const CGeomInfo* geom, double angle, const C3DEdge& edge, int faceA,
+                                          int faceB) const {
+    const CFaceList& faces = *GetFaceList();
+    if (faces.IsFaceFlagSet(faceA, FACE_INVALID) || faces.IsFaceFlagSet(faceB, FACE_INVALID)) return false;
+    const std::span<const C3DTVector<float>> normals = std::as_const(*GetNormalVectorList()).GetPoints();
+    return IsChannelSeam(
+        *geom->GetSrcFaceList(), faces, edge, faceA, faceB, true,
+        [&, cosine = std::cos(angle)](int a, int b) { return Differ(normals[a], normals[b], cosine); });
+}
+
+bool CSpecNormalChannel::Normalize() {
+    const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
+    bool anyUnset = false;
+    for (C3DTVector<float>& normal : normals) {
+        if (normal.Length() > 1e-15) {
+            const unsigned flags = normal.GetFlags();
+            normal /= normal.Length();
+            normal.SetFlags(flags);
+        } else {
+            normal.SetFlag(POINT_UNSET, true);
+            anyUnset = true;
+        }
+    }
+    if (!anyUnset) return true;
+
+    CNormalFaceList& faces = *GetNormalFaceList();
+    bool anyEmptied = false;
+    for (int i = 0; i < faces.GetSize(); i++) {
+        if (!faces.IsValid(i)) continue;
+        if (!std::ranges::all_of(std::as_const(faces).GetCorners(i),
+                                 [&](int normal) { return IsUnset(normals[normal]); }))
+            continue;
+        CFace face;
+        faces.GetFace(i, face);
+        face.SetSize(0);
+        face.SetFlags(FACE_INVALID | FACE_SKIPPED, true);
+        anyEmptied = true;
+    }
+    if (!anyEmptied) return true;
+    faces.SetFlag(FACELIST_CHANGED, true);
+    faces.FreeExtra();
+    if (faces.GetNumberOfFaces(FACE_SKIPPED, true) < faces.GetSize()) return true;
+    SetFlag(CHANNEL_INVALID, true);
+    return false;
+}

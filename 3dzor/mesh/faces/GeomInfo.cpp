@@ -1,0 +1,90 @@
+#include "3dzor/mesh/faces/GeomInfo.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+
+#include <stdexcept>
+
+CGeomInfo::~CGeomInfo() {
+    const auto release = [this](const CInstanciatedObject* object, unsigned bit) {
+        if (m_ownership & bit) DeleteMe(object);
+    };
+    release(m_srcPoints, 0x1);
+    release(m_dstPoints, 0x2);
+    release(m_srcFaces, 0x4);
+    release(m_dstFaces, 0x8);
+    release(m_srcChannels, 0x10);
+    release(m_dstChannels, 0x20);
+}
+
+void CGeomInfo::SetPointList(CPointList* src, CPointList* dst, unsigned own) {
+    m_srcPoints = src, m_dstPoints = dst;
+    m_ownership |= own & 3;
+}
+
+void CGeomInfo::SetFaceList(CFaceList* src, CFaceList* dst, unsigned own) {
+    m_srcFaces = src, m_dstFaces = dst;
+    m_ownership |= (own & 3) << 2;
+}
+
+void CGeomInfo::SetChannels(CDependentChannels* src, CDependentChannels* dst, unsigned own) {
+    m_srcChannels = src, m_dstChannels = dst;
+    m_ownership |= (own & 3) << 4;
+}
+
+C3DPointList* CGeomInfo::GetSrc3DPointList(bool detach) const {
+    return static_cast<C3DPointList*>(Take(m_srcPoints, detach));
+}
+C3DVectorList* CGeomInfo::GetSrcNormalPointList(bool detach) const {
+    return static_cast<C3DVectorList*>(Take(m_srcPoints, detach));
+}
+CUVWPointList* CGeomInfo::GetSrcUVWPointList(bool detach) const {
+    return static_cast<CUVWPointList*>(Take(m_srcPoints, detach));
+}
+CVCPointList* CGeomInfo::GetSrcVCPointList(bool detach) const {
+    return static_cast<CVCPointList*>(Take(m_srcPoints, detach));
+}
+CWeightPointList* CGeomInfo::GetSrcWeightPointList(bool detach) const {
+    return static_cast<CWeightPointList*>(Take(m_srcPoints, detach));
+}
+C3DFaceList* CGeomInfo::GetSrc3DFaceList(bool detach) const {
+    return static_cast<C3DFaceList*>(Take(m_srcFaces, detach));
+}
+CNormalFaceList* CGeomInfo::GetSrcNormalFaceList(bool detach) const {
+    return static_cast<CNormalFaceList*>(Take(m_srcFaces, detach));
+}
+CUVWFaceList* CGeomInfo::GetSrcUVWFaceList(bool detach) const {
+    return static_cast<CUVWFaceList*>(Take(m_srcFaces, detach));
+}
+CVCFaceList* CGeomInfo::GetSrcVCFaceList(bool detach) const {
+    return static_cast<CVCFaceList*>(Take(m_srcFaces, detach));
+}
+CWeightFaceList* CGeomInfo::GetSrcWeightFaceList(bool detach) const {
+    return static_cast<CWeightFaceList*>(Take(m_srcFaces, detach));
+}
+C3DPointList* CGeomInfo::GetDst3DPointList(bool detach) const {
+    return static_cast<C3DPointList*>(Take(m_dstPoints, detach));
+}
+C3DFaceList* CGeomInfo::GetDst3DFaceList(bool detach) const {
+    return static_cast<C3DFaceList*>(Take(m_dstFaces, detach));
+}
+
+int CGeomInfo::GetChannelSize() const { return m_srcChannels ? m_srcChannels->GetSize() : 0; }
+
+void CGeomInfo::CheckChannel(int i) const {
+    for (const CDependentChannels* channels : {m_srcChannels, m_dstChannels})
+        if (!channels || unsigned(i) >= unsigned(channels->GetSize())) throw std::out_of_range("no such channel");
+}
+
+void CGeomInfo::GetChannelFaceList(int i, CFaceList*& src, CFaceList*& dst) const {
+    CheckChannel(i);
+    src = m_srcChannels->GetAt(i)->GetFaceList();
+    dst = m_dstChannels->GetAt(i)->GetFaceList();
+}
+
+void CGeomInfo::GetChannelPointList(int i, CPointList*& src, CPointList*& dst) const {
+    CheckChannel(i);
+    src = m_srcChannels->GetAt(i)->GetPointList();
+    dst = m_dstChannels->GetAt(i)->GetPointList();
+}

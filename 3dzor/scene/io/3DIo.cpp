@@ -1,0 +1,286 @@
+#include "3dzor/scene/io/3DIo.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "platform/core/Exceptions.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+
+#include <new>
+
+namespace {
+
+constexpr auto kUnknownError = IO_FILE_RESULT(0);
+constexpr unsigned kWarningsAndErrors = IoLogInfo::warning | IoLogInfo::error;
+
+/// What a read with one parser changes in the options, so that the next parser starts as the first did.
+struct SStartingPoint {
+    explicit SStartingPoint(const CSceneImportOptions& options)
+        : flags(options.m_flags), swap(options.m_swap), upAxis(options.m_upAxis), log(options.GetLog().size()) {}
+    void Restore(CSceneImportOptions& options) const {
+        options.m_flags = flags;
+        options.m_swap = swap;
+        options.m_upAxis = upAxis;
+        options.m_forcedFlags = options.m_defaultFlags = 0;
+        options.CutLog(log);
+    }
+
+    unsigned flags;
+    int swap;
+    _UP_AXIS_MODE upAxis;
+    size_t log;
+};
+
+/// The proposal of the format counts until the user has stored options for it; its needs always count.
+template <class Options> void AddParserFlags(Options& options, bool hasStoredOptions) {
+    if (!hasStoredOptions) options.m_flags |= options.m_defaultFlags;
+    options.m_flags |= options.m_forcedFlags;
+}
+
+bool HasGeometry(const C3DScene& scene) {
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
+        scene.GetNextNode(object, pos);
+        if (object->GetPointNbr() > 0) return true;
+    }
+    return false;
+}
+
+}
+
+C3DIo::C3DIo(const CFileNameSpec& file, unsigned flags, CWnd* parent) : CFileIo(file, flags, parent) {}
+
+C3DIo::C3DIo(unsigned classCode, unsigned flags, CWnd* parent) : CFileIo(classCode, flags, parent) {}
+
+C3DParser* C3DIo::GetParser() const { return static_cast<C3DParser*>(m_parser.get()); }
+
+void C3DIo::CloseParser() {
+    CFileIo::CloseParser();
+    m_prepared = false;
+}
+
+bool C3DIo::PrepareReading() {
+    if (m_prepared) return true;
+    if (!fileExists(GetCompleteName())) {
+        SetIoError(IO_CANNOT_OPEN);
+        ReportIoError(nullptr, kWarningsAndErrors);
+        return false;
+    }
+    return ChooseParser();
+}
+
+bool C3DIo::PrepareSaving() { return m_prepared || ChooseParser(); }
+
+bool C3DIo::ChooseParser() {
+    // Of several formats with one extension, some are only read or only written.
+    const unsigned ability = IsLoading() ? FILE_READABLE | FILE_READABLE_HIDDEN : FILE_WRITABLE | FILE_WRITABLE_HIDDEN;
+    while (!(GetProperties() & ability) || !InitParser()) {
+        if (!CanTryAnotherParser()) {
+            SetIoError(IO_UNKNOWN_TYPE);
+            return false;
+        }
+        TryNextParser();
+    }
+    return m_prepared = true;
+}
+
+bool C3DIo::Run(CIoOptions& options, const std::function<void()>& operation) {
+    const auto fail = [&](IO_FILE_RESULT code, const std::exception& reason) {
+        SetIoError(code, &options, IoLogInfo::error);
+        options.AddLogInfo(IoLogInfo::error, FromUtf8(reason.what()));
+        return false;
+    };
+    try {
+        operation();
+        return true;
+    } catch (const CFileException& error) {
+        switch (error.m_cause) {
+        case CFileException::fileNotFound: return fail(IO_CANNOT_OPEN, error);
+        case CFileException::accessDenied: return fail(IO_ACCESS_REFUSED, error);
+        case CFileException::diskFull: return fail(IO_DISK_FULL, error);
+        default: return fail(IO_EXCEPTION, error);
+        }
+    } catch (const CArchiveException& error) {
+        return fail(IO_BAD_FORMAT, error);
+    } catch (const std::bad_alloc& error) {
+        return fail(IO_NO_MEMORY, error);
+    } catch (const std::exception& error) {
+        return fail(IO_EXCEPTION, error);
+    }
+}
+
+C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
+    CSceneImportOptions own;
+    CSceneImportOptions& options = given ? *given : own;
+    const SStartingPoint start(options);
+    if (!PrepareReading()) return nullptr;
+    for (;;) {
+        SetIoError(IO_SUCCESS);
+        if (C3DScene* scene = ReadWithParser(showDialog, !given, options)) return scene;
+        // What the user stopped is not tried again in another way.
+        if (GetIoError() == IO_CANCELLED) return nullptr;
+        if (!CanTryAnotherParser()) break;
+        const IO_FILE_RESULT failure = GetIoError();
+        const CString text = GetIoErrorTxt();
+        CloseParser();
+        TryNextParser();
+        if (!ChooseParser()) { // the failure of the last one that could read counts
+            failure == IO_CUSTOM_TEXT ? SetIoError(text) : SetIoError(failure);
+            break;
+        }
+        start.Restore(options);
+    }
+    if (GetIoError() == IO_SUCCESS) SetIoError(kUnknownError, &options, IoLogInfo::error);
+    ReportIoError(&options, kWarningsAndErrors);
+    return nullptr;
+}
+
+C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options) {
+    C3DParser& parser = *GetParser();
+    const CString fileName = GetCompleteName();
+    const bool ask = showDialog && !IsSilentMode();
+    if (useStoredOptions) {
+        options.GetData() = GetCustomData();
+        // Without its dialog a format reads as its parser wants, whatever the user last chose for the whole scene.
+        if (ask) options.InitFromData(GetCustomData());
+    }
+    parser.LoadDefaultOptions(options);
+    AddParserFlags(options, GetCustomData().HasData());
+
+    if (ask) {
+        if (!parser.LoadOptionsDialog(options)) {
+            SetIoError(IO_CANCELLED, &options, IoLogInfo::warning);
+            return nullptr;
+        }
+        if (useStoredOptions) SaveIoParameters(true, options.SaveToData(), GetClass());
+    }
+
+    CRef<C3DScene> scene;
+    const bool done = Run(options, [&] {
+        scene = CRef(parser.Read(fileName, options));
+        if (!scene) return;
+        if (scene->GetFilename().GetFileName().IsEmpty()) scene->SetFilename(CFileNameSpec(fileName, 0));
+        scene->CheckoutImport(options);
+    });
+    if (!done || !scene) return nullptr;
+    if (!HasGeometry(*scene)) {
+        SetIoError(IO_NO_INFORMATION, &options, IoLogInfo::warning);
+        return nullptr;
+    }
+    SetIoError(IO_SUCCESS);
+    return scene.Detach();
+}
+
+bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
+    if (!scene || !PrepareSaving()) return false;
+    CSceneExportOptions own;
+    CSceneExportOptions& options = given ? *given : own;
+    SetIoError(IO_SUCCESS);
+    const bool saved = SaveWithParser(showDialog, !given, *scene, options);
+    C3DScene::ReleaseExport(options);
+    if (!saved) {
+        if (GetIoError() == IO_SUCCESS) SetIoError(kUnknownError, &options, IoLogInfo::error);
+        ReportIoError(&options, kWarningsAndErrors);
+        return false;
+    }
+    scene->SetFilename(CFileNameSpec(GetCompleteName(), 0));
+    SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
+    ReportIoError(&options, 255);
+    return true;
+}
+
+bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options) {
+    C3DParser& parser = *GetParser();
+    const bool ask = showDialog && !IsSilentMode();
+    if (useStoredOptions) {
+        options.GetData() = GetCustomData();
+        if (ask) options.InitFromData(GetCustomData());
+    }
+    parser.SaveDefaultOptions(options);
+    AddParserFlags(options, GetCustomData().HasData());
+    options.m_fileName = GetCompleteName();
+
+    unsigned sourceClass = 0;
+    scene.GetParserData(sourceClass);
+    if (sourceClass != GetClass() || !parser.CanUpdate(nullptr)) options.m_flags &= ~EXPORT_UPDATE;
+
+    if (ask) {
+        if (!parser.SaveOptionsDialog(options)) {
+            SetIoError(IO_CANCELLED, &options, IoLogInfo::warning);
+            return false;
+        }
+        if (useStoredOptions) SaveIoParameters(false, options.SaveToData(), GetClass());
+    }
+
+    bool saved = false;
+    Run(options, [&] {
+        C3DScene* prepared = scene.InitExport(options);
+        if (!prepared) {
+            SetIoError(options.m_exceedsLimits ? IO_WRONG_OPTIONS : IO_NOTHING_TO_SAVE, &options, IoLogInfo::error);
+            return;
+        }
+        options.m_writtenFaces = prepared->GetFaceNbr();
+        options.m_writtenPoints = prepared->GetPointNbr();
+        void* parserData = prepared->GetParserData(sourceClass);
+        const bool update =
+            options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);
+        saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
+                       : parser.Save(options.m_fileName, prepared, options);
+    });
+    return saved;
+}
+
+bool C3DIo::CanUpdate(unsigned classCode, C3DScene* scene) {
+    void* parserData = nullptr;
+    if (scene) {
+        unsigned sourceClass = 0;
+        parserData = scene->GetParserData(sourceClass);
+        if (!parserData || sourceClass != classCode) return false;
+    }
+    C3DIo io(classCode, 0);
+    return io.PrepareSaving() && io.GetParser()->CanUpdate(parserData);
+}
+
+bool C3DIo::ReleaseParser(bool loading, unsigned classCode, void* parserData) {
+    C3DIo io(classCode, loading ? unsigned(FILE_PARSER_LOADING) : 0u);
+    return io.PrepareSaving() && io.GetParser()->ReleaseParser(loading, parserData);
+}
+
+CString C3DIo::GetParametersInfo(const CCustomData& data, unsigned classCode, bool loading) {
+    C3DIo io(classCode, FILE_PARSER_DEFAULT_OPTIONS | (loading ? unsigned(FILE_PARSER_LOADING) : 0u));
+    if (!io.PrepareSaving()) return {};
+    if (loading) {
+        CSceneImportOptions options;
+        options.InitFromData(data);
+        io.GetParser()->LoadDefaultOptions(options);
+        AddParserFlags(options, false);
+        return io.GetParser()->GetLoadParametersInfo(options);
+    }
+    CSceneExportOptions options;
+    options.InitFromData(data);
+    io.GetParser()->SaveDefaultOptions(options);
+    AddParserFlags(options, false);
+    return io.GetParser()->GetSaveParametersInfo(options);
+}
+
+bool C3DIo::ShowDialog(unsigned classCode, bool loading, CCustomData* data) {
+    CFileExt type;
+    if (!fileGetExtensionInfo(classCode, type)) return false;
+    C3DIo io(classCode, FILE_PARSER_SILENT | (loading ? unsigned(FILE_PARSER_LOADING) : 0u) |
+                            (data ? unsigned(FILE_PARSER_DEFAULT_OPTIONS) : 0u));
+    if (!io.PrepareSaving()) return false;
+    const auto show = [&](auto& options, auto setDefaults, auto dialog) {
+        if (data) options.InitFromData(*data);
+        (io.GetParser()->*setDefaults)(options);
+        AddParserFlags(options, io.GetCustomData().HasData());
+        const bool accepted = (io.GetParser()->*dialog)(options);
+        if (data && accepted) *data = options.SaveToData();
+        return accepted;
+    };
+    if (loading) {
+        CSceneImportOptions options;
+        return show(options, &C3DParser::LoadDefaultOptions, &C3DParser::LoadOptionsDialog);
+    }
+    CSceneExportOptions options;
+    return show(options, &C3DParser::SaveDefaultOptions, &C3DParser::SaveOptionsDialog);
+}

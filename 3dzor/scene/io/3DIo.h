@@ -1,0 +1,52 @@
+#pragma once
+
+#include "3dzor/scene/io/3DParser.h"
+
+#include <functional>
+
+/// The one door for 3D files: made for one file, used for one Read or Save.
+///
+///     C3DIo io(CFileNameSpec(name, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT);
+///     C3DScene* scene = io.Read(false, nullptr); // null: io.GetIoErrorTxt() says why
+class C3DIo : public CFileIo {
+public:
+    C3DIo(const CFileNameSpec& file, unsigned flags, CWnd* parent = nullptr);
+    /// On a format instead of a file.
+    C3DIo(unsigned classCode, unsigned flags, CWnd* parent = nullptr);
+
+    /// Reads the file with the first parser of its extension that can, and checks what came in, so that the rest of
+    /// the system can trust it. Returns a new scene that the caller owns, or null with the reason in GetIoError.
+    /// The options' log says what was repaired.
+    virtual C3DScene* Read(bool showDialog, CSceneImportOptions* options);
+
+    /// Writes the scene in the file's format. The scene keeps everything but its file name; what the format cannot
+    /// hold is in the options' log, and an object too large for the format fails the save.
+    virtual bool Save(bool showDialog, C3DScene* scene, CSceneExportOptions* options);
+
+    /// Chooses the parser, once.
+    bool PrepareReading();
+    bool PrepareSaving();
+    C3DParser* GetParser() const;
+
+    /// Whether saving in this format could update the file the scene came from. Without a scene: whether the format
+    /// can update files at all.
+    static bool CanUpdate(unsigned classCode, C3DScene* scene);
+    /// Lets the parser of a format free what it attached to a scene.
+    static bool ReleaseParser(bool loading, unsigned classCode, void* parserData);
+    /// One line about stored options, for lists of formats.
+    static CString GetParametersInfo(const CCustomData& data, unsigned classCode, bool loading);
+    /// Shows the options dialog of a format on a stored record, which receives the result.
+    static bool ShowDialog(unsigned classCode, bool loading, CCustomData* data);
+
+protected:
+    void CloseParser() override;
+
+private:
+    bool ChooseParser();
+    C3DScene* ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options);
+    bool SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options);
+    /// False when the operation threw; the result code and the log then say why.
+    bool Run(CIoOptions& options, const std::function<void()>& operation);
+
+    bool m_prepared = false;
+};

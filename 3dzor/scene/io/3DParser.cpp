@@ -1,0 +1,43 @@
+#include "3dzor/scene/io/3DParser.h"
+
+#include "zortools/foundation/text/UserTexts.h"
+
+namespace {
+C3DParser::SaveOptionsHook g_saveOptionsDialog = nullptr;
+}
+
+void C3DParser::SetSaveOptionsDialog(SaveOptionsHook hook) { g_saveOptionsDialog = hook; }
+
+void C3DParser::LoadDefaultOptions(CSceneImportOptions&) {}
+
+bool C3DParser::LoadOptionsDialog(CSceneImportOptions&) { return true; }
+
+CString C3DParser::GetLoadParametersInfo(CSceneImportOptions&) { return LoadStringW(7366, L"No parameters\n"); }
+
+C3DScene* C3DParser::Read(const CString&, CSceneImportOptions&) { return nullptr; }
+
+void C3DParser::SaveDefaultOptions(CSceneExportOptions&) {}
+
+bool C3DParser::SaveOptionsDialog(CSceneExportOptions& options) {
+    return !g_saveOptionsDialog || g_saveOptionsDialog(*this, options);
+}
+
+CString C3DParser::GetSaveParametersInfo(CSceneExportOptions& options) {
+    return options.m_flags == (options.m_defaultFlags | options.m_forcedFlags)
+               ? LoadStringW(9367, L"using default parameters\n")
+               : LoadStringW(9366, L"using custom parameters\n");
+}
+
+bool C3DParser::Save(const CString&, C3DScene*, CSceneExportOptions&) {
+    GetIoMgr().SetIoError(IO_UNKNOWN_TYPE, nullptr, IoLogInfo::error);
+    return false;
+}
+
+bool C3DParser::Update(const CString& fileName, C3DScene* scene, void*, CSceneExportOptions& options) {
+    return C3DParser::Save(fileName, scene, options);
+}
+
+C3DScene* C3DParser::Fail(IO_FILE_RESULT code, CSceneImportOptions& options) {
+    GetIoMgr().SetIoError(code, &options, code == IO_CANCELLED ? IoLogInfo::warning : IoLogInfo::error);
+    return nullptr;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/io/SceneImportOptions.h"
+#include "zortools/foundation/io/FileParser.h"
+
+/// Base of every reader and writer of a 3D format. C3DIo creates one for each file, calls it and deletes it.
+///
+/// A reader overrides Read (and LoadDefaultOptions), a writer Save and SaveDefaultOptions. Either reports a failure by
+/// its result after GetIoMgr().SetIoError(...); it may throw as well, C3DIo turns exceptions into result codes.
+class C3DParser : public CFileParser {
+public:
+    explicit C3DParser(CFileIo& io) : CFileParser(io) {}
+
+    /// Asks the registered file type.
+    virtual IoShowDialog MustShowDialog() { return CFileParser::MustShowDialog(); }
+
+    /// Sets what the format needs of the check after reading: forced and default flags, axes.
+    virtual void LoadDefaultOptions(CSceneImportOptions& options);
+    /// False: the user cancelled.
+    virtual bool LoadOptionsDialog(CSceneImportOptions& options);
+    virtual CString GetLoadParametersInfo(CSceneImportOptions& options);
+    /// Returns a new scene that the caller owns, or null after setting the result code.
+    virtual C3DScene* Read(const CString& fileName, CSceneImportOptions& options);
+
+    /// Sets what the format needs of the scene: forced and default flags, axes, limits, name rules.
+    virtual void SaveDefaultOptions(CSceneExportOptions& options);
+    /// Shows the export options through the hook of SetSaveOptionsDialog; without one it accepts them as they are.
+    virtual bool SaveOptionsDialog(CSceneExportOptions& options);
+    virtual CString GetSaveParametersInfo(CSceneExportOptions& options);
+    /// Writes the prepared scene. It belongs to the caller and may share its meshes with the user's scene, so a writer
+    /// reads it, and changes it at most through the operations of the scene and its objects.
+    virtual bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options);
+
+    /// Whether the file a scene came from can be rewritten in place with the data this parser attached to the scene;
+    /// with null, whether the format can do that at all.
+    virtual bool CanUpdate(void* parserData) const { return false; }
+    virtual bool Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options);
+    /// Frees the data this parser attached to a scene (C3DScene::SetParserData).
+    virtual bool ReleaseParser(bool loading, void* parserData) { return false; }
+
+    C3DScene* GetScene() const { return m_scene; }
+    void SetScene(C3DScene* scene) { m_scene = scene; }
+
+    /// The dialog that edits export options, for programs that have windows. It returns false when the user cancels.
+    using SaveOptionsHook = bool (*)(C3DParser& parser, CSceneExportOptions& options);
+    static void SetSaveOptionsDialog(SaveOptionsHook hook);
+
+protected:
+    /// For readers: sets the result code, with an entry in the log, and returns null.
+    C3DScene* Fail(IO_FILE_RESULT code, CSceneImportOptions& options);
+
+private:
+    C3DScene* m_scene = nullptr; // not owned
+};

@@ -1,0 +1,23 @@
+#include "3dzor/scene/io/ParserSceneInfo.h"
+
+#include "3dzor/scene/io/3DIo.h"
+#include "3dzor/scene/tree/Scene.h"
+
+CParserSceneInfo::~CParserSceneInfo() {
+    if (m_data) C3DIo::ReleaseParser(m_loading, m_parserClass, m_data);
+}
+
+void C3DScene::SetParserData(bool loading, unsigned parserClass, void* data) {
+    if (data) m_parserData = CRef(new CParserSceneInfo(loading, parserClass, data));
+}
+
+void* C3DScene::GetParserData(unsigned& parserClass, bool detach) {
+    parserClass = m_parserData ? m_parserData->m_parserClass : 0;
+    void* data = m_parserData ? m_parserData->m_data : nullptr;
+    if (detach && m_parserData) {
+        m_parserData->m_data = nullptr;
+        m_parserData->m_parserClass = 0;
+        m_parserData = {};
+    }
+    return data;
+}

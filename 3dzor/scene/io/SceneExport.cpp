@@ -1,0 +1,337 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/objects/MeshCheck.h"
+#include "3dzor/scene/objects/ObjectCreator.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/objects/Patch.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+constexpr unsigned kAllChannels = 0xFFFF;
+constexpr unsigned kToBeCut = 0x8000; // face flag
+
+template <class List> List* Share(List* list) {
+    if (list) list->AddRef();
+    return list;
+}
+
+/// Lets the copy of a scene show the meshes of the original. An operation that changes one gives the copy its own
+/// (C3DGeomObject::OwnContent), so the original stays as it is and what nobody changes is never copied.
+class CSharingObjectCreator : public C3DObjectCreator {
+public:
+    C3DBaseObject* GetNewObjectFrom(const C3DBaseObject* source, bool& copyContent) override {
+        const auto* mesh = ObjectAs<C3DGeomObject>(source);
+        if (!mesh || mesh->GetKindOf() == OBJECT_PATCH) return C3DObjectCreator::GetNewObjectFrom(source, copyContent);
+        copyContent = false;
+        auto* channels = CDependentChannels::Create();
+        channels->CopyChannels(*mesh->GetChannels(), kAllChannels,
+                               CDependentChannels::COPY_ID | CDependentChannels::COPY_SKIP_DERIVED |
+                                   CDependentChannels::COPY_SHARE);
+        if (mesh->GetKindOf() == OBJECT_POLYGON)
+            return new C3DObject(Share(mesh->GetPointList()), Share(mesh->GetFaceList()), channels);
+        auto* curve = new C3DCurve;
+        curve->SetPointList(Share(mesh->GetPointList()));
+        curve->SetFaceList(Share(mesh->GetFaceList()));
+        curve->SetChannels(channels);
+        return curve;
+    }
+};
+
+/// Puts polygon objects in the place of patches.
+class CPatchConverter : public C3DObjectCreator {
+public:
+    CPatchConverter(bool subdivided, CSceneExportOptions& options) : m_subdivided(subdivided), m_options(options) {}
+
+    C3DBaseObject* ConvertToType(const C3DSceneNode* node, const C3DBaseObject* object) override {
+        auto* patch = ObjectAs<C3DPatch>(object);
+        if (!patch) return const_cast<C3DBaseObject*>(object);
+        m_options.AddLogInfo(IoLogInfo::information, FormatString(9126, node->GetName()));
+        return m_subdivided ? patch->GetFinalObject(true) : patch->GetSourceObject();
+    }
+
+private:
+    bool m_subdivided;
+    CSceneExportOptions& m_options;
+};
+
+/// Makes names that a format can hold, each of which occurs once.
+class CNameRule {
+public:
+    explicit CNameRule(unsigned rule) : m_rule(rule), m_longest(rule & 0xFFFFFF) {}
+
+    CString Apply(const CString& name, const CString& whenEmpty) {
+        CString base = name.IsEmpty() && m_rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
+        if (m_rule & NAME_RULE_IDENTIFIER)
+            std::replace_if(
+                base.Str().begin(), base.Str().end(), [](wchar_t c) { return !IsIdentifier(c); }, L'_');
+        else if (m_rule & NAME_RULE_NO_SPACES)
+            base.Replace(L' ', L'_');
+
+        CString candidate = Cut(base, {});
+        if (candidate.IsEmpty() || !m_used.insert(candidate.Str()).second) {
+            // Numbers given to the same name before are taken, so the search goes on from there.
+            for (int& number = m_nextNumber[base.Str()];;) {
+                candidate = Cut(base, FormatString(L"%d", number++));
+                if (m_used.insert(candidate.Str()).second) break;
+            }
+        }
+        return candidate;
+    }
+
+private:
+    static bool IsIdentifier(wchar_t c) {
+        return (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_';
+    }
+    CString Cut(const CString& base, const CString& number) const {
+        return (m_longest ? base.Left(static_cast<int>(m_longest) - number.GetLength()) : base) + number;
+    }
+
+    unsigned m_rule;
+    unsigned m_longest; // 0: any length
+    std::unordered_set<std::wstring> m_used;
+    std::unordered_map<std::wstring, int> m_nextNumber;
+};
+
+/// One preparation: each function is one thing that a format can ask for.
+class CExportPreparation {
+public:
+    CExportPreparation(C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {}
+    bool Run();
+
+private:
+    bool IsSet(unsigned flags) const { return m_options.m_flags & flags; }
+    template <class... Arguments> void Log(unsigned text, const Arguments&... arguments) {
+        m_options.AddLogInfo(IoLogInfo::information, FormatString(text, arguments...));
+    }
+    /// Calls body(node, object) for every mesh, curve and patch, once for an object that several nodes show.
+    template <class Body> void ForEachObject(const Body& body) {
+        C3DGeomObject* object = nullptr;
+        for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); pos;) {
+            C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+            body(*node, *object);
+        }
+    }
+
+    template <class Body> void ForEachNode(const Body& body) {
+        C3DBaseObject* object = nullptr;
+        for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) body(*m_scene.GetNextNode(object, pos));
+    }
+
+    void ConvertUnit();
+    bool IsLeftOut(const C3DSceneNode& node) const;
+    void RemoveObjects();
+    void RemoveChannels(C3DSceneNode& node, C3DGeomObject& object);
+    void CleanObject(C3DGeomObject& object);
+    void ConvertToGlobalCoordinates();
+    void CutFaces();
+    bool FitsLimits();
+    void MatchMaterials();
+    void ChangeNames();
+
+    C3DScene& m_scene;
+    CSceneExportOptions& m_options;
+    CString m_lost; // what the format can't hold
+};
+
+void CExportPreparation::ConvertUnit() {
+    if (m_options.m_unit == UNIT_UNDEFINED || !m_scene.IsUnitDefined()) return;
+    const double scale = m_scene.GetScaleFactor() / C3DScene::GetUnitFactor(m_options.m_unit);
+    if (std::abs(scale - 1) <= 0.005) return;
+    auto& key = m_scene.GetRoot()->CreateKey<C3DMatrixKey>(0, kMatrixKey);
+    C4x4TMatrix<float> matrix = key.ToMatrix();
+    matrix.Scale(scale, scale, scale);
+    key.SetMatrix(matrix);
+}
+
+bool CExportPreparation::IsLeftOut(const C3DSceneNode& node) const {
+    const unsigned kind = node.GetObjectKindOf();
+    return node.GetBaseObject()->IsFlagSet(OBJECT_EMPTY) || (kind == OBJECT_POLYGON && IsSet(EXPORT_REMOVE_POLYGONS)) ||
+           (kind == OBJECT_CURVE && IsSet(EXPORT_REMOVE_CURVES)) ||
+           (kind == OBJECT_PATCH && IsSet(EXPORT_REMOVE_PATCHES)) ||
+           (node.IsFlagSet(NODE_HIDDEN) && !IsSet(EXPORT_HIDDEN_OBJECTS));
+}
+
+void CExportPreparation::RemoveObjects() {
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
+        C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+        if (!IsLeftOut(*node)) continue;
+        Log(9137, node->GetName());
+        // As a group it still places the nodes below it; without any it goes with the empty groups.
+        node->SetObject(new C3DGroup);
+        m_options.m_flags |= EXPORT_CLEAN_GROUPS;
+    }
+}
+
+void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& object) {
+    const auto remove = [&](unsigned flag, _Channel3DType type, unsigned text) {
+        const CChannel* channel = IsSet(flag) ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr;
+        if (!channel) return;
+        const CString name = channel->GetTypeString();
+        object.GetChannels()->RemoveChannels(type, 0, true);
+        Log(text, node.GetName());
+        if (m_options.m_forcedFlags & flag && m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
+    };
+    remove(EXPORT_REMOVE_UV, CHANNEL_UVW, 9139);
+    remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, 9140);
+    remove(EXPORT_REMOVE_NORMALS, CHANNEL_SPEC_NORMAL, 9138);
+}
+
+void CExportPreparation::CleanObject(C3DGeomObject& object) {
+    if (C3DFaceList* faces = object.GetFaceList();
+        faces && faces->HasBackFaceMaterials() && !IsSet(EXPORT_KEEP_BACK_MATERIALS)) {
+        object.OwnContent();
+        object.GetFaceList()->RemoveBackFaceMaterials();
+    }
+    if (NeedsCleaning(object)) object.Clean();
+    object.CleanChannels();
+}
+
+void CExportPreparation::ConvertToGlobalCoordinates() {
+    bool isMoved = m_scene.GetRoot()->GetKeyNbr() > 0;
+    ForEachNode([&](const C3DSceneNode& node) { isMoved |= node.GetKeyNbr() > 0; });
+    if (!isMoved) return;
+    m_scene.ConvertToGlobalCoordinates();
+    Log(9128);
+}
+
+void CExportPreparation::CutFaces() {
+    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
+        if (!object.GetFaceList() || object.IsTriangular()) return;
+        bool cut = false;
+        if (IsSet(EXPORT_TRIANGULATE)) {
+            cut = object.Triangulate(kAllChannels);
+        } else {
+            std::vector<unsigned> large;
+            for (int face = 0; face < object.GetFaceNbr(); face++)
+                if (std::as_const(*object.GetFaceList()).GetCorners(face).size() > 4) large.push_back(face);
+            if (large.empty()) return;
+            object.OwnContent();
+            object.GetFaceList()->SetFacesFlags(kToBeCut, false);
+            for (const unsigned face : large) object.GetFaceList()->SetFaceFlags(face, kToBeCut, true);
+            cut = object.Triangulate(kAllChannels, kToBeCut);
+        }
+        if (cut) Log(9144, node.GetName());
+    });
+}
+
+bool CExportPreparation::FitsLimits() {
+    const auto exceeds = [](int count, int limit) { return limit != -1 && count > limit; };
+    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
+        const bool points = exceeds(object.GetPointNbr(), m_options.m_maxPoints);
+        if (!points && !exceeds(object.GetFaceNbr(), m_options.m_maxFaces)) return;
+        m_options.m_exceedsLimits = true;
+        m_options.AddLogInfo(IoLogInfo::error, FormatString(points ? 9143 : 9142, node.GetName(),
+                                                            points ? m_options.m_maxPoints : m_options.m_maxFaces));
+    });
+    return !m_options.m_exceedsLimits;
+}
+
+void CExportPreparation::MatchMaterials() {
+    CHashMap<unsigned, unsigned> used;
+    m_scene.GetMaterials(nullptr, used);
+    ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
+        if (const auto* curve = ObjectAs<C3DCurve>(&object)) used[curve->GetMaterialID()]++;
+    });
+    if (!IsSet(EXPORT_KEEP_MATERIALS)) {
+        std::vector<unsigned> unused;
+        for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
+            if (const unsigned id = m_scene.GetNextMaterial(pos)->GetMaterialID(); !used.IsFound(id))
+                unused.push_back(id);
+        for (const unsigned id : unused) m_scene.GetMaterialTable().RemoveMaterial(id);
+    }
+    for (const auto& [id, users] : used)
+        if (id != C3DFaceList::kNoMaterial && !m_scene.GetMaterialByID(id)) m_scene.CreateNewMaterial(id);
+}
+
+void CExportPreparation::ChangeNames() {
+    CNameRule objectNames(m_options.m_objectNameRule);
+    ForEachNode([&](C3DSceneNode& node) {
+        const CString name = objectNames.Apply(node.GetName(), node.GetBaseObject()->GetTypeString());
+        if (name == node.GetName()) return;
+        Log(9133, node.GetName(), name);
+        node.SetName(name);
+    });
+    CNameRule materialNames(m_options.m_materialNameRule);
+    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        C3DMaterial* material = m_scene.GetNextMaterial(pos);
+        const CString name = materialNames.Apply(material->GetName(), LoadStringW(9332));
+        if (name == material->GetName()) continue;
+        Log(9132, material->GetName(), name);
+        material->SetName(name);
+    }
+}
+
+bool CExportPreparation::Run() {
+    ConvertUnit();
+    RemoveObjects();
+    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) { RemoveChannels(node, object); });
+    if (!m_lost.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(9154, m_lost));
+    if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
+        CPatchConverter converter(!IsSet(EXPORT_UNSUBDIVIDED_PATCHES), m_options);
+        m_scene.ConvertToType(nullptr, &converter);
+    }
+    ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) { CleanObject(object); });
+    RemoveObjects(); // cleaning may have left nothing of one
+    if (IsSet(EXPORT_GLOBAL_COORDINATES)) ConvertToGlobalCoordinates();
+    if (IsSet(EXPORT_GROUP_CHILDREN)) m_scene.MakeGroupForChilds(nullptr);
+    if (IsSet(EXPORT_CLEAN_GROUPS)) m_scene.CleanGroups(true);
+    if (IsSet(EXPORT_REMOVE_GROUPS)) m_scene.RemoveGroups();
+    if (IsSet(EXPORT_GENERATE_UV) && m_scene.GenerateUVW()) Log(9129);
+    if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
+    m_scene.OrientScene(m_options.m_upAxis, false);
+    m_scene.SwapCoordinates(m_options.m_swap);
+    if (IsSet(EXPORT_GLOBAL_CHANNELS))
+        ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
+            if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(9130, node.GetName());
+        });
+    if (IsSet(EXPORT_CONCATENATE)) {
+        // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
+        ForEachNode([](C3DSceneNode& node) { node.SetFlag(NODE_HIDDEN, false); });
+        m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false);
+        Log(9141);
+    }
+    if (IsSet(EXPORT_DISCONNECT_SEAMS))
+        ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
+            if (object.DisconnectBorderFaces(kAllChannels, 0x90, 0x5000)) Log(9127, node.GetName());
+        });
+    if (!FitsLimits()) return false;
+    MatchMaterials();
+    if (IsSet(EXPORT_MOVE_TEXTURES) &&
+        !m_scene.MoveTextures(m_options.m_fileName, m_options.m_textureFolder, &m_options))
+        m_options.AddLogInfo(IoLogInfo::warning, FormatString(9153, m_options.m_textureFolder));
+    if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
+    if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 0) return true;
+    m_options.AddLogInfo(IoLogInfo::error, LoadStringW(9135));
+    return false;
+}
+
+}
+
+C3DScene* C3DScene::InitExport(CSceneExportOptions& options) {
+    ReleaseExport(options);
+    C3DScene* prepared = this;
+    if (!(options.m_flags & EXPORT_IN_PLACE)) {
+        CSharingObjectCreator creator;
+        prepared = options.m_exportCopy = Copy(0, nullptr, &creator);
+    }
+    if (InitExport(options, prepared)) return prepared;
+    ReleaseExport(options);
+    return nullptr;
+}
+
+bool C3DScene::InitExport(CSceneExportOptions& options, C3DScene* scene) {
+    options.m_exceedsLimits = false;
+    return scene && CExportPreparation(*scene, options).Run();
+}
+
+void C3DScene::ReleaseExport(CSceneExportOptions& options) { DeleteMe(std::exchange(options.m_exportCopy, nullptr)); }

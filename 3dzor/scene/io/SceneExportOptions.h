@@ -1,0 +1,86 @@
+#pragma once
+
+#include "3dzor/scene/io/SceneImportOptions.h"
+#include "zortools/foundation/text/Units.h"
+
+class C3DScene;
+
+/// What C3DScene::InitExport does to the scene that a writer receives. The caller's scene stays as it is.
+enum EXPORT_FLAGS : unsigned {
+    EXPORT_REMOVE_GROUPS = 0x1,
+    EXPORT_REMOVE_CURVES = 0x2,
+    EXPORT_REMOVE_PATCHES = 0x4,
+    EXPORT_REMOVE_POLYGONS = 0x8,
+    EXPORT_REMOVE_UV = 0x10,
+    EXPORT_REMOVE_VERTEX_COLORS = 0x20,
+    EXPORT_REMOVE_NORMALS = 0x40,
+    EXPORT_HIDDEN_OBJECTS = 0x100,
+    EXPORT_CLEAN_GROUPS = 0x200, ///< set by the preparation itself when it removed an object
+    EXPORT_TRIANGULATE = 0x400,
+    EXPORT_QUADRANGULATE = 0x800, ///< cuts faces of more than four corners
+    EXPORT_DISCONNECT_SEAMS = 0x1000,
+    EXPORT_CONCATENATE = 0x2000,          ///< one object, named after the file
+    EXPORT_SUBDIVIDE_PATCHES = 0x4000,    ///< patches become smooth polygon objects
+    EXPORT_UNSUBDIVIDED_PATCHES = 0x8000, ///< patches become polygon objects of their control mesh
+    EXPORT_UNIQUE_NAMES = 0x10000,
+    EXPORT_GENERATE_UV = 0x20000,
+    EXPORT_GLOBAL_CHANNELS = 0x40000, ///< one UV channel for all materials of an object
+    EXPORT_GLOBAL_COORDINATES = 0x80000,
+    EXPORT_MOVE_TEXTURES = 0x100000,   ///< copies texture files to the texture folder
+    EXPORT_RENAME_TEXTURES = 0x200000, ///< kept for stored options: a copy never replaces another file
+    EXPORT_KEEP_MATERIALS = 0x400000,  ///< unused materials too
+    EXPORT_KEEP_BACK_MATERIALS = 0x800000,
+    EXPORT_GROUP_CHILDREN = 0x1000000, ///< a group of its own for each child of a geometry node
+    EXPORT_IN_PLACE = 0x40000000,      ///< prepares the caller's scene itself
+    EXPORT_UPDATE = 0x80000000,        ///< rewrites the file the scene came from, where the format can
+};
+
+/// How a format limits names: the low 24 bits hold the longest name (0: any), the high bits these options.
+enum NAME_RULE : unsigned {
+    NAME_RULE_NO_SPACES = 0x01000000,
+    NAME_RULE_NOT_EMPTY = 0x02000000,
+    NAME_RULE_IDENTIFIER = 0x04000000, ///< only ASCII letters, digits and underscores
+};
+
+/// Travels from C3DIo through the preparation of the scene to the writer. In SaveDefaultOptions a parser states what
+/// its format needs (m_forcedFlags), what it proposes (m_defaultFlags) and the limits of the format.
+class CSceneExportOptions : public CIoOptions {
+public:
+    explicit CSceneExportOptions(unsigned flags = 0) : CIoOptions(false), m_flags(flags) {}
+    ~CSceneExportOptions();
+    CSceneExportOptions(const CSceneExportOptions&) = delete;
+    CSceneExportOptions& operator=(const CSceneExportOptions&) = delete;
+
+    static CSceneExportOptions* Create(unsigned flags = 0) { return new CSceneExportOptions(flags); }
+    bool Delete();
+
+    CCustomData& GetData() { return m_data; }
+    const CCustomData& GetData() const { return m_data; }
+
+    /// Takes over a stored record, with the flags and the texture folder in it.
+    void InitFromData(const CCustomData& data);
+    /// Writes the flags and the texture folder into the record, for storing.
+    CCustomData& SaveToData();
+
+    C3DScene* m_exportCopy = nullptr; ///< owned, from C3DScene::InitExport to ReleaseExport
+    unsigned m_flags;
+    int m_swap = 0; ///< axis-swap code
+    _UP_AXIS_MODE m_upAxis = UP_AXIS_KEEP;
+    unsigned m_forcedFlags = 0;
+    unsigned m_defaultFlags = 0;
+    _UNIT_MODE m_unit{};  ///< length unit of the file; 0 keeps the scene's
+    int m_maxPoints = -1; ///< for each object; -1: any number
+    int m_maxFaces = -1;
+    unsigned m_objectNameRule = 0; ///< NAME_RULE
+    unsigned m_materialNameRule = 0;
+    unsigned m_textureNameLength = 0; ///< longest texture file name in the low 24 bits; 0: any
+    CString m_fileName;               ///< full name of the file being written
+    CString m_textureFolder;          ///< relative to the written file
+    bool m_texturesBesideFile = false;
+    bool m_exceedsLimits = false; ///< set by the preparation: an object is larger than the format can hold
+    int64_t m_writtenFaces = 0;   ///< of the scene as it was given to the writer
+    int64_t m_writtenPoints = 0;
+
+private:
+    CCustomData m_data;
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "zortools/foundation/io/IoOptions.h"
+#include "zortools/foundation/records/CustomData.h"
+
+/// Turns a scene whose up axis is not y upright on import, and back on export.
+enum _UP_AXIS_MODE : unsigned {
+    UP_AXIS_KEEP = 0,
+    UP_AXIS_Z = 1, ///< a quarter turn about x
+    UP_AXIS_X = 2, ///< a quarter turn about y, then one about x
+};
+
+/// What C3DScene::CheckoutImport does with a scene that was just read.
+enum IMPORT_FLAGS : unsigned {
+    IMPORT_TRIANGULATE = 0x1,
+    IMPORT_WELD = 0x2, ///< merges points at the same place; a format's need, never stored with the user's options
+    IMPORT_MERGE_COPLANAR = 0x4,
+    IMPORT_UNIFY_NORMALS = 0x8,
+    IMPORT_CONCATENATE = 0x10,             ///< one object, named after the file
+    IMPORT_CONCATENATE_BY_MATERIAL = 0x20, ///< one object for each material
+    IMPORT_GLOBAL_COORDINATES = 0x40,
+    IMPORT_CLEAN_GROUPS = 0x80,
+    IMPORT_GENERATE_UV = 0x100, ///< stored texture coordinates in place of the materials' projections
+    IMPORT_MAYA_OPTION = 0x1000000,
+    IMPORT_NO_CHECK = 0x2000000, ///< hands the scene on as it was read, for callers that trust its source
+};
+
+/// Travels from C3DIo through the parser to the check of the scene that was read.
+///
+/// In LoadDefaultOptions a parser sets the bits its format always needs (m_forcedFlags) and those it proposes as long
+/// as the user has stored no options for the format (m_defaultFlags).
+class CSceneImportOptions : public CIoOptions {
+public:
+    explicit CSceneImportOptions(unsigned flags = 0) : CIoOptions(true), m_flags(flags) {}
+
+    CCustomData& GetData() { return m_data; }
+    const CCustomData& GetData() const { return m_data; }
+
+    /// Takes over a stored record, and the flags in it.
+    void InitFromData(const CCustomData& data);
+    /// Writes the flags into the record, for storing.
+    CCustomData& SaveToData();
+
+    unsigned m_flags;
+    int m_swap = 0; ///< axis-swap code applied after reading
+    _UP_AXIS_MODE m_upAxis = UP_AXIS_KEEP;
+    unsigned m_forcedFlags = 0;
+    unsigned m_defaultFlags = 0;
+
+private:
+    CCustomData m_data;
+};

@@ -1,0 +1,205 @@
+#include "3dzor/scene/materials/MaterialMap.h"
+
+#include "3dzor/mesh/channels/Channel.h"
+#include "3dzor/mesh/math/Geometry.h"
+#include "3dzor/scene/settings/3DPreferences.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/FileInfo.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+namespace {
+
+enum LoadState : uint32_t { notTried = 0, loaded = 1, unusable = 2, notFound = 3 };
+
+/// Stands among a map's keys in a stream and carries what its record has no place for. Its value is the map's flags.
+constexpr uint64_t kRemainderKey = KeyId("UINT"_4cc, "MPRE"_4cc);
+constexpr uint32_t kAlphaFile = "ALPH"_4cc, kAxisExchange = "SWAP"_4cc;
+
+CString MakeRelative(const CString& name, const CString& folder) {
+    return fileIsDirectory(folder, false) ? fileMakeRelativePath(folder, name, false, true) : name;
+}
+
+/// The value of a vector parameter, or the one that it has without keys.
+C3DTVector<float> GetVector(const CMaterialMap& map, int t, C3DVectorKey&& key) {
+    map.Evaluate(t, key);
+    return key.GetVector();
+}
+
+const C3DTVector<float> kNoTiling(1.0f, 1.0f, 1.0f);
+
+}
+
+CMaterialMap::CMaterialMap(const CString& file, unsigned channelId, MapType type, MapProjection projection)
+    : m_fileName(file.IsEmpty() ? LoadStringW(9385, L"Unnamed material") : file), m_channelId(channelId), m_type(type),
+      m_projection(projection) {}
+
+void CMaterialMap::SetFileName(const CString& name, const CString& referencePath) {
+    const CString relative = MakeRelative(name, referencePath);
+    if (relative != m_fileName) m_unusable = false;
+    m_fileName = relative;
+}
+
+void CMaterialMap::SetAlphaFileName(const CString& name, const CString& referencePath) {
+    const CString relative = MakeRelative(name, referencePath);
+    if (relative != m_alphaFileName) m_unusable = false;
+    m_alphaFileName = relative;
+}
+
+void CMaterialMap::ChangeChannelID(const CChannelRenumbering& renumbering) {
+    if (const auto* info = renumbering.Find({m_channelId, CHANNEL_UVW})) m_channelId = info->id;
+}
+
+bool CMaterialMap::GetRotation(int t, CQuaternion& rotation) const {
+    C3DRotateKey key;
+    const bool found = Evaluate(t, key);
+    rotation = found ? key.GetQuaternion() : CQuaternion();
+    return found;
+}
+
+void CMaterialMap::SetRotation(int t, const CQuaternion& rotation) {
+    CreateKey<C3DRotateKey>(t, kRotationKey).SetQuaternion(rotation);
+}
+
+void CMaterialMap::Rotate(int t, const CQuaternion& rotation) {
+    auto& key = CreateKey<C3DRotateKey>(t, kRotationKey);
+    key.SetQuaternion(key.GetQuaternion() * rotation);
+}
+
+void CMaterialMap::GetHPBRotation(int t, C3DTVector<float>& angles) const {
+    CQuaternion rotation;
+    double heading = 0, pitch = 0, bank = 0;
+    if (GetRotation(t, rotation)) rotation.GetHPBAngles(heading, pitch, bank);
+    angles = {heading, pitch, bank};
+}
+
+void CMaterialMap::SetHPBRotation(int t, const C3DTVector<float>& angles) {
+    SetRotation(t, CQuaternion(double(angles.x), double(angles.y), double(angles.z)));
+}
+
+void CMaterialMap::GetMatrix(int t, C4x4TMatrix<float>& matrix) const {
+    matrix.SetIdentity();
+    const auto apply = [&](C3DMatrixKey&& key) {
+        const bool found = Evaluate(t, key);
+        if (found) matrix *= key.ToMatrix();
+        return found;
+    };
+    apply(C3DRotateKey());
+    apply(C3DMatrixKey());
+    apply(C3DTranslateKey());
+    apply(C3DScaleKey());
+    C3DVectorKey exchange(kAxisExchangeKey);
+    if (!Evaluate(t, exchange)) return;
+    matrix *= exchange.ToMatrix();
+    matrix.SetTranslation(C3DTPoint<float>(matrix.GetColumn(3), exchange.ToMatrix()));
+}
+
+void CMaterialMap::SetMatrix(int t, const C4x4TMatrix<float>& matrix) {
+    CreateKey<C3DMatrixKey>(t, kMatrixKey).SetMatrix(matrix);
+}
+
+void CMaterialMap::GetTranslation(int t, C3DTVector<float>& translation) const {
+    translation = GetVector(*this, t, C3DTranslateKey());
+}
+void CMaterialMap::SetTranslation(int t, const C3DTVector<float>& translation) {
+    CreateKey<C3DVectorKey>(t, kTranslationKey).SetVector(translation);
+}
+void CMaterialMap::Translate(int t, const C3DTVector<float>& translation) {
+    auto& key = CreateKey<C3DVectorKey>(t, kTranslationKey);
+    key.SetVector(key.GetVector() + translation);
+}
+
+void CMaterialMap::GetScale(int t, C3DTVector<float>& scale) const { scale = GetVector(*this, t, C3DScaleKey()); }
+void CMaterialMap::SetScale(int t, const C3DTVector<float>& scale) {
+    CreateKey<C3DVectorKey>(t, kScaleKey).SetVector(scale);
+}
+void CMaterialMap::Scale(int t, const C3DTVector<float>& factors) {
+    auto& key = CreateKey<C3DVectorKey>(t, kScaleKey);
+    const C3DTVector<float>& scale = key.GetVector();
+    key.SetVector({scale.x * factors.x, scale.y * factors.y, scale.z * factors.z});
+}
+
+void CMaterialMap::GetTile(int t, C3DTVector<float>& tile) const {
+    tile = GetVector(*this, t, C3DVectorKey(kTileKey, kNoTiling));
+}
+void CMaterialMap::SetTile(int t, const C3DTVector<float>& tile) {
+    CreateKey<C3DVectorKey>(t, kTileKey).SetVector(tile);
+}
+
+void CMaterialMap::SwapCoordinates(unsigned code) {
+    int first, second, negated;
+    if (m_projection <= PROJECTION_UV || !GetXYZSwap(code, first, second, negated)) return;
+    C4x4TMatrix<float> exchange;
+    if (first >= 0) {
+        const C3DTVector<float> column = exchange.GetColumn(first);
+        exchange.SetColumn(first, exchange.GetColumn(second));
+        exchange.SetColumn(second, column);
+    }
+    if (negated >= 0) exchange.SetColumn(negated, -exchange.GetColumn(negated));
+    auto& key = CreateKey<C3DMatrixKey>(0, kAxisExchangeKey);
+    key.SetMatrix(key.ToMatrix() * exchange);
+}
+
+CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
+    constexpr unsigned kImageKinds = 0x1000 | 0x2000 | 0x10000; // images, image sequences, films
+    const CString& name = alpha ? m_alphaFileName : m_fileName;
+    const unsigned kind = CFileInfo({name, 0}, FILEINFO_FILE).GetKindOf();
+    // A picture may have a kind that nobody registered.
+    if (name.IsEmpty() || (kind != 0 && !(kind & kImageKinds))) return {};
+    const CString sceneFolder = scene ? scene->GetFilepath() : CString();
+    CStringArray folders;
+    folders.Add(L"."); // the scene's own
+    if (scene) scene->GetTexturePaths(folders, false);
+    folders.Append(C3DPreferences::Get3DPreferences().GetTexturePaths());
+
+    // A file of that name in another folder is the last resort: names such as "color.png" are common.
+    for (const bool withFolders : {true, false})
+        for (const CString& folder : folders)
+            if (CString found = fileFindNamed(fileMakeAbsolutePath(sceneFolder, folder), name, withFolders);
+                !found.IsEmpty())
+                return found;
+    return {};
+}
+
+bool CMaterialMap::operator==(const CMaterialMap& other) const {
+    return m_type == other.m_type && m_axis == other.m_axis && m_projection == other.m_projection &&
+           m_channelId == other.m_channelId && m_fileName == other.m_fileName &&
+           m_alphaFileName == other.m_alphaFileName && m_flags == other.m_flags && C3DKeyframable::operator==(other);
+}
+
+void CMaterialMap::Serialize(CArchiveEx& archive) {
+    if (archive.IsStoring()) {
+        struct CRemainder { // only there while the keys are written
+            explicit CRemainder(CMaterialMap& map) : map(map) {
+                auto key = std::make_unique<C3DTypeKey<unsigned>>(kRemainderKey, map.m_flags);
+                if (!map.m_alphaFileName.IsEmpty()) key->GetCustomData().SetString(kAlphaFile, map.m_alphaFileName);
+                if (const auto* exchange = static_cast<C3DMatrixKey*>(map.GetKey(0, KEY_AT, kAxisExchangeKey)))
+                    key->GetCustomData().SetBinary(kAxisExchange, &exchange->ToMatrix(), sizeof(C4x4TMatrix<float>));
+                if (map.m_flags || key->GetCustomData().HasData()) map.AddKey(0, std::move(key));
+            }
+            ~CRemainder() { map.DeleteKey(0, kRemainderKey); }
+            CMaterialMap& map;
+        };
+        CRemainder(*this), SerializeKeys(archive);
+        archive << m_fileName << int(m_type) << int(m_projection) << int(m_axis)
+                << uint32_t(m_unusable ? unusable : notTried) << m_channelId;
+        return;
+    }
+    SerializeKeys(archive);
+    if (auto* remainder = static_cast<C3DTypeKey<unsigned>*>(GetKey(0, KEY_AT, kRemainderKey))) {
+        m_flags = remainder->GetValue();
+        remainder->GetCustomData().GetString(kAlphaFile, m_alphaFileName);
+        C4x4TMatrix<float> exchange;
+        if (remainder->GetCustomData().GetBinary(kAxisExchange, &exchange, sizeof exchange))
+            CreateKey<C3DMatrixKey>(0, kAxisExchangeKey).SetMatrix(exchange);
+        DeleteKey(0, kRemainderKey);
+    }
+    int type, projection, axis;
+    uint32_t state;
+    archive >> m_fileName >> type >> projection >> axis >> state >> m_channelId;
+    m_type = MapType(type);
+    m_projection = MapProjection(projection);
+    m_axis = MapAxis(axis);
+    m_unusable = state == unusable;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "3dzor/mesh/channels/UVWChannel.h"
+#include "3dzor/scene/materials/MaterialMap.h"
+
+/// Texture coordinates from positions, for a texture that is projected onto the mesh.
+class CTextureProjection {
+public:
+    static bool IsGenerated(MapProjection projection) {
+        return projection >= PROJECTION_PLANAR && projection <= PROJECTION_CUBIC;
+    }
+
+    /// As the map has it at time 0.
+    explicit CTextureProjection(const CMaterialMap& map);
+
+    /// The side of the box that a face with this normal is projected from; the map's axis for other projections.
+    int GetAxis(const C3DTVector<float>& normal) const;
+    /// `axis` comes from `GetAxis`.
+    CUVWPoint Project(const C3DTPoint<float>& point, int axis) const;
+
+private:
+    MapProjection m_projection;
+    int m_axis;
+    C3DTVector<float> m_tile;
+    C3DTPoint<float> m_offset;
+    C4x4TMatrix<float> m_matrix; // without its translation, which is the offset
+    C4x4TMatrix<float> m_axisExchange;
+};

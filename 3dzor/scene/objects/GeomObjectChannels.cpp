@@ -1,0 +1,203 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/materials/TextureProjection.h"
+#include "3dzor/scene/objects/GeomObject.h"
+#include "3dzor/scene/tree/Scene.h"
+
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+/// Whether a channel's values belong to the mesh itself: they are turned, merged and copied with it.
+bool IsKept(const CChannel& channel) { return !channel.IsOneFlagSet(CHANNEL_INVALID | CHANNEL_DERIVED); }
+
+bool IsConsistent(const CChannel& channel, const C3DFaceList* meshFaces) {
+    const CFaceList* faces = channel.GetFaceList();
+    if (!faces) return channel.GetPointList() != nullptr;
+    if (!meshFaces || faces->GetSize() != meshFaces->GetSize()) return false;
+    for (int i = 0; i < faces->GetSize(); i++)
+        if (faces->IsValid(i)) return true;
+    return false;
+}
+
+}
+
+CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t material) {
+    if (map.GetChannelID() == CChannel::kNewID) map.SetChannelID(CChannel::CreateID());
+    CUVWFaceList* faces;
+    CUVWPointList* values;
+    CUVWChannel* channel = m_channels->GetUVWChannelByID(map.GetChannelID(), faces, values);
+    if (!channel) {
+        channel = new CUVWChannel(map.GetChannelID());
+        channel->SetFlag(CHANNEL_DERIVED, true);
+        faces = channel->GetUVWFaceList();
+        values = channel->GetUVWPointList();
+        faces->SetSizeAndFlags(*m_faces, FACE_SKIPPED);
+        m_channels->AddChannel(channel);
+    }
+
+    const CTextureProjection projection(map);
+    const bool isCubic = map.GetProjection() == PROJECTION_CUBIC;
+    const C3DVectorList* normals = isCubic ? GetFaceNormalChannel()->GetNormalVectorList() : nullptr;
+    const auto points = std::as_const(*m_points).GetPoints();
+    const auto materials = std::as_const(*m_faces).GetMaterials();
+    std::vector<int> valueOfPoint(points.size() * (isCubic ? 3 : 1), -1);
+    std::vector<int> corners;
+    for (int i = 0; i < m_faces->GetSize(); i++) {
+        if (materials[i] != material || !m_faces->IsValid(i)) continue;
+        const int axis = projection.GetAxis(normals ? *normals->ElementAt(i) : C3DTVector<float>());
+        corners.clear();
+        for (const int point : std::as_const(*m_faces).GetCorners(i)) {
+            int& value = valueOfPoint[isCubic ? size_t(point) * 3 + axis : size_t(point)];
+            if (value < 0) value = values->Add(projection.Project(points[point], axis));
+            corners.push_back(value);
+        }
+        CFace face;
+        faces->GetFace(i, face);
+        face.SetFlag(FACE_SKIPPED, false);
+        face.SetCorners(corners);
+    }
+    values->FreeExtra();
+    return channel;
+}
+
+bool C3DGeomObject::GenerateUVW(const C3DScene* scene) {
+    const auto* materials = GetMaterialsHashMap(true);
+    if (!scene || !materials || !m_points || GetKindOf() == OBJECT_CURVE) return false;
+    std::vector<CUVWChannel*> channels;
+    const auto used = *materials;
+    for (const auto& [id, faceCount] : used) {
+        const C3DMaterial* material = scene->GetMaterialByID(id);
+        CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+        if (!map || !CTextureProjection::IsGenerated(map->GetProjection())) continue;
+        if (channels.empty()) OwnContent();
+        channels.push_back(CreateUVWChannel(*map, id));
+    }
+    for (CUVWChannel* channel : channels) channel->FreeExtra();
+    if (!channels.empty()) SetInvalidateFlag(INVALID_DISPLAY, true);
+    return !channels.empty();
+}
+
+unsigned C3DGeomObject::GlobalizeChannels(const C3DScene* scene, bool removeMerged) {
+    constexpr unsigned kNone = CChannel::kNewID;
+    const auto* materials = GetMaterialsHashMap(false);
+    if (!scene || !materials || IsFlagSet(OBJECT_EMPTY)) return kNone;
+    if (const CChannel* global = m_channels->GetChannelByID(m_globalUVW, CHANNEL_UVW);
+        global && !global->IsFlagSet(CHANNEL_INVALID))
+        return m_globalUVW;
+
+    std::unordered_map<uint32_t, const CUVWChannel*> channelOfMaterial;
+    for (const auto& [id, faceCount] : *materials) {
+        const C3DMaterial* material = scene->GetMaterialByID(id);
+        const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+        if (!map || map->GetChannelID() == kNone) continue;
+        CUVWFaceList* faces;
+        CUVWPointList* values;
+        if (const auto* channel = m_channels->GetUVWChannelByID(map->GetChannelID(), faces, values))
+            channelOfMaterial[id] = channel;
+    }
+    if (channelOfMaterial.empty()) return kNone;
+
+    CRef<CUVWChannel> merged(new CUVWChannel);
+    CUVWFaceList* faces = merged->GetUVWFaceList();
+    CUVWPointList* values = merged->GetUVWPointList();
+    faces->SetSizeAndFlags(*m_faces, FACE_INVALID | FACE_SKIPPED);
+    std::unordered_map<const CUVWChannel*, std::vector<int>> mergedValues; // for each value of a source channel
+    std::vector<int> corners;
+    for (int i = 0; i < m_faces->GetSize(); i++) {
+        const auto found = channelOfMaterial.find(m_faces->GetMaterials()[i]);
+        if (found == channelOfMaterial.end()) continue;
+        const CUVWChannel* source = found->second;
+        const CUVWFaceList* sourceFaces = source->GetUVWFaceList();
+        if (i >= sourceFaces->GetSize() || !sourceFaces->IsValid(i)) continue;
+        auto& mergedValue = mergedValues[source];
+        mergedValue.resize(source->GetPointList()->GetSize(), -1);
+        corners.clear();
+        for (const int value : sourceFaces->GetCorners(i)) {
+            if (mergedValue[value] < 0) mergedValue[value] = values->Add(*source->GetUVWPointList()->ElementAt(value));
+            corners.push_back(mergedValue[value]);
+        }
+        CFace face;
+        faces->GetFace(i, face);
+        face.SetCorners(corners);
+        face.SetFlags(FACE_INVALID | FACE_SKIPPED, false);
+    }
+    if (values->GetSize() == 0) return kNone;
+    merged->FreeExtra();
+
+    if (removeMerged) {
+        for (const auto& [id, channel] : channelOfMaterial) m_channels->RemoveChannel(channel);
+    }
+    const unsigned id = merged->GetChannelID();
+    AddChannel(merged.Detach());
+    SetGlobalUVWChannel(id);
+    return id;
+}
+
+void C3DGeomObject::CleanChannels(unsigned types, bool keep) {
+    for (int i = m_channels->GetSize() - 1; i >= 0; i--) {
+        const CChannel& channel = *m_channels->GetAt(i);
+        const bool isUnwanted = types != 0xFFFFFFFF && ((channel.GetType() & types) != 0) != keep;
+        if (channel.IsFlagSet(CHANNEL_INVALID) || isUnwanted || !IsConsistent(channel, m_faces))
+            m_channels->RemoveChannelByIndex(i);
+    }
+    SetInvalidateFlag(INVALID_DISPLAY, true);
+}
+
+void C3DGeomObject::ChangeChannelID(const C3DScene* scene, const CChannelRenumbering& renumbering) {
+    if (const auto* info = renumbering.Find({m_globalUVW, CHANNEL_UVW})) SetGlobalUVWChannel(info->id);
+    if (const auto* info = renumbering.Find({m_globalVC, CHANNEL_VC})) SetGlobalVCChannel(info->id, 1);
+    const auto* materials = GetMaterialsHashMap(true);
+    if (!scene || !materials || renumbering.IsEmpty()) return;
+    for (const auto& [id, faceCount] : *materials)
+        if (C3DMaterial* material = scene->GetMaterialByID(id)) material->ChangeChannelID(renumbering);
+}
+
+CFaceNormalChannel* C3DGeomObject::GetFaceNormalChannel() {
+    if (GetKindOf() == OBJECT_CURVE) return nullptr;
+    CFaceNormalChannel* channel = m_channels->GetFaceNormalChannel();
+    const CGeomInfo geom(this);
+    channel->InitNormals(&geom);
+    return channel;
+}
+
+CPointNormalChannel* C3DGeomObject::GetPointNormalChannel() {
+    if (GetKindOf() == OBJECT_CURVE) return nullptr;
+    CPointNormalChannel* channel = m_channels->GetPointNormalChannel();
+    const CGeomInfo geom(this);
+    channel->InitNormals(&geom, GetSmoothAngle());
+    return channel;
+}
+
+bool C3DGeomObject::UnifyNormals() {
+    if (!m_faces) return false;
+    OwnContent();
+    CGeomInfo geom(this);
+    CBitArray flipped;
+    if (!m_faces->UnifyNormals(&geom, flipped)) return false;
+    for (int i = 0; i < m_channels->GetSize(); i++) {
+        const CChannel& channel = *m_channels->GetAt(i);
+        CFaceList* faces = channel.GetFaceList();
+        if (!faces || !IsKept(channel)) continue;
+        CFace face;
+        for (int j = 0; j < faces->GetSize(); j++)
+            if (flipped.GetAt(j) && faces->GetFace(j, face)) face.Flip();
+    }
+    Invalidate(UPDATE_FACES);
+    return true;
+}
+
+bool C3DGeomObject::FlipNormals() {
+    if (!m_faces || IsFlagSet(OBJECT_EMPTY)) return false;
+    OwnContent();
+    m_faces->FlipNormals();
+    for (int i = 0; i < m_channels->GetSize(); i++) {
+        const CChannel& channel = *m_channels->GetAt(i);
+        if (channel.GetFaceList() && IsKept(channel)) channel.GetFaceList()->FlipNormals();
+    }
+    Invalidate(UPDATE_FACES);
+    return true;
+}

@@ -1,0 +1,476 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/mesh/points/CoordMap.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Filter.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Progress.h"
+
+#include <bit>
+#include <map>
+#include <memory>
+#include <numbers>
+#include <unordered_map>
+
+namespace {
+
+bool IsKept(const CChannel& channel) { return !channel.IsOneFlagSet(CHANNEL_INVALID | CHANNEL_DERIVED); }
+
+// Welding
+
+using CPositions = std::span<const C3DTPoint<float>>;
+
+/// For each point the first one at the same place.
+CUIntArray FindEqualPoints(CPositions points) {
+    struct CHash {
+        size_t operator()(const C3DTPoint<float>& p) const {
+            // Adding 0 makes the two zeros one.
+            const auto bits = [](float f) { return uint64_t(std::bit_cast<uint32_t>(f + 0.0f)); };
+            uint64_t hash = (bits(p.x) << 32 | bits(p.y)) * 0x9E3779B97F4A7C15;
+            hash = (hash ^ hash >> 32 ^ bits(p.z)) * 0x9E3779B97F4A7C15;
+            return hash ^ hash >> 32;
+        }
+    };
+    std::unordered_map<C3DTPoint<float>, uint32_t, CHash> firsts(points.size());
+    CUIntArray merged;
+    merged.reserve(points.size());
+    for (uint32_t i = 0; i < points.size(); i++) merged.push_back(firsts.try_emplace(points[i], i).first->second);
+    return merged;
+}
+
+/// The distance that a share of the smallest extent stands for; flat directions don't count.
+double GetAbsoluteDistance(double share, const C3DPointList& points) {
+    C3DTPoint<float> min, max;
+    points.GetBoundingBox(min, max);
+    const C3DTPoint<float> size = max - min;
+    const float largest = std::max({size.x, size.y, size.z});
+    float smallest = largest;
+    for (const float extent : {size.x, size.y, size.z})
+        if (extent > largest * 1e-6f) smallest = std::min(smallest, extent);
+    return share * smallest;
+}
+
+struct CWeldRules {
+    std::initializer_list<CWeldRule> rules;
+
+    bool Forbids(unsigned pointFlags, unsigned whenSet, unsigned whenClear) const {
+        for (const CWeldRule& rule : rules)
+            if (rule.rule & (pointFlags & rule.flags ? whenSet : whenClear)) return true;
+        return false;
+    }
+    bool MayBeMerged(unsigned pointFlags) const { return !Forbids(pointFlags, 1, 2); }
+    bool MayAbsorb(unsigned pointFlags) const { return !Forbids(pointFlags, 4, 8); }
+};
+
+/// For each point the one that it merges into, the nearest of those that come into question; empty when cancelled.
+CUIntArray FindNearPoints(const C3DPointList& points, double distance, const CWeldRules& rules) {
+    constexpr uint32_t kOpen = 0xFFFFFFFF;
+    const CPositions positions = points.GetPoints();
+    const std::unique_ptr<CIntCoordMap> grid(points.InitIntCoordMap(distance, true));
+    CUIntArray merged(positions.size(), kOpen);
+    ProcessProgressInfo progress;
+    progress.maximum = points.GetSize();
+    for (uint32_t i = 0; i < merged.size(); i++) {
+        if (i % 1024 == 0) {
+            progress.position = int(i);
+            if (progressCallCallback(progressPosition | progressAskCancel, progress)) return {};
+        }
+        if (merged[i] != kOpen) continue;
+        merged[i] = i;
+        if (!rules.MayAbsorb(positions[i].flags)) continue;
+        for (const int near : points.Get3DProximityPoints(int(i), *grid)) {
+            if (!rules.MayBeMerged(positions[near].flags)) continue;
+            const uint32_t present = merged[near];
+            if (present == kOpen ||
+                Distance(positions[near], positions[i]) < Distance(positions[near], positions[present]))
+                merged[near] = i;
+        }
+    }
+    return merged;
+}
+
+/// Shows a long operation's texts for as long as it runs.
+class CProgressScope {
+public:
+    CProgressScope(unsigned title, unsigned text, int steps) {
+        m_progress.title = LoadStringW(title);
+        m_progress.text = LoadStringW(text);
+        m_progress.maximum = steps;
+        progressCallCallback(progressTitle | progressText | progressRange, m_progress);
+    }
+    ~CProgressScope() { progressCallCallback(progressEnd, m_progress); }
+
+private:
+    ProcessProgressInfo m_progress;
+};
+
+// Moving elements between lists
+
+void AppendPoints(CPointList& to, const CPointList& from) {
+    const int first = to.GetSize();
+    to.AppendDataChunks(&from, true);
+    to.SetSize(first + from.GetSize());
+    for (int i = 0; i < from.GetSize(); i++) to.CopyPoint(first + i, i, from);
+}
+
+void AppendFaces(CFaceList& to, const CFaceList& from, int firstPoint) {
+    const int first = to.GetSize();
+    to.AppendDataChunks(&from, true);
+    to.ExpandSize(from);
+    for (int i = 0; i < from.GetSize(); i++) {
+        to.CopyFace(first + i, i, from);
+        for (int& corner : to.GetCorners(first + i)) corner += firstPoint;
+    }
+}
+
+/// Renumbers the elements that are used, in the order of their first use, and copies them to a list of their own.
+class CUsedPoints {
+public:
+    CUsedPoints(const CPointList& from, CPointList& to) : m_from(from), m_to(to), m_indices(from.GetSize(), -1) {}
+    int operator[](int point) {
+        int& index = m_indices[point];
+        if (index < 0) {
+            index = m_count++;
+            if (index == m_to.GetSize()) m_to.SetSize(std::min(std::max(2 * index, 64), m_from.GetSize()));
+            m_to.CopyPoint(index, point, m_from);
+        }
+        return index;
+    }
+    /// Returns how many were used.
+    int Finish() {
+        m_to.SetSize(m_count);
+        m_to.FreeExtra();
+        return m_count;
+    }
+    const std::vector<int>& GetIndices() const { return m_indices; }
+
+private:
+    const CPointList& m_from;
+    CPointList& m_to;
+    std::vector<int> m_indices;
+    int m_count = 0;
+};
+
+/// Copies the listed faces, their corners renumbered.
+void ExtractFaces(CFaceList& to, const CFaceList& from, const std::vector<int>& faces, CUsedPoints& points) {
+    to.SetSize(int(faces.size()), 3);
+    for (size_t i = 0; i < faces.size(); i++) {
+        to.CopyFace(unsigned(i), faces[i], from, !from.IsValid(faces[i]));
+        for (int& corner : to.GetCorners(i)) corner = points[corner];
+    }
+    to.FreeExtra();
+}
+
+}
+
+bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned channelTypes,
+                                 std::initializer_list<CWeldRule> rules) {
+    if (!m_points || m_points->GetSize() == 0) return false;
+    OwnContent();
+    const CProgressScope progress(9198, 9197, m_points->GetSize());
+    const double distance = absolute ? tolerance : GetAbsoluteDistance(tolerance, *m_points);
+    const CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
+                                           : FindEqualPoints(std::as_const(*m_points).GetPoints());
+    if (merged.IsEmpty()) return false;
+
+    bool changed = false;
+    if (m_faces) {
+        changed = m_faces->UpdateIndex(&merged, true);
+    } else {
+        const auto points = m_points->GetPoints();
+        for (uint32_t i = 0; i < merged.size(); i++) {
+            if (merged[i] == i) continue;
+            points[i].SetFlag(POINT_REMOVED, true);
+            changed = true;
+        }
+    }
+    if (changed) Clean();
+    const CGeomInfo geom(this);
+    changed |= m_channels->Weld(&geom, 0, channelTypes);
+    CleanChannels();
+    if (changed) Invalidate(UPDATE_POINTS | UPDATE_FACES);
+    return changed;
+}
+
+bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& objects, const C3DFilter* filter) {
+    struct CPart {
+        CRef<C3DGeomObject> object;
+        std::vector<std::pair<const CChannel*, CChannel*>> channels; // each with the one that it joins here
+    };
+    std::vector<CPart> parts;
+    int points = 0, faces = 0;
+    size_t corners = 0;
+    for (C3DGeomObject* object : objects) {
+        if (!object || object == this || object->IsFlagSet(OBJECT_EMPTY) || !object->m_points) continue;
+        if ((object->GetKindOf() == OBJECT_CURVE) != (GetKindOf() == OBJECT_CURVE)) continue;
+        CRef<C3DGeomObject> part = CRef<C3DGeomObject>::Share(object);
+        if (filter && object->m_faces) {
+            std::vector<int> accepted;
+            C3DFace face;
+            for (int i = 0; object->m_faces->GetFace(i, face); i++)
+                if (filter->ProcessFace(object, &face)) accepted.push_back(i);
+            if (int(accepted.size()) < object->GetFaceNbr()) part = CRef<C3DGeomObject>(object->Extract(accepted));
+        }
+        if (part->m_faces && part->m_faces->GetCornerCount() == 0) continue;
+        if (part->m_faces) corners += part->m_faces->GetCornerCount();
+        faces += part->GetFaceNbr();
+        points += part->GetPointNbr();
+        parts.push_back({std::move(part), {}});
+    }
+    if (points == 0 || (faces == 0 && GetKindOf() != OBJECT_CURVE)) return false;
+
+    // Channels with the same id are one; the others of a type join by their rank. The last object names them.
+    OwnContent();
+    CChannelRenumbering renumbering;
+    std::vector<const CChannel*> emptied;
+    for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+        const CDependentChannels& channels = *part->object->m_channels;
+        std::vector<const CChannel*> taken;
+        const auto isFree = [&](const CChannel* target) { return std::ranges::find(taken, target) == taken.end(); };
+        const auto join = [&](const CChannel* source, CChannel* target) {
+            taken.push_back(target);
+            if (std::ranges::find(emptied, target) == emptied.end()) {
+                emptied.push_back(target);
+                if (target->GetFaceList()) target->GetFaceList()->RemoveAll();
+                if (target->GetPointList()) target->GetPointList()->RemoveAll();
+            }
+            renumbering.Insert(CChannelInfo(source), CChannelInfo(target));
+            part->channels.emplace_back(source, target);
+        };
+        std::vector<const CChannel*> unnamed;
+        for (int i = 0; i < channels.GetSize(); i++) {
+            if (!IsKept(*channels[i])) continue;
+            CChannel* target = GetChannelByID(channels[i]->GetChannelID(), channels[i]->GetType());
+            if (target && isFree(target))
+                join(channels[i], target);
+            else
+                unnamed.push_back(channels[i]);
+        }
+        for (const CChannel* source : unnamed) {
+            int rank = 0;
+            CChannel* target;
+            do target = GetChannelByIndex(rank++, source->GetType());
+            while (target && !isFree(target));
+            if (!target) {
+                target = source->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
+                AddChannel(target);
+            }
+            join(source, target);
+        }
+    }
+
+    if (!m_points) SetPointList(new C3DPointList);
+    m_points->PreAllocate(points);
+    if (m_faces) m_faces->PreAllocate(faces, int(corners));
+    for (const CPart& part : parts) {
+        const C3DGeomObject& object = *part.object;
+        if (m_globalUVW == CChannel::kNewID && object.m_globalUVW != CChannel::kNewID)
+            SetGlobalUVWChannel(object.m_globalUVW);
+        if (m_globalVC == CChannel::kNewID && object.m_globalVC != CChannel::kNewID)
+            SetGlobalVCChannel(object.m_globalVC, object.m_vertexColorFactor);
+
+        const int firstPoint = m_points->GetSize();
+        if (m_faces && object.m_faces) AppendFaces(*m_faces, *object.m_faces, firstPoint);
+        AppendPoints(*m_points, *object.m_points);
+        for (const auto& [source, target] : part.channels) {
+            CPointList& values = *target->GetPointList();
+            const CFaceList* sourceFaces = source->GetFaceList();
+            if (!target->GetFaceList())
+                values.SetSize(firstPoint); // one value for each point of the mesh
+            else if (sourceFaces)
+                AppendFaces(*target->GetFaceList(), *sourceFaces, values.GetSize());
+            AppendPoints(values, *source->GetPointList());
+        }
+        for (int i = 0; i < m_channels->GetSize(); i++) {
+            const CChannel& channel = *m_channels->GetAt(i);
+            if (CFaceList* channelFaces = channel.GetFaceList()) {
+                if (channelFaces->GetSize() < GetFaceNbr())
+                    channelFaces->SetSizeAndFlags(GetFaceNbr(), FACE_INVALID | FACE_SKIPPED);
+            } else if (channel.GetPointList() && IsKept(channel)) {
+                channel.GetPointList()->SetSize(GetPointNbr());
+            }
+        }
+    }
+    Invalidate(UPDATE_POINTS | UPDATE_FACES);
+    Clean();
+    ChangeChannelID(scene, renumbering);
+    return true;
+}
+
+C3DObject* C3DGeomObject::SubObject(int corners, _SUBOBJECT_MODE mode) const {
+    if (!m_faces || !m_points) return nullptr;
+    std::vector<int> faces;
+    for (int i = 0; i < m_faces->GetSize(); i++) {
+        const int count = int(std::as_const(*m_faces).GetCorners(i).size());
+        if (m_faces->IsValid(i) && (mode == SUBOBJECT_EQUAL ? count == corners : count > corners)) faces.push_back(i);
+    }
+    if (faces.empty()) return nullptr;
+    C3DObject* part = Extract(faces);
+    part->CleanChannels();
+    return part;
+}
+
+C3DObject* C3DGeomObject::Extract(const std::vector<int>& faces) const {
+    auto* part = new C3DObject(new C3DPointList(m_points), new C3DFaceList(m_faces), nullptr);
+    part->SetScene(GetScene());
+    part->InheritFlags(*this);
+    CUsedPoints points(*m_points, *part->GetPointList());
+    ExtractFaces(*part->GetFaceList(), *m_faces, faces, points);
+    const int pointCount = points.Finish();
+    for (int i = 0; i < m_channels->GetSize(); i++) {
+        const CChannel& source = *m_channels->GetAt(i);
+        if (!IsKept(source) || !source.GetPointList()) continue;
+        CRef<CChannel> channel(source.Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS));
+        CPointList& values = *channel->GetPointList();
+        if (source.GetFaceList()) {
+            CUsedPoints usedValues(*source.GetPointList(), values);
+            ExtractFaces(*channel->GetFaceList(), *source.GetFaceList(), faces, usedValues);
+            usedValues.Finish();
+        } else {
+            values.SetSize(pointCount);
+            for (size_t j = 0; j < points.GetIndices().size(); j++)
+                if (points.GetIndices()[j] >= 0)
+                    values.CopyPoint(points.GetIndices()[j], int(j), *source.GetPointList());
+        }
+        part->AddChannel(channel.Detach());
+    }
+    return part;
+}
+
+bool C3DGeomObject::DisconnectBorderFaces(unsigned channelTypes, unsigned pointFlags, unsigned faceFlags,
+                                          std::vector<std::vector<int>>* groups, bool dryRun,
+                                          C3DFaceList* touchedFaces) {
+    if (!m_points || !m_faces || IsFlagSet(OBJECT_EMPTY)) return false;
+    OwnContent();
+    const CGeomInfo geom(this);
+    m_points->SetPointsFlags(POINT_UV_SEAM | POINT_VC_BOUNDARY | POINT_NORMAL_BREAK, false);
+    unsigned seams = 0;
+    std::vector<const CChannel*> channels; // whose values must agree at a point
+    for (int i = 0; i < m_channels->GetSize(); i++) {
+        CChannel* channel = m_channels->GetAt(i);
+        if (channel->IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE) || !channel->GetFaceList()) continue;
+        const bool isAsked = channel->GetType() & channelTypes;
+        switch (channel->GetType()) {
+        case CHANNEL_UVW:
+            if (!isAsked) continue;
+            static_cast<CUVWChannel*>(channel)->InitShareUVFlag(&geom, 0, false);
+            seams |= POINT_UV_SEAM;
+            break;
+        case CHANNEL_VC:
+            if (!isAsked) continue;
+            static_cast<CVCChannel*>(channel)->InitVCFrontierFlag(&geom, 0, false);
+            seams |= POINT_VC_BOUNDARY;
+            break;
+        case CHANNEL_SPEC_NORMAL:
+            if (!isAsked) continue;
+            static_cast<CSpecNormalChannel*>(channel)->InitNormalBreakFlag(&geom, std::numbers::pi / 18, false,
+                                                                           NORMAL_SMOOTH_AREA);
+            seams |= POINT_NORMAL_BREAK;
+            break;
+        case CHANNEL_POINT_NORMAL:
+            if (!isAsked) continue;
+            seams |= POINT_SMOOTH_SPLIT;
+            break;
+        default: break;
+        }
+        channels.push_back(channel);
+    }
+    if (groups) groups->clear();
+    if (touchedFaces) {
+        touchedFaces->RemoveAll();
+        touchedFaces->SetSizeAndFlags(*m_faces, FACE_INVALID);
+    }
+
+    m_faces->InitPointToFaceGraph(&geom);
+    const int oldPoints = m_points->GetSize();
+    int newPoints = oldPoints;
+    std::vector<int> origins; // of the new points
+    bool hasSeam = false;
+    std::map<std::vector<uint64_t>, int> pointOfValues;
+    std::vector<uint64_t> values;
+    CFace face;
+    for (int point = 0; point < oldPoints && seams; point++) {
+        const std::span<const int> faces = m_faces->GetFacesConnectedToPoint(point);
+        if (!m_points->ElementAt(point)->IsOneFlagSet(seams) || faces.empty()) continue;
+        hasSeam |= faces.size() > 1;
+        m_points->ElementAt(point)->SetFlags(pointFlags, true);
+        m_faces->SetFaceFlags(faces[0], faceFlags, true);
+        if (groups) groups->push_back({point});
+        pointOfValues.clear();
+        for (const int i : faces) {
+            m_faces->GetFace(i, face);
+            const int corner = face.IsFacePoint(point);
+            values.clear();
+            for (const CChannel* channel : channels) {
+                const auto corners = std::as_const(*channel->GetFaceList()).GetCorners(i);
+                C4DPoint value(4);
+                if (channel->GetFaceList()->IsValid(i) && size_t(corner) < corners.size())
+                    channel->GetPointList()->To4DPoint(corners[corner], value);
+                for (const double v : value.v) values.push_back(std::bit_cast<uint64_t>(v + 0.0));
+            }
+            const auto [found, isNew] = pointOfValues.try_emplace(values, pointOfValues.empty() ? point : newPoints);
+            if (found->second == point) continue;
+            if (isNew) {
+                newPoints++;
+                origins.push_back(point);
+                if (groups) groups->back().push_back(found->second);
+            }
+            m_faces->SetFaceFlags(i, faceFlags, true);
+            if (dryRun) continue;
+            if (touchedFaces && touchedFaces->IsFaceFlagSet(i, FACE_INVALID)) {
+                touchedFaces->CopyFace(i, face);
+                touchedFaces->SetFaceFlag(i, FACE_INVALID, false);
+            }
+            int position;
+            face.ReplaceIndex(point, found->second, position);
+        }
+    }
+    m_faces->DeletePointToFaceGraph();
+    if (!hasSeam) return false;
+    if (dryRun) return true;
+
+    const auto appendCopies = [&](CPointList& list) {
+        list.SetSize(newPoints);
+        for (size_t i = 0; i < origins.size(); i++) list.CopyPoint(oldPoints + int(i), origins[i]);
+    };
+    appendCopies(*m_points);
+    for (int i = 0; i < m_channels->GetSize(); i++) { // those with a value for each point of the mesh
+        const CChannel& channel = *m_channels->GetAt(i);
+        if (!channel.GetFaceList() && IsKept(channel) && channel.GetPointList()->GetSize() == oldPoints)
+            appendCopies(*channel.GetPointList());
+    }
+    Invalidate(UPDATE_POINTS | UPDATE_FACES);
+    return true;
+}
+
+bool C3DGeomObject::MergeCoplanarFaces(double angle, unsigned channelTypes) {
+    if (!m_faces || !m_points) return false;
+    OwnContent();
+    CRef<CDependentChannels> source(CDependentChannels::Create());
+    source->CopyChannels(*m_channels, channelTypes,
+                         CDependentChannels::COPY_SHARE | CDependentChannels::COPY_SKIP_DERIVED);
+    CRef<CDependentChannels> merged(CDependentChannels::Create());
+    merged->CopyChannels(*source, channelTypes, CDependentChannels::COPY_ID | CDependentChannels::COPY_NO_LISTS);
+    CGeomInfo geom(this);
+    geom.SetFaceList(m_faces, new C3DFaceList(m_faces), CGeomInfo::OWN_DESTINATION);
+    geom.SetChannels(source.Get(), merged.Get(), 0);
+    const int count = m_faces->MergeCoplanarFaces(&geom, angle);
+    if (count < 0 || count == m_faces->GetSize()) return false;
+    SetFaceList(geom.GetDst3DFaceList(true));
+    SetChannels(merged.Detach());
+    return true;
+}
+
+bool C3DGeomObject::Triangulate(unsigned channelTypes, unsigned faceFlags, bool value) {
+    if (GetKindOf() == OBJECT_CURVE || IsFlagSet(OBJECT_EMPTY) || !m_faces || !m_points) return false;
+    CGeomInfo geom(this);
+    m_faces->Triangulate(&geom, channelTypes, _FACE_PROPERTIES(faceFlags), value);
+    if (geom.GetDst3DFaceList() == m_faces) return false;
+    SetFaceList(geom.GetDst3DFaceList(true));
+    SetChannels(geom.GetDstChannels(true));
+    CleanChannels();
+    return true;
+}

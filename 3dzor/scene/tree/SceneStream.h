@@ -1,0 +1,29 @@
+#pragma once
+
+#include "3dzor/scene/objects/BaseObject.h"
+#include "zortools/foundation/containers/HashMap.h"
+
+/// What the nodes of a scene share while they are written or read: each object stands in the stream once, at the first
+/// node that shows it, and the others name it by its id.
+class CSceneStream {
+public:
+    /// For as long as it lives, the archive's nodes find it.
+    CSceneStream(CArchiveEx& archive, C3DScene& scene);
+    ~CSceneStream();
+    CSceneStream(const CSceneStream&) = delete;
+    CSceneStream& operator=(const CSceneStream&) = delete;
+
+    /// Throws when no scene is being written or read.
+    static CSceneStream& Get(CArchiveEx& archive);
+
+    C3DScene& GetScene() const { return m_scene; }
+    void WriteObject(CArchiveEx& archive, C3DBaseObject* object);
+    /// The caller owns the reference; null for a node without an object.
+    C3DBaseObject* ReadObject(CArchiveEx& archive);
+
+private:
+    CArchiveEx& m_archive;
+    C3DScene& m_scene;
+    void* m_formerData;
+    CHashMap<uint32_t, C3DBaseObject*> m_objects; // by the id that the stream knows them by
+};

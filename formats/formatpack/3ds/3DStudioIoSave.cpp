@@ -1,0 +1,374 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/MatrixDecomposition.h"
+#include "3dzor/mesh/math/PolygonTriangulator.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/formatpack/3ds/3DStudioIo.h"
+#include "formats/formatpack/3ds/3DStudioMaterials.h"
+#include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+#include <map>
+#include <unordered_map>
+#include <vector>
+
+using enum StudioChunk;
+
+namespace {
+
+using Matrix = C4x4TMatrix<float>;
+
+constexpr int kLimit = 0xFFFF; // of points, triangles and nodes: their numbers have 16 bits
+constexpr int kObjectNameLength = 10;
+constexpr int kMaterialNameLength = 16;
+
+/// What the tracks of a node hold.
+struct CPose {
+    C3DTVector<float> position, scale;
+    CQuaternion rotation;
+
+    /// The pose closest to a matrix. It neither mirrors nor flattens, whatever the matrix does.
+    explicit CPose(const Matrix& matrix) {
+        _MatrixDecomposition parts;
+        Decompose(matrix, parts);
+        position = parts.translation;
+        rotation = parts.rotation;
+        GetMatrixScale(matrix, scale);
+        for (int axis = 0; axis < 3; axis++)
+            if (scale[axis] == 0) scale[axis] = 1;
+    }
+    Matrix ToMatrix() const {
+        Matrix matrix;
+        matrix.SetTranslation(position);
+        matrix *= Matrix(rotation);
+        matrix.Scale(scale);
+        return matrix;
+    }
+};
+
+/// Where the file has a node. What its tracks can't hold, such as a mirroring, goes into the points below it: the true
+/// place is frame * remainder.
+struct CPlace {
+    unsigned id = kStudioNoParent;
+    Matrix frame{};
+    Matrix remainder{};
+};
+
+struct CNode {
+    C3DSceneNode* node;
+    const C3DGeomObject* mesh; // null for a group
+    std::string name;
+    CPlace parent;
+    CPlace place;
+};
+
+struct CTriangle {
+    uint16_t corners[3];
+    uint16_t visibleEdges; // 4: first to second corner, 2: second to third, 1: third to first
+};
+
+/// The faces of a mesh, cut into triangles, and which of these each material has.
+struct CTriangles {
+    explicit CTriangles(const C3DGeomObject& object);
+
+    std::vector<CTriangle> triangles;
+    std::map<uint32_t, std::vector<uint16_t>> ofMaterial;
+};
+
+CTriangles::CTriangles(const C3DGeomObject& object) {
+    const C3DFaceList* faces = object.GetFaceList();
+    if (!faces) return;
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    constexpr CPolygonTriangulator::Triangle kWhole{0, 1, 2};
+    CPolygonTriangulator triangulator;
+    for (size_t face = 0; face < size_t(faces->GetSize()); face++) {
+        if (!faces->IsValid(face)) continue;
+        const std::span<const int> polygon = faces->GetCorners(face);
+        const int last = int(polygon.size()) - 1;
+        const auto isEdge = [last](int from, int to) { return to == (from == last ? 0 : from + 1); };
+        std::vector<uint16_t>& numbers = ofMaterial[faces->GetMaterials()[face]];
+        for (const CPolygonTriangulator::Triangle& positions :
+             last == 2 ? std::span(&kWhole, 1) : triangulator.Triangulate(polygon, points)) {
+            // A cut comes last, as others do it.
+            int first = 0;
+            for (int i = 0; i < 2; i++)
+                if (!isEdge(positions[i], positions[i + 1])) first = i + 1;
+            CTriangle triangle{};
+            for (int i = 0; i < 3; i++) {
+                const int from = positions[(first + i) % 3], to = positions[(first + i + 1) % 3];
+                triangle.corners[i] = static_cast<uint16_t>(polygon[from]);
+                if (isEdge(from, to)) triangle.visibleEdges |= 4 >> i;
+            }
+            numbers.push_back(static_cast<uint16_t>(triangles.size()));
+            triangles.push_back(triangle);
+        }
+    }
+}
+
+class CSceneWriter : public CStudioWriter {
+public:
+    explicit CSceneWriter(const C3DScene& scene) : m_scene(scene) { CollectNodes(); }
+
+    /// False when the format has no room for the scene.
+    bool CheckLimits(CSceneExportOptions& options) const;
+    void Write();
+
+private:
+    void CollectNodes();
+    std::string MakeName(CHashTable<CString>& used, const CString& name, int longest) {
+        return EncodeStudioName(GetUniqueName(used, name, longest));
+    }
+
+    using CStudioWriter::Write;
+    template <class... Value> void WriteValues(StudioChunk id, const Value&... values) {
+        Write(id, [&] { Put(values...); });
+    }
+    void WriteMaterials();
+    void WriteObject(const CNode& node);
+    void WriteFaces(const C3DGeomObject& object);
+    void WriteKeyframer();
+    void WriteNode(const CNode& node, unsigned id);
+    void WriteTracks(const CNode& node);
+
+    const C3DScene& m_scene;
+    std::vector<CNode> m_nodes; // parents first; their places are their ids
+    std::unordered_map<uint32_t, std::string> m_materialNames;
+};
+
+void CSceneWriter::CollectNodes() {
+    CHashTable<CString> names;
+    std::unordered_map<const CTreeNode*, CPlace> places;
+    Matrix own;
+    m_scene.GetRoot()->GetObjectLocalTM(0, own);
+    places[m_scene.GetRoot()].remainder = own;
+    for (CTreeNode* next = CTree::GetChild(m_scene.GetRoot()); next; next = CTree::GetNextNode(next)) {
+        auto* node = static_cast<C3DSceneNode*>(next);
+        const CPlace parent = places[CTree::GetParent(node)];
+        CPlace& place = places[node] = parent;
+        node->GetObjectLocalTM(0, own);
+        place.remainder *= own;
+        // The format knows no node for the others. What is below them goes to their parents.
+        const unsigned kind = node->GetObjectKindOf();
+        if (!(kind & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) continue;
+
+        const Matrix pose = CPose(place.remainder).ToMatrix();
+        Matrix inverse;
+        pose.GetInverse(inverse);
+        place = {unsigned(m_nodes.size()), parent.frame * pose, inverse * place.remainder};
+        const C3DGeomObject* mesh = node->GetGeomObject();
+        if (mesh && (mesh->IsFlagSet(OBJECT_EMPTY) || mesh->GetPointNbr() == 0)) mesh = nullptr;
+        m_nodes.push_back({node, mesh, MakeName(names, node->GetName(), kObjectNameLength), parent, place});
+    }
+}
+
+bool CSceneWriter::CheckLimits(CSceneExportOptions& options) const {
+    const auto fail = [&](unsigned text, const CString& name) {
+        options.AddLogInfo(IoLogInfo::error, FormatString(text, name, kLimit));
+        return false;
+    };
+    if (m_nodes.size() >= kLimit) return false;
+    for (const CNode& node : m_nodes) {
+        if (!node.mesh) continue;
+        if (node.mesh->GetPointNbr() > kLimit) return fail(9143, node.node->GetName());
+        const C3DFaceList* faces = node.mesh->GetFaceList();
+        if (faces && faces->GetTriangularCount(nullptr, _FACE_PROPERTIES(0), true) > kLimit)
+            return fail(9142, node.node->GetName());
+    }
+    return true;
+}
+
+void CSceneWriter::Write() {
+    Write(MAIN, [&] {
+        WriteValues(VERSION, uint32_t(3));
+        Write(EDITOR, [&] {
+            WriteValues(MESH_VERSION, uint32_t(3));
+            WriteMaterials();
+            const double inches = m_scene.GetScaleFactor() / C3DScene::GetUnitFactor(UNIT_INCH);
+            WriteValues(MASTER_SCALE, m_scene.IsUnitDefined() ? static_cast<float>(inches) : 1.0f);
+            for (const CNode& node : m_nodes)
+                if (node.mesh) WriteObject(node);
+        });
+        WriteKeyframer();
+    });
+}
+
+void CSceneWriter::WriteMaterials() {
+    CHashTable<CString> names;
+    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *m_scene.GetNextMaterial(pos);
+        const CString name = material.GetName().IsEmpty() ? LoadStringW(9326, L"Default Material") : material.GetName();
+        std::string& written = m_materialNames[material.GetMaterialID()] = MakeName(names, name, kMaterialNameLength);
+        WriteStudioMaterial(*this, material, written);
+    }
+}
+
+/// Points are written where the scene shows them, and beside them the node's frame, which takes them back.
+void CSceneWriter::WriteObject(const CNode& node) {
+    const C3DGeomObject& object = *node.mesh;
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    C3DVectorKey pivot(kPivotKey);
+    node.node->Evaluate(0, pivot);
+    Matrix toScene = node.place.frame * node.place.remainder;
+    toScene.SetTranslation(C3DTPoint<float>(pivot.GetVector(), toScene));
+
+    Write(NAMED_OBJECT, [&] {
+        Put(node.name);
+        Write(TRIANGLE_MESH, [&] {
+            Write(POINT_ARRAY, [&] {
+                Put(static_cast<uint16_t>(points.size()));
+                for (const C3DTPoint<float>& point : points) Put(C3DTPoint<float>(point, toScene));
+            });
+            CUVWFaceList* faces = nullptr;
+            CUVWPointList* values = nullptr;
+            if (object.GetChannels()->GetUVWChannelByID(object.GetGlobalUVWChannel(), faces, values))
+                Write(TEXTURE_COORDINATES, [&] {
+                    std::vector<int> valueOfPoint = GetUVVertexFromUVFace(&object, object.GetGlobalUVWChannel());
+                    valueOfPoint.resize(points.size(), -1);
+                    Put(static_cast<uint16_t>(points.size()));
+                    for (const int value : valueOfPoint) {
+                        const CUVWPoint coordinate = value < 0 ? CUVWPoint() : *values->ElementAt(value);
+                        Put(coordinate.u, -coordinate.v);
+                    }
+                });
+            Write(MESH_MATRIX, [&] {
+                for (int column = 0; column < 4; column++) Put(node.place.frame.GetColumn(column));
+            });
+            WriteFaces(object);
+        });
+    });
+}
+
+void CSceneWriter::WriteFaces(const C3DGeomObject& object) {
+    const CTriangles faces(object);
+    Write(FACE_ARRAY, [&] {
+        Put(static_cast<uint16_t>(faces.triangles.size()));
+        for (const CTriangle& triangle : faces.triangles) Put(triangle);
+        for (const auto& [id, numbers] : faces.ofMaterial) {
+            const auto name = m_materialNames.find(id);
+            if (name == m_materialNames.end()) continue;
+            Write(MATERIAL_GROUP, [&] {
+                Put(name->second, static_cast<uint16_t>(numbers.size()));
+                for (const uint16_t number : numbers) Put(number);
+            });
+        }
+    });
+}
+
+void CSceneWriter::WriteKeyframer() {
+    constexpr uint16_t kRevision = 5;
+    constexpr uint32_t kLastFrame = 100;
+    Write(KEYFRAMER, [&] {
+        WriteValues(KEYFRAMER_HEADER, kRevision, std::string(), kLastFrame);
+        WriteValues(SEGMENT, uint32_t(0), kLastFrame);
+        WriteValues(CURRENT_FRAME, uint32_t(0));
+        for (size_t id = 0; id < m_nodes.size(); id++) WriteNode(m_nodes[id], static_cast<unsigned>(id));
+    });
+}
+
+void CSceneWriter::WriteNode(const CNode& node, unsigned id) {
+    constexpr uint16_t kFlags = 0x4000, kMoreFlags = 0;
+    Write(OBJECT_TAG, [&] {
+        WriteValues(NODE_ID, static_cast<uint16_t>(id));
+        WriteValues(NODE_HEADER, node.mesh ? node.name : kStudioDummy, kFlags, kMoreFlags,
+                    static_cast<uint16_t>(node.parent.id));
+        WriteValues(NODE_PIVOT, C3DTVector<float>()); // the points have it in them
+        if (!node.mesh) WriteValues(INSTANCE_NAME, node.name);
+        WriteTracks(node);
+        if (!node.mesh) {
+            C3DTPoint<float> min, max;
+            node.node->GetBoundingBox(0, min, max, BOX_POINTS);
+            WriteValues(BOUNDING_BOX, min, max);
+        }
+    });
+}
+
+void CSceneWriter::WriteTracks(const CNode& node) {
+    struct CKey {
+        int time;
+        CPose pose;
+    };
+    // Apart from one another, the parameters are found as fast in long animations as in short ones.
+    C3DKeyframable matrix, move, turn, size;
+    int time = 0;
+    for (int i = 0; const C3DKeyframe* key = node.node->GetKeyByIndex(i, &time); i++)
+        for (const auto& [id, keys] :
+             {std::pair(kMatrixKey, &matrix), {kTranslationKey, &move}, {kRotationKey, &turn}, {kScaleKey, &size}})
+            if (key->GetClassID() == id) keys->AddKey(time, *key);
+    const auto getPose = [&](int at) {
+        Matrix own = node.parent.remainder;
+        const auto apply = [&](const C3DKeyframable& keys, C3DMatrixKey&& key) {
+            if (keys.Evaluate(at, key)) own *= key.ToMatrix();
+        };
+        apply(matrix, C3DMatrixKey());
+        apply(move, C3DTranslateKey());
+        apply(turn, C3DRotateKey());
+        apply(size, C3DScaleKey());
+        return CPose(own);
+    };
+    std::vector<CKey> keys;
+    time = node.node->GetTimeRange(0).GetStart();
+    do keys.push_back({time, getPose(time)});
+    while (node.node->GetKey(time, KEY_AFTER, 0, &time));
+
+    const auto writeTrack = [&](StudioChunk id, uint64_t keyId, const auto& writeValue) {
+        Write(id, [&] {
+            Put(uint16_t(0), uint32_t(keys.front().time), uint32_t(keys.back().time), uint32_t(keys.size()));
+            for (const CKey& key : keys) {
+                const C3DKeyframe* source = node.node->GetKey(key.time, KEY_AT, keyId);
+                const C3DKeyCurve* curve = source ? source->GetKeyCurve() : nullptr;
+                std::vector<float> parameters;
+                uint16_t given = 0;
+                if (curve)
+                    for (const float value :
+                         {curve->easeFrom, curve->easeTo, curve->bias, curve->continuity, curve->tension}) {
+                        given = uint16_t(given << 1 | (value != 0));
+                        if (value != 0) parameters.insert(parameters.begin(), value);
+                    }
+                Put(uint32_t(key.time), given);
+                for (const float value : parameters) Put(value);
+                writeValue(key.pose);
+            }
+        });
+    };
+    writeTrack(POSITION_TRACK, kTranslationKey, [&](const CPose& pose) { Put(pose.position); });
+    CQuaternion last;
+    writeTrack(ROTATION_TRACK, kRotationKey, [&](const CPose& pose) { // further from the last one
+        CQuaternion turn = pose.rotation * CQuaternion(-last.x, -last.y, -last.z, last.w);
+        if (turn.w < 0) turn = turn * -1;
+        last = pose.rotation;
+        C3DTVector<float> axis;
+        double angle;
+        turn.GetAxisAngle(axis, angle);
+        Put(static_cast<float>(angle), axis);
+    });
+    writeTrack(SCALE_TRACK, kScaleKey, [&](const CPose& pose) { Put(pose.scale); });
+}
+
+}
+
+void C3DStudioIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    constexpr unsigned kLongestName = 32;
+    options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_REMOVE_VERTEX_COLORS | EXPORT_QUADRANGULATE |
+                            EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_CHANNELS;
+    options.m_defaultFlags = EXPORT_DISCONNECT_SEAMS | EXPORT_GENERATE_UV | EXPORT_MOVE_TEXTURES;
+    options.m_maxPoints = options.m_maxFaces = kLimit;
+    options.m_objectNameRule = options.m_materialNameRule = kLongestName | NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
+    options.m_textureNameLength = 12;
+    options.m_texturesBesideFile = true;
+}
+
+bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    CSceneWriter writer(*scene);
+    if (!writer.CheckLimits(options)) {
+        GetIoMgr().SetIoError(IO_WRONG_OPTIONS, &options, IoLogInfo::error);
+        return false;
+    }
+    writer.Write();
+    CParserFile file(fileName, CParserFile::WRITE);
+    file.FileWrite(writer.GetBytes().data(), writer.GetBytes().size());
+    file.Finish();
+    return true;
+}

@@ -1,0 +1,178 @@
+#include "formats/formatpack/3ds/3DStudioMaterials.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/files/FilePath.h"
+
+#include <numbers>
+#include <optional>
+
+using enum StudioChunk;
+
+namespace {
+
+constexpr struct {
+    StudioChunk id;
+    MapType type;
+} kMaps[] = {
+    {TEXTURE_MAP, MAP_DIFFUSE},
+    {SPECULAR_MAP, MAP_SPECULAR},
+    {OPACITY_MAP, MAP_TRANSPARENCY},
+    {BUMP_MAP, MAP_BUMP},
+};
+
+enum TilingFlags : uint16_t {
+    TILING_OLD_OFF = 0x1, // as the older chunk says it
+    TILING_MIRROR = 0x2,
+    TILING_OFF = 0x10,
+};
+
+constexpr double kDegree = std::numbers::pi / 180;
+
+void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
+    std::optional<CRGBColor> linear; // the other kinds may be corrected for a screen when this one is there
+    const auto readByte = [&](CByteReader& from) { return from.U8(); };
+    const auto readFloat = [&](CByteReader& from) { return ToInt<uint8_t>(std::round(from.F32() * 255.0)); };
+    const auto readThree = [](CByteReader& from, const auto& read) {
+        const uint8_t red = read(from), green = read(from);
+        return CRGBColor{red, green, read(from)};
+    };
+    reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
+        if (id == COLOR_F) color = readThree(value, readFloat);
+        if (id == COLOR_24) color = readThree(value, readByte);
+        if (id == LIN_COLOR_24) linear = readThree(value, readByte);
+    });
+    if (linear) color = *linear;
+}
+
+void ReadPercentage(CStudioReader& reader, CByteReader& in, float& fraction) {
+    reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
+        if (id == INT_PERCENTAGE) fraction = value.I16() / 100.0f;
+        if (id == FLOAT_PERCENTAGE) fraction = ReadFinite(value);
+    });
+}
+
+/// How an image lies on the unit square of texture coordinates.
+struct CPlacement {
+    uint16_t tiling = 0;
+    float uScale = 1, vScale = 1, uOffset = 0, vOffset = 0;
+    float angle = 0; // in degrees, about the middle of the image
+};
+
+/// The move that brings the middle of a turned image back. Scenes have v pointing down, and there this is the middle of
+/// the image below.
+C3DTVector<float> GetMoveToMiddle(double bank) {
+    const C3DTPoint<float> middle(0.5, -0.5, 0), below(0.5, -1.5, 0);
+    return C3DTPoint<float>(below, C4x4TMatrix<float>(CQuaternion(0, 0, bank)).Transposed()) - middle;
+}
+
+void SetPlacement(CMaterialMap& map, const CPlacement& placement) {
+    const float repeat = placement.tiling & TILING_MIRROR ? 2 : 1;
+    map.SetScale(0, {repeat * placement.uScale, repeat * placement.vScale, 0});
+    const double bank = -placement.angle * kDegree;
+    map.SetHPBRotation(0, {0, 0, bank});
+    map.SetTranslation(0, GetMoveToMiddle(bank) - C3DTVector<float>(placement.uOffset, placement.vOffset, 0));
+    if (placement.tiling & TILING_OFF) map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
+}
+
+CPlacement GetPlacement(const CMaterialMap& map) {
+    CPlacement placement;
+    if (map.IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V)) placement.tiling = TILING_OFF;
+    if (map.GetKeyNbr() == 0) return placement;
+    C3DTVector<float> scale, angles, move;
+    map.GetScale(0, scale);
+    map.GetHPBRotation(0, angles);
+    map.GetTranslation(0, move);
+    const C3DTVector<float> offset = GetMoveToMiddle(angles.z) - move;
+    placement.uScale = scale.x, placement.vScale = scale.y;
+    placement.uOffset = offset.x, placement.vOffset = offset.y;
+    placement.angle = static_cast<float>(-angles.z / kDegree);
+    return placement;
+}
+
+void ReadMap(CStudioReader& reader, CByteReader& in, C3DMaterial& material, MapType type) {
+    CString file;
+    CPlacement placement;
+    reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
+        switch (id) {
+        case MAP_NAME: file = DecodeStudioName(value.ZeroEnded()); break;
+        case MAP_TILING: placement.tiling = value.U16(); break;
+        case MAP_OLD_TILING:
+            placement.tiling = value.U16();
+            if (placement.tiling & TILING_OLD_OFF) placement.tiling |= TILING_OFF;
+            break;
+        case MAP_U_SCALE: placement.uScale = ReadFinite(value); break;
+        case MAP_V_SCALE: placement.vScale = ReadFinite(value); break;
+        case MAP_U_OFFSET: placement.uOffset = ReadFinite(value); break;
+        case MAP_V_OFFSET: placement.vOffset = ReadFinite(value); break;
+        case MAP_ANGLE: placement.angle = ReadFinite(value); break;
+        default: break;
+        }
+    });
+    if (CMaterialMap* map = material.AddMaterialMap(file, unsigned(-1), type, PROJECTION_UV))
+        SetPlacement(*map, placement);
+}
+
+}
+
+void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene) {
+    C3DMaterial& material = *scene.CreateNewMaterial();
+    CString name;
+    CRGBColor ambient, diffuse, specular;
+    float shininess = 0.5f, transparency = 0;
+    reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
+        switch (id) {
+        case MATERIAL_NAME: name = DecodeStudioName(value.ZeroEnded()); break;
+        case AMBIENT: ReadColor(reader, value, ambient); break;
+        case DIFFUSE: ReadColor(reader, value, diffuse); break;
+        case SPECULAR: ReadColor(reader, value, specular); break;
+        case SHININESS: ReadPercentage(reader, value, shininess); break;
+        case TRANSPARENCY: ReadPercentage(reader, value, transparency); break;
+        default:
+            for (const auto& [mapId, type] : kMaps)
+                if (id == mapId) ReadMap(reader, value, material, type);
+        }
+    });
+    material.SetAmbientColor(0, ambient);
+    material.SetAmbientFactor(0, 0.2f);
+    material.SetDiffuseColor(0, diffuse);
+    material.SetDiffuseFactor(0, 0.7f);
+    material.SetSpecularColor(0, specular);
+    material.SetSpecularFactor(0, shininess);
+    material.SetTransparencyFactor(0, transparency);
+    material.SetName(name);
+}
+
+void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const std::string& name) {
+    const auto writeColor = [&](StudioChunk id, const CRGBColor& color) {
+        out.Write(id, [&] { out.Write(COLOR_24, [&] { out.Put(color.r, color.g, color.b); }); });
+    };
+    const auto writeFraction = [&](StudioChunk id, float fraction) {
+        out.Write(id, [&] { out.Write(FLOAT_PERCENTAGE, [&] { out.Put(fraction); }); });
+    };
+    const auto writeValue = [&](StudioChunk id, auto value) { out.Write(id, [&] { out.Put(value); }); };
+    out.Write(MATERIAL, [&] {
+        writeValue(MATERIAL_NAME, name);
+        writeColor(AMBIENT, material.GetAmbientColor());
+        writeColor(DIFFUSE, material.GetDiffuseColor());
+        writeColor(SPECULAR, material.GetSpecularColor());
+        writeFraction(SHININESS, material.GetSpecularFactor());
+        writeFraction(TRANSPARENCY, material.GetTransparencyFactor());
+        for (const auto& [id, type] : kMaps) {
+            const CMaterialMap* map = material.GetMaterialMap(type);
+            if (!map) continue;
+            const CPlacement placement = GetPlacement(*map);
+            CString file = map->GetFileName();
+            file.Replace(L'\\', L'/');
+            out.Write(id, [&] {
+                writeValue(INT_PERCENTAGE, uint16_t(100));
+                writeValue(MAP_NAME, EncodeStudioName(fileStripPath(file)));
+                writeValue(MAP_TILING, placement.tiling);
+                writeValue(MAP_U_SCALE, placement.uScale);
+                writeValue(MAP_V_SCALE, placement.vScale);
+                writeValue(MAP_U_OFFSET, placement.uOffset);
+                writeValue(MAP_V_OFFSET, placement.vOffset);
+                writeValue(MAP_ANGLE, placement.angle);
+            });
+        }
+    });
+}

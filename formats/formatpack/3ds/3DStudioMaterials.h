@@ -1,0 +1,11 @@
+#pragma once
+
+#include "formats/formatpack/3ds/3DStudioChunks.h"
+
+class C3DMaterial;
+class C3DScene;
+
+/// Adds the material that a material chunk describes to the scene.
+void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene);
+/// Writes the material chunk, with that name in place of the material's own.
+void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const std::string& name);

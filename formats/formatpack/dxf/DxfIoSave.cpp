@@ -1,0 +1,201 @@
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/formatpack/dxf/DxfColors.h"
+#include "formats/formatpack/dxf/DxfIo.h"
+
+#include <charconv>
+#include <unordered_map>
+
+namespace {
+
+/// Layer names are plain ASCII; "\U+4E2D" stands for other characters, in UTF-16.
+std::string ToLayerName(const CString& name) {
+    std::string text;
+    for (const char16_t unit : ToUtf16(name)) {
+        char escape[8];
+        if (unit < ' ')
+            text += '_';
+        else if (unit < 127)
+            text += static_cast<char>(unit);
+        else
+            text.append(escape, std::snprintf(escape, sizeof escape, "\\U+%04X", unsigned(unit)));
+    }
+    return text;
+}
+
+class CWriter {
+public:
+    CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(scene) {}
+
+    void WriteLayers();
+    void WriteEntities();
+
+private:
+    /// Calls body(name, object) for everything that is on a layer.
+    template <class Body> void ForEachObject(const Body& body) const;
+    void WriteCurve(const std::string& layer, const C3DGeomObject& curve);
+    void WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& object);
+    int GetLayerColor(const C3DBaseObject* object);
+    int GetColor(uint32_t material);
+
+    void Add(int code, std::string_view value) {
+        AppendNumber(m_text, code);
+        (m_text += '\n').append(value) += '\n';
+    }
+    void Add(int code, int value) { Add(code, std::string_view(FormatNumber(value))); }
+    void AddPoint(const C3DTPoint<float>& point);
+    void Flush() {
+        m_file.FileWrite(m_text.data(), m_text.size());
+        m_text.clear();
+    }
+    void FlushIfLong() {
+        if (m_text.size() > 1 << 20) Flush();
+    }
+
+    IoFile& m_file;
+    const C3DScene& m_scene;
+    std::string m_text;
+    std::unordered_map<uint32_t, int> m_colors; // by material
+};
+
+template <class Body> void CWriter::ForEachObject(const Body& body) const {
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
+        const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+        if (object->GetKindOf() != OBJECT_GROUP && !object->IsFlagSet(OBJECT_EMPTY))
+            body(ToLayerName(node->GetName()), object);
+    }
+}
+
+int CWriter::GetColor(uint32_t id) {
+    const auto [found, isNew] = m_colors.try_emplace(id, 7); // white, or black on white
+    if (const C3DMaterial* material = isNew ? m_scene.GetMaterialByID(id) : nullptr)
+        found->second = static_cast<int>(FindDxfColor(material->GetDiffuseColor()));
+    return found->second;
+}
+
+int CWriter::GetLayerColor(const C3DBaseObject* object) {
+    if (const auto* curve = ObjectAs<C3DCurve>(object)) return GetColor(curve->GetMaterialID());
+    const auto* mesh = ObjectAs<C3DGeomObject>(object);
+    return mesh && mesh->GetFaceNbr() > 0 ? GetColor(mesh->GetFaceList()->GetMaterials()[0]) : 7;
+}
+
+void CWriter::AddPoint(const C3DTPoint<float>& point) {
+    constexpr std::ptrdiff_t kDecimals = 6;
+    for (int axis = 0; axis < 3; axis++) {
+        AppendNumber(m_text, 10 + 10 * axis);
+        m_text += '\n';
+        // As many digits as it takes to read the same number back, with six decimals at least.
+        char digits[64];
+        char* end = std::to_chars(digits, digits + sizeof digits, point[axis], std::chars_format::fixed).ptr;
+        char* const comma = std::find(digits, end, '.');
+        if (comma == end) *end++ = '.';
+        while (end - comma <= kDecimals) *end++ = '0';
+        m_text.append(digits, end) += '\n';
+    }
+}
+
+void CWriter::WriteLayers() {
+    int count = 0;
+    ForEachObject([&count](const std::string&, const C3DBaseObject*) { count++; });
+    Add(0, "SECTION");
+    Add(2, "TABLES");
+    Add(0, "TABLE");
+    Add(2, "LAYER");
+    Add(70, count);
+    ForEachObject([this](const std::string& name, const C3DBaseObject* object) {
+        Add(0, "LAYER");
+        Add(2, name);
+        Add(70, 0);
+        Add(62, GetLayerColor(object));
+        Add(6, "CONTINUOUS");
+    });
+    Add(0, "ENDTAB");
+    Add(0, "ENDSEC");
+}
+
+void CWriter::WriteEntities() {
+    Add(0, "SECTION");
+    Add(2, "ENTITIES");
+    ForEachObject([this](const std::string& name, const C3DBaseObject* object) {
+        const auto* mesh = ObjectAs<C3DGeomObject>(object);
+        if (!mesh || !mesh->GetPointList()) return;
+        if (mesh->GetKindOf() == OBJECT_CURVE)
+            WriteCurve(name, *mesh);
+        else
+            WritePolyfaceMesh(name, *mesh);
+    });
+    Add(0, "ENDSEC");
+    Add(0, "EOF");
+    Flush();
+}
+
+void CWriter::WriteCurve(const std::string& layer, const C3DGeomObject& curve) {
+    constexpr int k3D = 8;
+    Add(0, "POLYLINE");
+    Add(8, layer);
+    Add(66, 1);
+    Add(70, k3D);
+    for (const C3DTPoint<float>& point : std::as_const(*curve.GetPointList()).GetPoints()) {
+        Add(0, "VERTEX");
+        Add(8, layer);
+        AddPoint(point);
+        Add(70, 32); // of a line in space
+        FlushIfLong();
+    }
+    Add(0, "SEQEND");
+}
+
+void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& object) {
+    const C3DFaceList& faces = *object.GetFaceList();
+    const auto isWritten = [&faces](size_t face) { return faces.IsValid(face) && faces.GetCorners(face).size() >= 3; };
+    int count = 0;
+    for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) count += isWritten(face);
+
+    Add(0, "POLYLINE");
+    Add(8, layer);
+    Add(70, 64);
+    Add(66, 1);
+    Add(71, object.GetPointNbr());
+    Add(72, count);
+    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints()) {
+        Add(0, "VERTEX");
+        Add(8, layer);
+        Add(70, 192);
+        AddPoint(point);
+        FlushIfLong();
+    }
+    const int layerColor = GetLayerColor(&object);
+    for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) {
+        if (!isWritten(face)) continue;
+        Add(0, "VERTEX");
+        Add(8, layer);
+        if (const int color = GetColor(faces.GetMaterials()[face]); color != layerColor) Add(62, color);
+        Add(70, 128);
+        m_text += "10\n0\n20\n0\n30\n0\n";
+        const std::span<const int> corners = faces.GetCorners(face);
+        for (size_t i = 0; i < std::min<size_t>(corners.size(), 4); i++) Add(71 + static_cast<int>(i), corners[i] + 1);
+        FlushIfLong();
+    }
+    Add(0, "SEQEND");
+}
+
+}
+
+void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_UV | EXPORT_REMOVE_VERTEX_COLORS |
+                            EXPORT_QUADRANGULATE | EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNIQUE_NAMES |
+                            EXPORT_GLOBAL_COORDINATES;
+}
+
+bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
+    CParserFile file(fileName, CParserFile::WRITE);
+    CWriter writer(file, *scene);
+    writer.WriteLayers();
+    writer.WriteEntities();
+    file.Finish();
+    return true;
+}

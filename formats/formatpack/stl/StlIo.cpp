@@ -1,0 +1,343 @@
+#include "formats/formatpack/stl/StlIo.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/Geometry.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Parallel.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+
+#include <array>
+#include <atomic>
+#include <climits>
+#include <cmath>
+#include <cstring>
+#include <numeric>
+
+namespace {
+
+// A binary file: 80 bytes of free text, the number of facets, then the facets.
+constexpr size_t kTextSize = 80;
+constexpr size_t kHeaderSize = 84;
+
+// A facet, little-endian: three floats of the normal, three for each corner, 16 bits of colour.
+constexpr size_t kFacetSize = 50;
+constexpr size_t kCornersAt = 12;
+constexpr size_t kColorAt = 48;
+
+// Colours have 5 bits for each of red, green and blue, from the lowest bit on, and this one says that there is a
+// colour.
+constexpr unsigned kHasColor = 0x8000;
+
+// Programs that have blue first announce no colours in the free text. Older files of ours don't do so either.
+constexpr std::string_view kOurName = "Created by Kalmivor";
+constexpr std::string_view kColorMark = " COLOR=\xFF\xFF\xFF\xFF"; // white and opaque where a facet has none
+
+constexpr size_t kGrain = 8192;
+
+uint8_t FromFiveBits(unsigned value) { return static_cast<uint8_t>(((value & 31) * 255 + 30) / 31); }
+
+CRGBColor GetColor(unsigned bits) { return {FromFiveBits(bits), FromFiveBits(bits >> 5), FromFiveBits(bits >> 10)}; }
+
+unsigned GetBits(double red, double green, double blue) {
+    const auto five = [](double value) { return ToInt<unsigned>(value * 31 / 255); };
+    return kHasColor | five(blue) << 10 | five(green) << 5 | five(red);
+}
+
+/// A node whose mesh consists of that many triangles; the caller fills in the points, three for each.
+C3DObject& AddTriangles(C3DScene& scene, const CString& name, size_t count) {
+    if (count > INT_MAX / 3) throw std::length_error("more triangles than a mesh can hold");
+    auto* faces = new C3DFaceList;
+    const std::span<int> corners = faces->SetTriangles(count);
+    std::iota(corners.begin(), corners.end(), 0);
+    auto* points = new C3DPointList;
+    points->SetSize(static_cast<int>(3 * count));
+    auto* object = new C3DObject(points, faces, nullptr);
+    auto* node = new C3DSceneNode;
+    node->SetObject(object);
+    node->SetName(name);
+    scene.AddNode(nullptr, node);
+    return *object;
+}
+
+class CBinaryReader {
+public:
+    explicit CBinaryReader(std::span<const std::byte> bytes)
+        : m_facets(bytes.subspan(kHeaderSize)), m_claimed(Read<uint32_t>(bytes.data() + kTextSize)),
+          m_count(std::min<size_t>(m_claimed, m_facets.size() / kFacetSize)) {
+        const std::string_view text(reinterpret_cast<const char*>(bytes.data()), kTextSize);
+        m_hasBlueFirst = !text.starts_with(kOurName) && text.find("COLOR=") == text.npos;
+    }
+
+    size_t GetCount() const { return m_count; }
+    bool IsCutShort() const { return m_count < m_claimed; }
+    bool HasExactLength() const { return m_facets.size() == m_claimed * kFacetSize; }
+    /// Anything long enough could be facets. Real ones fill the file exactly, or at least have proper normals.
+    bool IsPlausible() const {
+        if (HasExactLength()) return true;
+        for (size_t facet = 0; facet < std::min<size_t>(m_count, 100); facet++) {
+            const auto normal = Read<std::array<float, 3>>(At(facet));
+            const double length = std::hypot(normal[0], normal[1], normal[2]);
+            if (!(length == 0 || std::abs(length - 1) < 0.01)) return false;
+        }
+        return m_count > 0;
+    }
+
+    void ReadInto(C3DScene& scene) const {
+        C3DObject& object = AddTriangles(scene, LoadStringW(9210), m_count);
+        const auto points = object.GetPointList()->GetPoints();
+        const unsigned firstColor = GetColorBits(0);
+        std::atomic<bool> hasOneColor = true;
+        ParallelFor(m_count, kGrain, [&](size_t begin, size_t end) {
+            for (size_t facet = begin; facet < end; facet++) {
+                float corners[9];
+                std::memcpy(corners, At(facet) + kCornersAt, sizeof corners);
+                for (size_t i = 0; i < 3; i++)
+                    points[3 * facet + i] = {corners[3 * i], corners[3 * i + 1], corners[3 * i + 2]};
+                if (GetColorBits(facet) != firstColor) hasOneColor = false;
+            }
+        });
+        if (!hasOneColor) {
+            ReadColors(object);
+        } else if (firstColor & kHasColor) {
+            C3DMaterial* material = scene.CreateNewMaterial();
+            material->SetDiffuseColor(0, GetColor(firstColor));
+            std::ranges::fill(object.GetFaceList()->GetMaterials(), material->GetMaterialID());
+        }
+    }
+
+private:
+    template <class T> static T Read(const std::byte* from) {
+        T value;
+        std::memcpy(&value, from, sizeof value);
+        return value;
+    }
+    const std::byte* At(size_t facet) const { return m_facets.data() + facet * kFacetSize; }
+    unsigned GetColorBits(size_t facet) const {
+        const unsigned bits = Read<uint16_t>(At(facet) + kColorAt);
+        return m_hasBlueFirst ? (bits & 0x83E0) | (bits & 31) << 10 | (bits >> 10 & 31) : bits;
+    }
+
+    void ReadColors(C3DObject& object) const {
+        auto* channel = new CVCChannel;
+        const std::span<int> corners = channel->GetVCFaceList()->SetTriangles(m_count);
+        const std::span<unsigned> flags = channel->GetVCFaceList()->GetFlags();
+        std::vector<int> valueOfColor(0x10000, -1);
+        for (size_t facet = 0; facet < m_count; facet++) {
+            const unsigned bits = GetColorBits(facet);
+            if (!(bits & kHasColor)) flags[facet] |= FACE_SKIPPED;
+            int& value = valueOfColor[bits];
+            if (value == -1) value = channel->GetVCPointList()->Add(GetColor(bits));
+            std::fill_n(&corners[3 * facet], 3, value);
+        }
+        object.AddChannel(channel);
+        object.SetGlobalVCChannel(channel->GetChannelID(), 1);
+    }
+
+    std::span<const std::byte> m_facets;
+    size_t m_claimed;
+    size_t m_count;
+    bool m_hasBlueFirst;
+};
+
+/// Walks the words of a text file:
+///     solid name
+///         facet normal 0 0 1
+///             outer loop
+///                 vertex 0 0 0
+///                 ...
+///             endloop
+///         endfacet
+///     endsolid name
+/// Only the words that matter are looked at, so missing normals or other line breaks do no harm.
+class CTextReader {
+public:
+    explicit CTextReader(std::string_view text) : m_text(text) {}
+
+    static bool IsText(std::string_view text) {
+        const std::string_view start = text.substr(0, 512);
+        return Is(CTextReader(text).NextWord(), "solid") && start.find('\0') == start.npos;
+    }
+
+    void ReadInto(C3DScene& scene, const CStdioFileEx& file) {
+        CString name;
+        while (true) {
+            const std::string_view word = NextWord();
+            if (word.empty() || Is(word, "solid")) AddSolid(scene, name);
+            if (word.empty()) return;
+            if (Is(word, "solid"))
+                name = file.Decode(RestOfLine());
+            else if (Is(word, "endsolid"))
+                RestOfLine();
+            else if (Is(word, "facet"))
+                m_loop.clear();
+            else if (Is(word, "vertex"))
+                ReadVertex();
+            else if (Is(word, "endloop") && !AddLoop())
+                return;
+        }
+    }
+
+private:
+    static bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+    static bool Is(std::string_view word, std::string_view lower) {
+        return std::equal(word.begin(), word.end(), lower.begin(), lower.end(),
+                          [](char a, char b) { return (a | 0x20) == b; });
+    }
+
+    std::string_view NextWord() {
+        while (m_at < m_text.size() && IsBlank(m_text[m_at])) m_at++;
+        const size_t start = m_at;
+        while (m_at < m_text.size() && !IsBlank(m_text[m_at])) m_at++;
+        return m_text.substr(start, m_at - start);
+    }
+    std::string_view RestOfLine() {
+        const size_t start = m_at;
+        m_at = std::min(m_text.find_first_of("\r\n", m_at), m_text.size());
+        return m_text.substr(start, m_at - start);
+    }
+
+    void ReadVertex() {
+        float values[3] = {};
+        for (float& value : values) {
+            const std::string_view word = NextWord();
+            ParseNumber(word.data(), word.data() + word.size(), value);
+        }
+        m_loop.push_back({values[0], values[1], values[2]});
+    }
+
+    /// False when the user cancelled.
+    bool AddLoop() {
+        for (size_t i = 2; i < m_loop.size(); i++)
+            m_corners.insert(m_corners.end(), {m_loop[0], m_loop[i - 1], m_loop[i]});
+        m_loop.clear();
+        return m_corners.size() % 4096 != 0 || !ShouldCancelThread();
+    }
+
+    void AddSolid(C3DScene& scene, CString name) {
+        if (m_corners.empty()) return;
+        if (name.Trim().IsEmpty()) name = LoadStringW(9210);
+        std::copy(m_corners.begin(), m_corners.end(),
+                  AddTriangles(scene, name, m_corners.size() / 3).GetPointList()->GetPoints().begin());
+        m_corners.clear();
+    }
+
+    std::string_view m_text;
+    size_t m_at = 0;
+    std::vector<C3DTPoint<float>> m_loop;
+    std::vector<C3DTPoint<float>> m_corners; // of the solid, three for each triangle
+};
+
+/// Writes the facets of a mesh of triangles.
+class CFacetWriter {
+public:
+    CFacetWriter(const C3DScene& scene, const C3DGeomObject& object)
+        : m_scene(scene), m_faces(*object.GetFaceList()), m_points(object.GetPointList()->GetPoints()) {
+        float factor;
+        object.GetChannels()->GetVCChannelByID(object.GetGlobalVCChannel(factor), m_colorFaces, m_colors);
+        for (int face = 0; face < m_faces.GetSize(); face++)
+            if (m_faces.IsValid(face) && m_faces.GetCorners(face).size() == 3) m_written.push_back(face);
+    }
+
+    uint32_t GetCount() const { return static_cast<uint32_t>(m_written.size()); }
+
+    void WriteTo(IoFile& file) const {
+        constexpr size_t kBlock = 1 << 18;
+        std::vector<std::byte> block(std::min(kBlock, m_written.size()) * kFacetSize);
+        for (size_t first = 0; first < m_written.size(); first += kBlock) {
+            const size_t count = std::min(kBlock, m_written.size() - first);
+            ParallelFor(count, kGrain, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; i++) Store(m_written[first + i], &block[i * kFacetSize]);
+            });
+            file.FileWrite(block.data(), count * kFacetSize);
+        }
+    }
+
+private:
+    void Store(unsigned face, std::byte* facet) const {
+        const std::span<const int> corners = m_faces.GetCorners(face);
+        const C3DTVector<float> normal = GetPolygonNormal(corners, m_points, true);
+        float values[12] = {normal.x, normal.y, normal.z};
+        for (size_t i = 0; i < 3; i++) {
+            const C3DTPoint<float>& point = m_points[corners[i]];
+            values[3 * i + 3] = point.x, values[3 * i + 4] = point.y, values[3 * i + 5] = point.z;
+        }
+        const uint16_t color = static_cast<uint16_t>(GetColorBits(face));
+        std::memcpy(facet, values, sizeof values);
+        std::memcpy(facet + kColorAt, &color, sizeof color);
+    }
+
+    /// The mean of the corners' colours, or else the colour of the material.
+    unsigned GetColorBits(unsigned face) const {
+        if (m_colorFaces && m_colorFaces->IsValid(face)) {
+            double red = 0, green = 0, blue = 0;
+            for (const int corner : std::as_const(*m_colorFaces).GetCorners(face)) {
+                const CRGBColor& color = m_colors->GetPoints()[corner].color;
+                red += color.r / 3.0, green += color.g / 3.0, blue += color.b / 3.0;
+            }
+            return GetBits(red, green, blue);
+        }
+        const C3DMaterial* material = m_scene.GetMaterialByID(m_faces.GetMaterials()[face]);
+        if (!material) return 0;
+        const CRGBColor color = material->GetDiffuseColor();
+        return GetBits(color.r, color.g, color.b);
+    }
+
+    const C3DScene& m_scene;
+    const C3DFaceList& m_faces;
+    std::span<const C3DTPoint<float>> m_points;
+    CVCFaceList* m_colorFaces = nullptr;
+    CVCPointList* m_colors = nullptr;
+    std::vector<unsigned> m_written;
+};
+
+}
+
+void CStlIo::LoadDefaultOptions(CSceneImportOptions& options) { options.m_forcedFlags = IMPORT_WELD; }
+
+C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
+    CParserFile file(fileName, CParserFile::READ);
+    const std::span<const std::byte> bytes = file.GetBytes();
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    const bool isText = CTextReader::IsText(text);
+    CRef<C3DScene> scene(C3DScene::Create());
+    // The free text of a binary file may begin with "solid" too.
+    if (bytes.size() >= kHeaderSize && (!isText || CBinaryReader(bytes).HasExactLength())) {
+        const CBinaryReader binary(bytes);
+        if (!binary.IsPlausible()) return Fail(IO_BAD_FORMAT, options);
+        if (binary.GetCount() > 0) binary.ReadInto(*scene);
+        if (binary.IsCutShort()) options.AddLogInfo(IoLogInfo::warning, FormatString(9151, binary.GetCount()));
+    } else {
+        if (!isText) return Fail(IO_BAD_FORMAT, options);
+        CTextReader(text).ReadInto(*scene, file.GetTextFile());
+    }
+    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
+    return scene.Detach();
+}
+
+void CStlIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_TRIANGULATE | EXPORT_CONCATENATE |
+                            EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS | EXPORT_GLOBAL_COORDINATES;
+}
+
+bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    CParserFile file(fileName, CParserFile::WRITE);
+    C3DGeomObject* object = nullptr;
+    C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
+    scene->GetNextNode(object, pos); // the preparation made one object of all
+    ReportLostChannels(*object, CHANNEL_UVW | CHANNEL_SPEC_NORMAL, options);
+    const CFacetWriter facets(*scene, *object);
+    std::string text(kOurName);
+    (text += kColorMark).resize(kTextSize);
+    file.FileWrite(text.data(), text.size());
+    file.WriteUInt(facets.GetCount());
+    facets.WriteTo(file);
+    file.Finish();
+    return true;
+}

@@ -1,0 +1,183 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
+#include "formats/formatpack/truespace/TruespaceIo.h"
+
+#include <numbers>
+#include <unordered_map>
+
+namespace {
+
+class CWriter {
+public:
+    CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(scene) {}
+
+    void Write();
+
+private:
+    /// The material of an object's faces, numbered within the object.
+    struct Material {
+        int objectChunk;
+        uint32_t id;
+        uint16_t number;
+        uint8_t smoothDegrees;
+    };
+
+    template <class T> void Add(T value) { m_content.append(reinterpret_cast<const char*>(&value), sizeof value); }
+    void Add(std::initializer_list<float> values) {
+        for (const float value : values) Add(value);
+    }
+    void AddText(const CString& text);
+    /// Writes what was added; returns the chunk's number.
+    int WriteChunk(std::string_view type, int parent, int16_t major, int16_t minor);
+
+    void AddPlace(const C3DSceneNode& node);
+    void AddMesh(const C3DGeomObject& object, int chunk);
+    void AddMaterial(const C3DMaterial& material, const Material& use);
+
+    IoFile& m_file;
+    const C3DScene& m_scene;
+    std::string m_content;
+    int m_nextChunk = 1;
+    int16_t m_nextName = 1;
+    std::unordered_map<const C3DSceneNode*, int> m_chunks;
+    std::vector<Material> m_materials;
+};
+
+int CWriter::WriteChunk(std::string_view type, int parent, int16_t major, int16_t minor) {
+    m_file.FileWrite(type.data(), type.size());
+    m_file.WriteShort(major);
+    m_file.WriteShort(minor);
+    m_file.WriteInt(m_nextChunk);
+    m_file.WriteInt(parent);
+    m_file.WriteUInt(static_cast<uint32_t>(m_content.size()));
+    m_file.FileWrite(m_content.data(), m_content.size());
+    m_content.clear();
+    return m_nextChunk++;
+}
+
+void CWriter::AddText(const CString& text) {
+    std::string bytes = ToCodePage1252(text);
+    if (FromCodePage1252(bytes) != text.Str()) bytes = ToUtf8(text);
+    bytes.resize(std::min<size_t>(bytes.size(), UINT16_MAX));
+    Add(static_cast<uint16_t>(bytes.size()));
+    m_content += bytes;
+}
+
+void CWriter::AddPlace(const C3DSceneNode& node) {
+    Add(m_nextName++);
+    AddText(node.GetName());
+    Add({0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1}); // centre and axes of its own
+    C4x4TMatrix<float> matrix;
+    node.GetNodeTM(m_scene.GetTickCount(), matrix);
+    for (int row = 0; row < 3; row++)
+        for (const float value : matrix.m[row]) Add(value);
+}
+
+void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
+    Add(object.GetPointNbr());
+    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
+        Add({point.x, point.y, point.z});
+
+    CUVWFaceList* textureFaces = nullptr;
+    CUVWPointList* textures = nullptr;
+    object.GetChannels()->GetUVWChannelByID(object.GetGlobalUVWChannel(), textureFaces, textures);
+    if (textures && textures->GetSize() > 0) {
+        Add(textures->GetSize());
+        for (const CUVWPoint& texture : std::as_const(*textures).GetPoints())
+            Add({texture.u, 0 - texture.v}); // down in the scene, up in the file
+    } else {
+        Add(1); // every corner names one; other programs read no object without
+        Add({0, 0});
+    }
+
+    const C3DFaceList& faces = *object.GetFaceList();
+    const size_t size = static_cast<size_t>(faces.GetSize());
+    int count = 0;
+    for (size_t face = 0; face < size; face++) count += faces.IsValid(face);
+    Add(count);
+    const auto degrees = ToInt<uint8_t>(object.GetSmoothAngle() * 180 / std::numbers::pi);
+    std::unordered_map<uint32_t, uint16_t> numbers;
+    for (size_t face = 0; face < size; face++) {
+        if (!faces.IsValid(face)) continue;
+        const uint32_t material = faces.GetMaterials()[face];
+        const auto [number, isNew] = numbers.try_emplace(material, static_cast<uint16_t>(numbers.size() + 1));
+        if (isNew) m_materials.push_back({chunk, material, number->second, degrees});
+        const std::span<const int> corners = faces.GetCorners(face);
+        const bool hasTexture = textureFaces && textureFaces->IsValid(face);
+        Add(uint8_t(0));
+        Add(static_cast<uint16_t>(corners.size()));
+        Add(number->second);
+        // Seen from outside, the corners run the other way round.
+        for (size_t i = corners.size(); i-- > 0;) {
+            Add(corners[i]);
+            Add(hasTexture ? std::as_const(*textureFaces).GetCorners(face)[i] : 0);
+        }
+    }
+}
+
+void CWriter::AddMaterial(const C3DMaterial& material, const Material& use) {
+    Add(use.number);
+    Add('p'); // Phong shading
+    Add('a'); // smooth up to the angle
+    Add(use.smoothDegrees);
+    const CRGBColor diffuse = material.GetDiffuseColor(), specular = material.GetSpecularColor();
+    Add({diffuse.r / 255.0f, diffuse.g / 255.0f, diffuse.b / 255.0f, 1 - material.GetTransparencyFactor(),
+         material.GetAmbientFactor(), std::max({specular.r, specular.g, specular.b}) / 255.0f,
+         material.GetSpecularFactor(), 1});
+    if (const CMaterialMap* map = material.GetDiffuseMaps()) {
+        C3DTVector<float> offset, repeats;
+        map->GetTranslation(0, offset);
+        map->GetScale(0, repeats);
+        m_content += "t:";
+        Add(uint8_t(2));
+        AddText(GetTextureName(m_scene, *map, m_file.GetFileName()));
+        Add({offset.x, offset.y, repeats.x, repeats.y});
+    }
+}
+
+void CWriter::Write() {
+    const std::string_view header("Caligari V00.01BLH\0\0\0\0\0\0\0\0\0\0\0\0\0\n", 32);
+    m_file.FileWrite(header.data(), header.size());
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
+        const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+        if (object->IsFlagSet(OBJECT_EMPTY) || !(object->GetKindOf() & (OBJECT_GROUP | OBJECT_POLYGON | OBJECT_PATCH)))
+            continue;
+        const auto parent = m_chunks.find(m_scene.GetParent(node));
+        const int parentChunk = parent == m_chunks.end() ? 0 : parent->second;
+        AddPlace(*node);
+        if (const auto* mesh = ObjectAs<C3DGeomObject>(object)) {
+            AddMesh(*mesh, m_nextChunk);
+            m_chunks[node] = WriteChunk("PolH", parentChunk, 0, 4);
+        } else {
+            m_chunks[node] = WriteChunk("Grou", parentChunk, 0, 1);
+        }
+    }
+    for (const Material& use : m_materials) {
+        const C3DMaterial* material = m_scene.GetMaterialByID(use.id);
+        if (!material) continue;
+        AddMaterial(*material, use);
+        WriteChunk("Mat1", use.objectChunk, 0, 6);
+    }
+    WriteChunk("END ", 0, 1, 0);
+}
+
+}
+
+void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_forcedFlags =
+        EXPORT_REMOVE_CURVES | EXPORT_REMOVE_VERTEX_COLORS | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS;
+    options.m_defaultFlags = EXPORT_GENERATE_UV;
+}
+
+bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
+    CParserFile file(fileName, CParserFile::WRITE);
+    CWriter(file, *scene).Write();
+    file.Finish();
+    return true;
+}

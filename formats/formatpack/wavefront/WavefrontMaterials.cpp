@@ -1,0 +1,208 @@
+#include "formats/formatpack/wavefront/WavefrontMaterials.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
+#include "formats/formatpack/wavefront/WavefrontText.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
+
+#include <cmath>
+#include <map>
+#include <optional>
+
+namespace {
+
+constexpr float kFullShininess = 1000; // "Ns" for a specular factor of 1
+
+constexpr struct {
+    const char* keyword;
+    MapType type;
+} kMaps[] = {
+    {"map_Kd", MAP_DIFFUSE},     {"map_Ka", MAP_AMBIENT}, {"map_Ks", MAP_SPECULAR},
+    {"map_d", MAP_TRANSPARENCY}, {"map_Bump", MAP_BUMP},
+};
+
+struct Color {
+    float red, green, blue;
+
+    CRGBColor ToBytes() const {
+        const auto toByte = [](float value) { return ToInt<uint8_t>(std::round(value * 255.0)); };
+        return {toByte(red), toByte(green), toByte(blue)};
+    }
+};
+
+/// A material as libraries describe it. What they leave out is as it is here.
+struct Description {
+    CString name = L"default"; // of what stands before the first name
+    Color ambient{0.2f, 0.2f, 0.2f}, diffuse{0.8f, 0.8f, 0.8f}, specular{0, 0, 0};
+    float shininess = 0;
+    std::optional<float> opacity{}; // by "d"
+    float opacityByTr = 1;
+    std::vector<std::pair<MapType, CString>> maps{};
+};
+
+bool ReadColor(CWavefrontText& text, Color& color) {
+    if (!text.ReadNumber(color.red)) return false;
+    color.green = color.blue = color.red; // one number is a grey
+    text.ReadNumber(color.green);
+    text.ReadNumber(color.blue);
+    return true;
+}
+
+/// What is behind options such as "-clamp on" or "-s 2 2 1".
+std::string_view SkipOptions(std::string_view arguments) {
+    constexpr std::string_view kBlanks = " \t";
+    std::string_view rest = arguments;
+    const auto getWord = [&] { return rest.substr(0, rest.find_first_of(kBlanks)); };
+    const auto skipWord = [&] {
+        rest.remove_prefix(getWord().size());
+        rest.remove_prefix(std::min(rest.find_first_not_of(kBlanks), rest.size()));
+    };
+    while (rest.starts_with('-')) {
+        skipWord();
+        do skipWord();
+        while (ParseFloat(getWord()));
+    }
+    return rest.empty() ? arguments : rest;
+}
+
+/// False when the statement says nothing about a material.
+bool ReadParameter(CWavefrontText& text, const CStdioFileEx& file, Description& material) {
+    if (text.Is("Ka")) return ReadColor(text, material.ambient);
+    if (text.Is("Kd")) return ReadColor(text, material.diffuse);
+    if (text.Is("Ks")) return ReadColor(text, material.specular);
+    if (text.Is("Ns")) return text.ReadNumber(material.shininess);
+    if (text.Is("Tr")) return text.ReadNumber(material.opacityByTr);
+    if (text.Is("d")) {
+        float opacity = 1;
+        if (!text.ReadNumber(opacity) && !text.ReadNumber(opacity)) return false; // "-halo" may stand before it
+        material.opacity = opacity;
+        return true;
+    }
+    for (const auto& [keyword, type] : kMaps)
+        if (text.Is(keyword) || (type == MAP_BUMP && text.Is("bump"))) {
+            material.maps.emplace_back(type, file.Decode(SkipOptions(text.ReadText())));
+            return true;
+        }
+    return false;
+}
+
+uint32_t AddMaterial(C3DScene& scene, const Description& description) {
+    C3DMaterial* material = scene.CreateNewMaterial();
+    material->SetName(description.name);
+    material->SetAmbientColor(0, description.ambient.ToBytes());
+    material->SetDiffuseColor(0, description.diffuse.ToBytes());
+    material->SetSpecularColor(0, description.specular.ToBytes());
+    material->SetSpecularFactor(0, description.shininess / kFullShininess);
+    // "Tr" is the opacity for some programs and its opposite for others. Nobody stores a material that can't be seen.
+    const float byTr = description.opacityByTr == 0 ? 1 : description.opacityByTr;
+    material->SetTransparencyFactor(0, 1 - description.opacity.value_or(byTr));
+    for (const auto& [type, fileName] : description.maps)
+        material->AddMaterialMap(fileName, kWavefrontTextureChannel, type, PROJECTION_UV);
+    return material->GetMaterialID();
+}
+
+}
+
+void CWavefrontMaterials::ReadLibraries(const CString& names) {
+    // A name may hold blanks, but several names, or a comment, may stand behind it too.
+    if (ReadLibrary(names)) return;
+    const CString kExtension = L".mtl";
+    CString lowerCase = names;
+    lowerCase.MakeLower();
+    int start = 0;
+    for (int end; (end = lowerCase.Find(kExtension, start)) >= 0; start = end) {
+        end += kExtension.GetLength();
+        CString name = names.Mid(start, end - start).Trim();
+        if (ReadLibrary(name)) continue;
+        name.Replace(L"\\ ", L" ");
+        ReadLibrary(name);
+    }
+    if (start == 0) ReadLibrary(fileRemoveExtension(names) + kExtension);
+}
+
+bool CWavefrontMaterials::ReadLibrary(const CString& name) {
+    constexpr size_t kMost = 256; // no honest file asks for more
+    if (m_namedLibraries.contains(name)) return true;
+    if (m_namedLibraries.size() == kMost) return false;
+    m_namedLibraries.insert(name);
+    const CString path = fileMakeAbsolutePath({}, fileFindNamed(m_folder, name));
+    if (fileGetSize(path) == UINT64_MAX) return false; // no plain file
+    if (!m_readLibraries.insert(path).second) return true;
+
+    IoFile file(IoFile::QUIET | IoFile::TEXT);
+    if (!file.OpenFile(path, true)) return false;
+    Description material;
+    bool isGiven = false;
+    const auto add = [&] {
+        if (isGiven) m_ids[material.name] = AddMaterial(m_scene, material);
+    };
+    std::string converted;
+    CWavefrontText text(ToLines(file.GetText(), converted));
+    while (text.NextStatement()) {
+        if (text.Is("newmtl")) {
+            add();
+            material = {.name = file.GetTextFile().Decode(text.ReadText())};
+            isGiven = true;
+        } else if (ReadParameter(text, file.GetTextFile(), material)) {
+            isGiven = true;
+        }
+    }
+    add();
+    return true;
+}
+
+uint32_t CWavefrontMaterials::GetID(const CString& name) {
+    if (name.IsEmpty()) return 0;
+    const auto [entry, isNew] = m_ids.try_emplace(name);
+    if (isNew) entry->second = AddMaterial(m_scene, {.name = name});
+    return entry->second;
+}
+
+// --- Writing
+
+namespace {
+
+/// With six decimals.
+void AppendFixed(std::string& text, double value) {
+    char digits[32];
+    text.append(digits, std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, 6).ptr);
+}
+
+}
+
+void WriteWavefrontMaterials(const C3DScene& scene, const CString& fileName) {
+    std::string text = "# \n# Wavefront MTL generated by Kalmivor for 3D Users\n# \n";
+    // The order of the faces in the OBJ file, so that it stays when that is read again.
+    std::map<uint32_t, const C3DMaterial*> materials;
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial* material = scene.GetNextMaterial(pos);
+        materials[material->GetMaterialID()] = material;
+    }
+    for (const auto& [id, pointer] : materials) {
+        const C3DMaterial& material = *pointer;
+        const auto append = [&](std::string_view keyword, std::initializer_list<double> values) {
+            text += keyword;
+            for (const double value : values) AppendFixed(text += ' ', value);
+            text += '\n';
+        };
+        const auto appendColor = [&](std::string_view keyword, const CRGBColor& color) {
+            append(keyword, {color.r / 255.0, color.g / 255.0, color.b / 255.0});
+        };
+        text += "newmtl " + ToLineText(material.GetName()) + '\n';
+        appendColor("Ka", material.GetAmbientColor());
+        appendColor("Kd", material.GetDiffuseColor());
+        appendColor("Ks", material.GetSpecularColor());
+        append("d", {1 - material.GetTransparencyFactor()});
+        append("Ns", {material.GetSpecularFactor() * kFullShininess});
+        for (const auto& [keyword, type] : kMaps)
+            if (const CMaterialMap* map = material.GetMaterialMap(type))
+                text += std::string(keyword) + ' ' + ToLineText(GetTextureName(scene, *map, fileName)) + '\n';
+        text += '\n';
+    }
+
+    CParserFile file(fileName, CParserFile::WRITE);
+    file.FileWrite(text.data(), text.size());
+    file.Finish();
+}

@@ -1,0 +1,24 @@
+#include "3dzor/scene/tree/Scene.h"
+
+/// Reads a scene stream and uses what came in.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    CMemFile file(std::as_bytes(std::span(data, size)));
+    CArchiveEx archive(&file, CArchive::load);
+    const CRef<C3DScene> scene(new C3DScene);
+    try {
+        scene->Serialize(archive);
+    } catch (const std::runtime_error&) {
+        return 0;
+    }
+    const CRef<C3DScene> copy(scene->Copy());
+    if (!copy) return 0;
+    copy->ConvertToGlobalCoordinates();
+    C3DGeomObject* object;
+    for (C3DNodePos position = copy->GetFirstNode(OBJECT_GEOMETRY); position;) {
+        copy->GetNextNode(object, position);
+        object->Update(copy.Get());
+        object->GetPointNormalChannel();
+        object->Clean();
+    }
+    return 0;
+}

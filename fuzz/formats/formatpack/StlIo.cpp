@@ -1,3 +1,0 @@
-#include "fuzz/formats/formatpack/ReaderFuzz.h"
-
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) { return FuzzReader("STL "_4cc, data, size); }

@@ -1,0 +1,133 @@
+#include "tests/3dzor/scene/TinyScene.h"
+#include "tests/formats/FormatTest.h"
+
+#include <cstring>
+
+namespace {
+
+struct Facet {
+    C3DTPoint<float> corners[3];
+    uint16_t color = 0;
+    C3DTVector<float> normal{0, 0, 1};
+};
+
+template <class T> void Append(std::string& bytes, T value) {
+    bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+std::string MakeBinary(const std::vector<Facet>& facets, std::string text = "") {
+    std::string bytes = text + std::string(80 - text.size(), '\0');
+    Append(bytes, uint32_t(facets.size()));
+    for (const Facet& facet : facets) {
+        for (const auto& point : {facet.normal, facet.corners[0], facet.corners[1], facet.corners[2]})
+            for (const float value : {point.x, point.y, point.z}) Append(bytes, value);
+        Append(bytes, facet.color);
+    }
+    return bytes;
+}
+
+const std::vector<Facet> kSquare = {{{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}}, {{{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}}};
+
+constexpr const char* kFacet =
+    "facet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\n";
+
+C3DGeomObject& GetMesh(const C3DScene& scene) { return *scene.GetChildNode()->GetGeomObject(); }
+
+}
+
+using StlIo = FormatTest;
+
+TEST_F(StlIo, ReadsEveryFormThatIsAround) {
+    const std::string square = MakeBinary(kSquare), solid = MakeBinary(kSquare, "solid as a rock");
+    const std::string facet = kFacet;
+    const struct {
+        const char* name;
+        std::string bytes;
+        const char* nodes;
+        int faces, points;
+        bool isComplete = true;
+    } cases[] = {
+        {"binary", square, "Object", 2, 4},
+        {"binary that begins like text", solid, "Object", 2, 4},
+        {"binary with a padded end", square + std::string(20, '\0'), "Object", 2, 4},
+        {"binary cut within a facet", square.substr(0, square.size() - 10), "Object", 1, 3, false},
+        {"text", "solid Ding\n" + facet + "endsolid Ding\n", "Ding", 1, 3},
+        {"text without a name", "solid\n" + facet + "endsolid", "Object", 1, 3},
+        {"text in capitals, other line ends",
+         "SOLID Ding an sich\r\nFACET NORMAL 0 0 1\r\nOUTER LOOP\r\nVERTEX 0 0 0\r\n"
+         "VERTEX 1 0 0\r\nVERTEX 0 1e0 +0\r\nENDLOOP\r\nENDFACET\r\nENDSOLID\r\n",
+         "Ding an sich", 1, 3},
+        {"text with two solids", "solid a\n" + facet + "endsolid a\nsolid b\n" + facet + "endsolid b\n", "a b", 2, 6},
+        {"text cut within a facet", "solid a\n" + facet + facet.substr(0, 60), "a", 1, 3},
+        {"text without normals",
+         "solid a\nfacet\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 1 1 0\nvertex 0 1 0\n"
+         "endloop\nendfacet\nendsolid",
+         "a", 2, 4},
+    };
+    for (const auto& c : cases) {
+        const CRef<C3DScene> scene = Read(folder.Write("model.stl", c.bytes));
+        ASSERT_TRUE(scene) << c.name;
+        EXPECT_EQ(Outline(*scene), c.nodes) << c.name;
+        EXPECT_EQ(scene->GetFaceNbr(), c.faces) << c.name;
+        EXPECT_EQ(scene->GetPointNbr(), c.points) << c.name;
+        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning).IsEmpty(), c.isComplete) << c.name;
+        EXPECT_EQ(GetFaces(GetMesh(*scene))[0], (std::vector<int>{0, 1, 2})) << c.name;
+    }
+}
+
+TEST_F(StlIo, RefusesWhatIsNoModel) {
+    const struct {
+        const char* name;
+        std::string bytes;
+        IO_FILE_RESULT result;
+    } cases[] = {
+        {"empty file", "", IO_BAD_FORMAT},
+        {"no facets", MakeBinary({}), IO_NO_INFORMATION},
+        {"text without facets", "solid a\nendsolid a\n", IO_NO_INFORMATION},
+        {"something else", std::string("\x89PNG\r\n\x1a\n") + std::string(1000, '\x55'), IO_BAD_FORMAT},
+    };
+    for (const auto& c : cases) {
+        EXPECT_FALSE(Read(folder.Write("model.stl", c.bytes))) << c.name;
+        EXPECT_EQ(result, c.result) << c.name;
+    }
+}
+
+TEST_F(StlIo, WritesWhatItRead) {
+    std::vector<Facet> facets = kSquare;
+    facets[0].color = 0x801F; // red
+    facets[1].color = 0x83E0; // green
+    const std::string bytes = MakeBinary(facets, "Created by Kalmivor");
+    const CRef<C3DScene> scene = Read(folder.Write("model.stl", bytes));
+    ASSERT_TRUE(scene);
+    EXPECT_TRUE(Save(*scene, folder.File("copy.stl")));
+    EXPECT_EQ(folder.Read("copy.stl").substr(80), bytes.substr(80));
+}
+
+TEST_F(StlIo, KnowsBothOrdersOfColours) {
+    const std::pair<const char*, CRGBColor> cases[] = {
+        {"Created by Kalmivor", {255, 0, 0}}, {"COLOR=abcd", {255, 0, 0}}, {"", {0, 0, 255}}};
+    Facet facet = kSquare[0];
+    facet.color = 0x801F;
+    for (const auto& [text, color] : cases) {
+        const CRef<C3DScene> scene = Read(folder.Write("model.stl", MakeBinary({facet}, text)));
+        ASSERT_TRUE(scene);
+        const uint32_t material = GetMesh(*scene).GetFaceList()->GetMaterials()[0];
+        EXPECT_EQ(scene->GetMaterialByID(material)->GetDiffuseColor(), color) << text;
+    }
+}
+
+TEST_F(StlIo, WritesTheWholeSceneAsTrianglesInPlace) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    auto* group = AddNode(*scene, L"Group", new C3DGroup);
+    Move(group, 0, 0, 7);
+    AddNode(*scene, L"Quad", MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2, 3}}), group);
+    AddNode(*scene, L"Square", MakeSquare());
+    ASSERT_TRUE(Save(*scene, folder.File("scene.stl")));
+    const std::string bytes = folder.Read("scene.stl");
+    ASSERT_EQ(bytes.size(), 84u + 4 * 50);
+    float firstFacet[12];
+    std::memcpy(firstFacet, bytes.data() + 84, sizeof firstFacet);
+    EXPECT_EQ(firstFacet[2], 1) << "normal";
+    EXPECT_EQ(firstFacet[5], 7) << "height of the first corner";
+    EXPECT_EQ(Outline(*scene), "Group(Quad) Square");
+}

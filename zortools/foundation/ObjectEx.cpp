@@ -1,3 +1,0 @@
-#include "zortools/foundation/ObjectEx.h"
-
-IMPLEMENT_ABSTRACT(CObjectEx, CObject)

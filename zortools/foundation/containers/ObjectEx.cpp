@@ -1,0 +1,3 @@
+#include "zortools/foundation/containers/ObjectEx.h"
+
+IMPLEMENT_ABSTRACT(CObjectEx, CObject)

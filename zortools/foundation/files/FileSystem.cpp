@@ -1,0 +1,244 @@
+#include "zortools/foundation/files/FileSystem.h"
+
+#include "platform/core/Exceptions.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/MessageBox.h"
+
+#include <fcntl.h>
+#include <filesystem>
+#include <optional>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+fs::path ToNative(const CString& path) { return ToUtf8(path); }
+CString FromNative(const fs::path& path) { return FromUtf8(path.native()); }
+
+/// The process's own folder for temporary files; it goes with the process.
+class CTemporaryFolder {
+public:
+    CTemporaryFolder() {
+        std::error_code failure;
+        fs::path folder = fs::temp_directory_path(failure);
+        if (failure) folder = "/tmp";
+        std::string name = (folder / "ombrevax-XXXXXX").native();
+        if (::mkdtemp(name.data())) m_path = name + '/';
+    }
+    ~CTemporaryFolder() {
+        std::error_code ignored;
+        if (!m_path.empty() && m_owner == ::getpid()) fs::remove_all(m_path, ignored);
+    }
+    const std::string& GetPath() const {
+        if (m_path.empty()) throw CFileException(CFileException::accessDenied, L"temporary folder");
+        return m_path;
+    }
+
+private:
+    std::string m_path;
+    pid_t m_owner = ::getpid(); // a forked child leaves the folder alone
+};
+
+/// Where a temporary file or folder with the last component of `name` belongs.
+CString GetTemporaryPath(CString name) {
+    static const CTemporaryFolder folder;
+    fileRemoveSlashTermination(name);
+    return FromUtf8(folder.GetPath()) + name.Mid(name.ReverseFind(L'/') + 1);
+}
+
+/// Finds one component of a name, in exactly its letter case or in any.
+std::optional<fs::path> FindComponent(const fs::path& folder, const fs::path& component) {
+    std::error_code failure;
+    const fs::path exact = folder / component;
+    if (fs::exists(exact, failure)) return exact;
+    // Names that are no UTF-8 were made under an older code page.
+    const auto toText = [](const fs::path& name) {
+        return CString(IsValidUtf8(name.native()) ? FromUtf8(name.native()) : FromCodePage1252(name.native()));
+    };
+    const CString wanted = toText(component);
+    std::optional<fs::path> found;
+    for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure)) {
+        const fs::path name = entry->path().filename();
+        if (wanted.CompareNoCase(toText(name)) == 0 && (!found || name < found->filename())) found = entry->path();
+    }
+    return found;
+}
+
+std::optional<fs::path> FindBelow(fs::path folder, const fs::path& name) {
+    for (const fs::path& component : name) {
+        const std::optional<fs::path> found = FindComponent(folder, component);
+        if (!found) return {};
+        folder = *found;
+    }
+    return folder;
+}
+
+/// Removes a folder's files, and its subfolders if wanted. False when something had to stay.
+bool EmptyFolder(const fs::path& folder, bool withSubfolders, const CStringArray& keepExtensions) {
+    std::error_code failure;
+    std::vector<fs::directory_entry> entries;
+    for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure))
+        entries.push_back(*entry);
+    bool emptied = !failure;
+    for (const fs::directory_entry& entry : entries) {
+        if (entry.symlink_status(failure).type() == fs::file_type::directory) {
+            if (!withSubfolders) continue;
+            emptied &= EmptyFolder(entry.path(), true, keepExtensions);
+        } else if (FindInStringArray(keepExtensions, fileGetExtension(FromNative(entry.path())), false) >= 0) {
+            continue;
+        }
+        emptied &= fs::remove(entry.path(), failure);
+    }
+    return emptied;
+}
+
+}
+
+bool fileExists(const CString& path) {
+    std::error_code ignored;
+    return fs::exists(ToNative(path), ignored);
+}
+
+uint64_t fileGetSize(const CString& path) {
+    std::error_code ignored;
+    return fs::file_size(ToNative(path), ignored);
+}
+
+bool fileGetCreationDate(const CString& path, CTime& time) {
+    struct statx info {};
+    if (::statx(AT_FDCWD, ToUtf8(path).c_str(), 0, STATX_BTIME, &info) != 0) return false;
+    time = CTime(info.stx_mask & STATX_BTIME ? info.stx_btime.tv_sec : 0);
+    return true;
+}
+
+bool fileGetLastWriteDate(const CString& path, CTime& time) {
+    struct stat info {};
+    if (::stat(ToUtf8(path).c_str(), &info) != 0) return false;
+    time = CTime(info.st_mtime);
+    return true;
+}
+
+bool fileSetLastWriteDate(const CString& path, const CTime& time) {
+    const timespec times[] = {{0, UTIME_OMIT}, {time.GetTime(), 0}};
+    return ::utimensat(AT_FDCWD, ToUtf8(path).c_str(), times, 0) == 0;
+}
+
+bool fileIsExecutable(const CString& path) {
+    std::error_code ignored;
+    return fs::is_regular_file(ToNative(path), ignored) && ::access(ToUtf8(path).c_str(), X_OK) == 0;
+}
+
+bool fileCheckAccess(const CString& path, unsigned access) {
+    const auto allows = [](const CString& place, int mode) {
+        return ::faccessat(AT_FDCWD, ToUtf8(place).c_str(), mode, AT_EACCESS) == 0;
+    };
+    if (fileDirectoryExists(path)) return false;
+    if (!(access & ACCESS_CREATE) || fileExists(path))
+        return allows(path, (access & ACCESS_READ ? R_OK : 0) | (access & (ACCESS_WRITE | ACCESS_CREATE) ? W_OK : 0));
+    const CString folder = fileStripName(path);
+    return allows(folder.IsEmpty() ? L"." : folder, W_OK | X_OK);
+}
+
+CStringArray fileFindFiles(const CString& folder, const CString& pattern) {
+    CString path = folder;
+    fileSlashTerminate(path);
+    CStringArray found;
+    std::error_code failure;
+    for (fs::directory_iterator entry(ToNative(path.IsEmpty() ? L"." : path), failure), end; !failure && entry != end;
+         entry.increment(failure)) {
+        const CString name = FromNative(entry->path().filename());
+        std::error_code ignored;
+        if (fileMatchWilcards(name, pattern)) found.Add(path + name + (entry->is_directory(ignored) ? L"/" : L""));
+    }
+    std::sort(found.begin(), found.end());
+    return found;
+}
+
+CString fileFindNamed(const CString& folder, const CString& name, bool withFolders) {
+    if (name.IsEmpty()) return {};
+    const fs::path start = folder.IsEmpty() ? "." : ToNative(folder);
+    std::optional<fs::path> found;
+    if (!fileIsPathRelative(name) && fileExists(name)) found = ToNative(name);
+    if (!found) found = FindBelow(start, ToNative(name).relative_path()); // "\" is an ordinary character here
+    if (!found) {
+        CString local = name;
+        local.Replace(L'\\', L'/');
+        if (local.GetLength() > 1 && local[1] == L':') local.Delete(0, 2);
+        found = FindBelow(start, ToNative(local).relative_path());
+        if (!found && !withFolders) found = FindComponent(start, ToNative(local).filename());
+    }
+    std::error_code failure;
+    const bool isPlain = found && (fs::is_regular_file(*found, failure) || fs::is_directory(*found, failure));
+    return isPlain ? FromNative(*found) : CString(); // a device or a pipe may have no end
+}
+
+bool fileCreateDirectory(const CString& path, bool withParents) {
+    std::error_code failure;
+    const fs::path folder = ToNative(path);
+    if (fs::is_directory(folder, failure)) return true;
+    if (!withParents) return fs::create_directory(folder, failure);
+    std::vector<fs::path> made;
+    fs::path partial;
+    for (const fs::path& component : folder) {
+        partial /= component;
+        if (component.empty() || fs::is_directory(partial, failure)) continue;
+        if (fs::create_directory(partial, failure)) {
+            made.push_back(partial);
+        } else if (!fs::is_directory(partial, failure)) { // someone else may just have made it
+            for (; !made.empty(); made.pop_back()) fs::remove(made.back(), failure);
+            return false;
+        }
+    }
+    return true;
+}
+
+bool fileRemoveDirectory(const CString& path, bool withSubfolders, bool withContent,
+                         const CStringArray* keepExtensions) {
+    CString folder = path;
+    fileRemoveSlashTermination(folder); // with a "/" behind it, a link would be followed
+    std::error_code failure;
+    if (fs::symlink_status(ToNative(folder), failure).type() != fs::file_type::directory) return false;
+    if (withContent &&
+        !EmptyFolder(ToNative(folder), withSubfolders, keepExtensions ? *keepExtensions : CStringArray()))
+        return false;
+    return ::rmdir(ToUtf8(folder).c_str()) == 0;
+}
+
+CString fileCreateTmpFolder(const CString& name, bool create) {
+    const CString wanted = GetTemporaryPath(name);
+    std::error_code failure;
+    const auto isTaken = [&](const CString& folder) { // by another thread, perhaps just now
+        return fileExists(folder) || (create && !fs::create_directory(ToNative(folder), failure) && fileExists(folder));
+    };
+    CString folder = wanted;
+    for (int n = 1; isTaken(folder); n++) folder.Format(L"%s%d", wanted, n);
+    return folder + L"/";
+}
+
+CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(name)); }
+
+CString fileCreateUniqueName(const CString& path, bool parenthesised) {
+    if (!fileExists(path)) return path;
+    CString original = path;
+    fileRemoveSlashTermination(original);
+    const CString stem = fileRemoveExtension(original), extension = fileGetExtension(original);
+    CString candidate;
+    for (int n = 1; candidate.IsEmpty() || fileExists(candidate); n++)
+        candidate = FormatString(parenthesised ? L"%s (%d)%s" : L"%s%d%s", stem, n, extension);
+    return candidate;
+}
+
+CString fileGetCurrentDirectory() {
+    std::error_code ignored;
+    CString folder = FromNative(fs::current_path(ignored));
+    fileSlashTerminate(folder);
+    return folder;
+}
+
+bool fileAskForReplace(const CString& path) {
+    return CMessageBox(FormatString(5279, path), MB_YESNO | MB_DEFBUTTON2) == IDYES;
+}

@@ -1,0 +1,14 @@
+#include "zortools/foundation/filetypes/FileNameSpec.h"
+
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+
+CFileNameSpec& CFileNameSpec::operator=(const CString& path) {
+    m_fileName = path;
+    SetClass(0);
+    return *this;
+}
+
+void CFileNameSpec::SetClass(unsigned classCode) {
+    m_defaultChoice = classCode == 0;
+    m_class = classCode ? classCode : fileGetClass(m_fileName);
+}

@@ -1,0 +1,104 @@
+#include "zortools/foundation/text/UserTexts.h"
+
+#include "platform/core/TextTable.h"
+#include "zortools/foundation/text/ScanText.h"
+
+#include <locale.h>
+#include <time.h>
+
+CString LoadStringW(unsigned id, const wchar_t* defaultText) {
+    const wchar_t* text = FindText(id);
+    return text && *text ? text : defaultText;
+}
+
+CString ExtractString(unsigned id, unsigned index, bool newline) {
+    CStringArray parts;
+    ExtractString(LoadStringW(id), parts);
+    return (index < parts.size() ? parts[index] : CString()) + (newline ? L"\n" : L"");
+}
+
+CString ExtractString(unsigned formatId, unsigned id, unsigned index, bool newline) {
+    return FormatString(formatId, ExtractString(id, index)) + (newline ? L"\n" : L"");
+}
+
+int ExtractString(const CString& text, CStringArray& parts) {
+    parts.RemoveAll();
+    for (int start = 0; start < text.GetLength();) {
+        const int separator = text.Find(L'|', start);
+        const int end = separator < 0 ? text.GetLength() : separator;
+        parts.Add(text.Mid(start, end - start));
+        start = end + 1;
+    }
+    return parts.GetSize();
+}
+
+CString YesNoString(bool yes) { return yes ? LoadStringW(5359, L"Yes") : LoadStringW(5270, L"No"); }
+
+CString YesNoString(unsigned labelId, bool yes, bool newline) {
+    CString label = LoadStringW(labelId);
+    if (label.Find(L"%s") < 0) label += LoadStringW(5201, L":") + (newline ? L"%s \n" : L"%s");
+    return FormatString(label.GetString(), YesNoString(yes));
+}
+
+CString GetFileSizeString(int64_t size) {
+    const auto real = static_cast<float>(size);
+    if (size > 1 << 30) return FormatString(5217, real / (1 << 30));
+    if (size > 1 << 20) return FormatString(5250, real / (1 << 20));
+    if (size > 1 << 10) return FormatString(5223, real / (1 << 10));
+    return FormatString(L"%d ", size) + LoadStringW(5168);
+}
+
+CString GetFileDateString(const CTime& time, bool date, bool timeOfDay, bool longDate) {
+    static const locale_t locale = newlocale(LC_ALL_MASK, "", nullptr); // the user's
+    const std::tm fields = time.GetLocalTm();
+    const auto show = [&](const char* format) {
+        char text[200];
+        const size_t length = locale ? strftime_l(text, sizeof text, format, &fields, locale)
+                                     : strftime(text, sizeof text, format, &fields);
+        return CString(FromUtf8({text, length}));
+    };
+    CString text;
+    if (date) text = show(longDate ? "%A %-d %B %Y" : "%x");
+    if (timeOfDay) text += show(" %H:%M");
+    return text;
+}
+
+bool ConvertText2Time(const CString& text, CTime& time) {
+    const CTime now = CTime::GetCurrentTime();
+    std::tm fields = now.GetLocalTm();
+    int year = fields.tm_year + 1900, month = fields.tm_mon + 1;
+    SScanFS(text, "%d:%d:%d %d:%d:%d", year, month, fields.tm_mday, fields.tm_hour, fields.tm_min, fields.tm_sec);
+    time = now;
+    if (fields.tm_mday < 1 || fields.tm_mday > 31 || month < 1 || month > 12 || year < 1900 || year > 9999) return true;
+    fields.tm_year = year - 1900;
+    fields.tm_mon = month - 1;
+    fields.tm_isdst = -1;
+    fields.tm_wday = -1;
+    const std::time_t seconds = std::mktime(&fields);
+    if (fields.tm_wday < 0) return false; // how the C library tells failure from the last second of 1969
+    time = CTime(seconds);
+    return true;
+}
+
+CString Key2String(unsigned key, unsigned modifiers) {
+    static constexpr struct {
+        unsigned key;
+        const wchar_t* name;
+    } kNames[] = {
+        {0x08, L"Backspace"}, {0x09, L"Tab"},      {0x0D, L"Enter"},     {0x13, L"Pause"}, {0x1B, L"Esc"},
+        {0x20, L"Space"},     {0x21, L"Page up"},  {0x22, L"Page down"}, {0x23, L"End"},   {0x24, L"Home"},
+        {0x25, L"Left"},      {0x26, L"Up"},       {0x27, L"Right"},     {0x28, L"Down"},  {0x2D, L"Insert"},
+        {0x2E, L"Delete"},    {0x6A, L"Num *"},    {0x6B, L"Num +"},     {0x6D, L"Num -"}, {0x6E, L"Num ."},
+        {0x6F, L"Num /"},     {0x90, L"Num lock"},
+    };
+    if (key == 0) return {};
+    CString text;
+    if (modifiers & KEY_CONTROL) text += L"Ctrl+";
+    if (modifiers & KEY_ALT) text += L"Alt+";
+    if (modifiers & KEY_SHIFT) text += L"Shift+";
+    for (const auto& named : kNames)
+        if (named.key == key) return text + named.name;
+    if (key >= 0x60 && key <= 0x69) return text + FormatString(L"Num %d", key - 0x60);
+    if (key >= 0x70 && key <= 0x87) return text + FormatString(L"F%d", key - 0x6F);
+    return text + ToUpper(static_cast<wchar_t>(key & 0xFF));
+}
