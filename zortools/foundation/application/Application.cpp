@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <mutex>
 #include <sys/utsname.h>
+#include <utility>
 
 namespace {
 
