@@ -51,9 +51,7 @@ size_t CLayerBitmap::GetMemorySize() const {
     return total;
 }
 
-int CLayerBitmap::AddLayer(Bitmap* layer) {
-    return InsertLayer(layer, unsigned(size())) < 0 ? -1 : GetUpperBound();
-}
+int CLayerBitmap::AddLayer(Bitmap* layer) { return InsertLayer(layer, unsigned(size())) < 0 ? -1 : GetUpperBound(); }
 
 int CLayerBitmap::InsertLayer(Bitmap* layer, unsigned index) {
     if (!layer || (!empty() && (layer->GetWidth() != GetWidth() || layer->GetHeight() != GetHeight()))) return -1;
@@ -98,7 +96,8 @@ int CLayerBitmap::GetLayersNumber(uint32_t mask) const {
 }
 
 Bitmap* CLayerBitmap::GetStandardLayer(bool fallback) const {
-    constexpr uint32_t kBestFirst[] = {BITMAP_RGBA, BITMAP_RGB, BITMAP_INDEXED, BITMAP_GA, BITMAP_G8, BITMAP_PICTURE_TYPES};
+    constexpr uint32_t kBestFirst[] = {BITMAP_RGBA, BITMAP_RGB, BITMAP_INDEXED,
+                                       BITMAP_GA,   BITMAP_G8,  BITMAP_PICTURE_TYPES};
     for (const uint32_t mask : kBestFirst)
         if (Bitmap* layer = GetLayerByType(mask)) return layer;
     return fallback ? GetLayer(0) : nullptr;

@@ -121,8 +121,8 @@ bool Bitmap::Swirl(double degrees) {
 }
 
 bool Bitmap::UnsharpMask(double radius, double sigma, double amountPercent, double thresholdPercent) {
-    return ChangeImage(*this,
-                       [=](Image& image) { image.unsharpmask(radius, sigma, amountPercent / 100, thresholdPercent / 100); });
+    return ChangeImage(
+        *this, [=](Image& image) { image.unsharpmask(radius, sigma, amountPercent / 100, thresholdPercent / 100); });
 }
 
 bool Bitmap::Watermark(const Bitmap* mark) {
@@ -142,6 +142,7 @@ MagickCore::Image* MagickMorphology(const MagickCore::Image* image, const CStrin
         MagickCore::AcquireKernelInfo(ToUtf8(kernel).c_str()), MagickCore::DestroyKernelInfo);
     if (!parsed) return nullptr;
     const CMagickStopWatcher watcher;
-    auto* result = MagickCore::MorphologyImageChannel(image, channel, method, iterations, parsed.get(), CMagickErrors());
+    auto* result =
+        MagickCore::MorphologyImageChannel(image, channel, method, iterations, parsed.get(), CMagickErrors());
     return result && watcher.WasStopped() ? MagickCore::DestroyImage(result) : result;
 }

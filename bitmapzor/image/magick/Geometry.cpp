@@ -134,7 +134,8 @@ bool Bitmap::Crop(const CRect& rect, unsigned cropFlags) {
     const CSize size{int(columns.Length()), int(rows.Length())};
     if (size == SizeOf(*this)) return true;
     if (size.cx != across.Length() || size.cy != down.Length()) return false;
-    return Move(*this, size, "Crop/Image", [=](int x, int y) { return CPoint(x + int(columns.low), y + int(rows.low)); });
+    return Move(*this, size, "Crop/Image",
+                [=](int x, int y) { return CPoint(x + int(columns.low), y + int(rows.low)); });
 }
 
 bool Bitmap::ModifySize(int width, int height, unsigned canvasFlags, uint32_t color) {

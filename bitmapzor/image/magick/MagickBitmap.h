@@ -6,6 +6,8 @@
 #include "bitmapzor/image/pixels/Bitmap.h"
 #include "bitmapzor/image/pixels/Pixels.h"
 
+#include <cassert> // first, as the next header would take it into a namespace
+
 #include <Magick++/Image.h>
 
 class CLayerBitmap;

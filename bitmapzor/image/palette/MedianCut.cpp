@@ -128,7 +128,8 @@ private:
     }
 
     void FillBlock(const Triple& within) {
-        const Box block{{within[0] & ~31, within[1] & ~7, within[2] & ~7}, {within[0] | 31, within[1] | 7, within[2] | 7}};
+        const Box block{{within[0] & ~31, within[1] & ~7, within[2] & ~7},
+                        {within[0] | 31, within[1] | 7, within[2] | 7}};
         const auto candidates = FindCandidates(block);
         block.ForEachCell([&](const Triple& cell) {
             const Triple center = CenterOf(cell);
