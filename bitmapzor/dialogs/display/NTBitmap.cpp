@@ -41,7 +41,8 @@ void NTBitmap::SetColorMap(std::span<const rgbPixel> colors) {
 }
 
 bool NTBitmap::ConvertFromCBitmap(const QImage& image) {
-    m_image = image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    m_image =
+        image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     return !m_image.isNull();
 }
 
@@ -50,7 +51,9 @@ bool NTBitmap::ConvertToCBitmap(QImage& image) const {
     return !image.isNull();
 }
 
-int NTBitmap::GetDepthColor() const { return m_image.isNull() || HasAlpha() ? m_image.depth() : std::min(m_image.depth(), 24); }
+int NTBitmap::GetDepthColor() const {
+    return m_image.isNull() || HasAlpha() ? m_image.depth() : std::min(m_image.depth(), 24);
+}
 
 NTBitmap* NTBitmap::Capture(QWidget* window, const CRect& rect, const QCursor* cursor) {
     QPixmap pixels;

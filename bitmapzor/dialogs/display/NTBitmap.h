@@ -59,12 +59,14 @@ public:
     /// A new picture of a part of a window, or without one of the screen, with a cursor that has a picture drawn where
     /// the pointer is. Empty where the desktop does not show its pixels.
     static NTBitmap* Capture(QWidget* window, const CRect& rect, const QCursor* cursor = nullptr);
-    static NTBitmap* Capture(const CRect& rect, const QCursor* cursor = nullptr) { return Capture(nullptr, rect, cursor); }
+    static NTBitmap* Capture(const CRect& rect, const QCursor* cursor = nullptr) {
+        return Capture(nullptr, rect, cursor);
+    }
     /// From centimetres to the device's pixels.
     static CSize GetPixelPrintSize(const CDC* dc, float width, float height);
 
-    // These ignore alpha: what is transparent shows as it is stored, black when premultiplied. A source size of -1 is the
-    // picture's.
+    // These ignore alpha: what is transparent shows as it is stored, black when premultiplied. A source size of -1 is
+    // the picture's.
 
     void Draw(CDC* dc, int x, int y, float zoom, unsigned flags) const;
     void Draw(QWidget* window, int x, int y, float zoom, unsigned flags) const;
@@ -83,11 +85,13 @@ public:
     void DrawAlpha(CDC* dc, const CRect& rect, float opacity, unsigned flags, int sourceWidth = -1,
                    int sourceHeight = -1) const;
     void AlphaDrawToFit(CDC* dc, const CRect& rect, float opacity, unsigned flags) const;
-    void AlphaDrawInViewport(CDC* dc, const CRect& source, const CRect& destination, float opacity, unsigned flags) const;
+    void AlphaDrawInViewport(CDC* dc, const CRect& source, const CRect& destination, float opacity,
+                             unsigned flags) const;
 
     // These leave out the pixels of a key colour, unless they are to use the picture's own alpha.
 
-    void DrawTransparent(CDC* dc, int x, int y, COLORREF key, float opacity, int width, int height, bool ownAlpha) const;
+    void DrawTransparent(CDC* dc, int x, int y, COLORREF key, float opacity, int width, int height,
+                         bool ownAlpha) const;
     void TransparentDrawToFit(CDC* dc, const CRect& rect, COLORREF key, float opacity, unsigned flags) const;
 
 private:

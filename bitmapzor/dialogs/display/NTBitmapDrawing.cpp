@@ -94,7 +94,8 @@ bool NTBitmap::Draw(CDC* dc, const CRect& rect, unsigned flags, int sourceWidth,
     if (flags & DRAW_KEEP_ASPECT) {
         destination = {rect.TopLeft(), FromQt(ToQt(source.Size()).scaled(ToQt(rect.Size()), Qt::KeepAspectRatio))};
         if (flags & DRAW_CENTER)
-            destination.OffsetRect((rect.Width() - destination.Width()) / 2, (rect.Height() - destination.Height()) / 2);
+            destination.OffsetRect((rect.Width() - destination.Width()) / 2,
+                                   (rect.Height() - destination.Height()) / 2);
     }
     Stretch(*dc, WithoutAlpha(m_image), source, destination, flags);
     return true;
@@ -133,7 +134,8 @@ void NTBitmap::AlphaDrawToFit(CDC* dc, const CRect& rect, float opacity, unsigne
 
 void NTBitmap::AlphaDrawInViewport(CDC* dc, const CRect& source, const CRect& destination, float opacity,
                                    unsigned flags) const {
-    if (flags & DRAW_CHECKERBOARD && !m_image.isNull() && (HasAlpha() || opacity < 1)) DrawCheckerboard(*dc, destination);
+    if (flags & DRAW_CHECKERBOARD && !m_image.isNull() && (HasAlpha() || opacity < 1))
+        DrawCheckerboard(*dc, destination);
     Stretch(*dc, m_image, source, destination, flags, opacity);
 }
 

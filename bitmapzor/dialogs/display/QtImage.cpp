@@ -32,7 +32,8 @@ CRef<Bitmap> MakeNearestBitmap(const QImage& image) {
 
     auto indexed = MakeBitmap<indexedBitmap>(image, QImage::Format_Indexed8);
     for (int i = 0, count = indexed->SetColorNbr(uint16_t(image.colorCount())); i < count; i++)
-        indexed->SetColor(i, uint8_t(qRed(image.color(i))), uint8_t(qGreen(image.color(i))), uint8_t(qBlue(image.color(i))));
+        indexed->SetColor(i, uint8_t(qRed(image.color(i))), uint8_t(qGreen(image.color(i))),
+                          uint8_t(qBlue(image.color(i))));
     return indexed;
 }
 
@@ -45,19 +46,22 @@ QImage ToQImage(const Bitmap& bitmap, bool keepAlpha, bool premultiply) {
         return MakeImage(*bitmap.As<rgbaBitmap>(),
                          premultiply ? QImage::Format_ARGB32_Premultiplied : QImage::Format_ARGB32, [=](rgbaPixel p) {
                              const uint8_t fade = premultiply ? p.a : 0;
-                             return qRgba(Premultiply(p.r, fade), Premultiply(p.g, fade), Premultiply(p.b, fade), 255 - p.a);
+                             return qRgba(Premultiply(p.r, fade), Premultiply(p.g, fade), Premultiply(p.b, fade),
+                                          255 - p.a);
                          });
     case 8: {
         const auto indexed = bitmap.As<indexedBitmap>();
         QImage image = MakeImage(*indexed, QImage::Format_Indexed8, [](indexedPixel p) { return p.index; });
         const int highest = std::ranges::max(indexed->GetPixels(), {}, &indexedPixel::index).index;
         QList<QRgb> table;
-        for (const rgbPixel entry : std::span(indexed->GetLut(), size_t(std::max<int>(indexed->GetColorNbr(), highest + 1))))
+        for (const rgbPixel entry :
+             std::span(indexed->GetLut(), size_t(std::max<int>(indexed->GetColorNbr(), highest + 1))))
             table.append(qRgb(entry.r, entry.g, entry.b));
         image.setColorTable(table);
         return image;
     }
-    default: return MakeImage(*bitmap.As<rgbBitmap>(), QImage::Format_RGB32, [](rgbPixel p) { return qRgb(p.r, p.g, p.b); });
+    default:
+        return MakeImage(*bitmap.As<rgbBitmap>(), QImage::Format_RGB32, [](rgbPixel p) { return qRgb(p.r, p.g, p.b); });
     }
 }
 

@@ -87,7 +87,8 @@ bool ReadPalette(CByteReader& in, Layout& dib, std::optional<size_t> pixelsAt) {
     if (!in.CheckCount(count, entrySize, "colour table exceeds the data")) return false;
     for (size_t i = 0; i < count; i++) {
         const auto entry = in.Bytes(entrySize);
-        if (i < indexedBitmap::kMaxColors) dib.palette.push_back({uint8_t(entry[2]), uint8_t(entry[1]), uint8_t(entry[0])});
+        if (i < indexedBitmap::kMaxColors)
+            dib.palette.push_back({uint8_t(entry[2]), uint8_t(entry[1]), uint8_t(entry[0])});
     }
     return !pixelsAt || in.Seek(*pixelsAt);
 }
@@ -108,7 +109,8 @@ bool ReadRuns(CByteReader& in, const Layout& dib, indexedBitmap& bitmap) {
         if (in.Failed() || x + count > paddedWidth) return in.Fail("run leaves the picture");
         indexedPixel* line = bitmap.GetLine(dib.LineOf(row));
         const size_t period = bytes.size() * 8 / dib.bitCount;
-        for (size_t i = 0; i < count && x + i < width; i++) line[x + i].index = IndexAt(bytes, i % period, dib.bitCount);
+        for (size_t i = 0; i < count && x + i < width; i++)
+            line[x + i].index = IndexAt(bytes, i % period, dib.bitCount);
         x += count;
         return true;
     };

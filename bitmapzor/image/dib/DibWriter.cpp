@@ -33,9 +33,8 @@ int GetDibDepth(const Bitmap& bitmap, bool keepAlpha) {
 
 std::vector<std::byte> MakePackedDib(const Bitmap& bitmap, bool keepAlpha, bool premultiply) {
     if (bitmap.IsEmpty()) return {};
-    DibHeader header{.width = bitmap.GetWidth(),
-                     .height = bitmap.GetHeight(),
-                     .bitCount = uint16_t(GetDibDepth(bitmap, keepAlpha))};
+    DibHeader header{
+        .width = bitmap.GetWidth(), .height = bitmap.GetHeight(), .bitCount = uint16_t(GetDibDepth(bitmap, keepAlpha))};
     const size_t rowSize = header.GetRowSize();
     header.sizeImage = uint32_t(rowSize * size_t(header.height));
     header.clrUsed = header.clrImportant = header.GetColorCount();
@@ -53,7 +52,8 @@ std::vector<std::byte> MakePackedDib(const Bitmap& bitmap, bool keepAlpha, bool 
     } else {
         AppendRows(dib, rowSize, *bitmap.As<rgbaBitmap>(), [=](rgbaPixel p) {
             const uint8_t fade = premultiply ? p.a : 0;
-            return std::array{Premultiply(p.b, fade), Premultiply(p.g, fade), Premultiply(p.r, fade), uint8_t(255 - p.a)};
+            return std::array{Premultiply(p.b, fade), Premultiply(p.g, fade), Premultiply(p.r, fade),
+                              uint8_t(255 - p.a)};
         });
     }
     return dib;
