@@ -25,6 +25,8 @@ desktop_packages=(
     libmagick++-6.q16-dev libmagickcore-6.q16-6-extra libturbojpeg0-dev
 
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core
+
+    libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
 )
 test_packages=(
     libgtest-dev libgmock-dev
