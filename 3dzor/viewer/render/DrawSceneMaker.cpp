@@ -269,7 +269,7 @@ CDrawScene::Material CDrawSceneMaker::MakeMaterial(const C3DScene& scene, const 
     CDrawScene::Material drawn;
     material.FloatGetDiffuseColor(time, drawn.diffuse);
     material.FloatGetSpecularColor(time, drawn.specular);
-    CMaterialMap* const map = material.GetDiffuseMaps();
+    const CMaterialMap* const map = material.GetDiffuseMaps();
     if (!map) return drawn;
 
     const CString names = map->GetBitmapPath(&scene, false) + L'\n' + map->GetBitmapPath(&scene, true) +

@@ -16,4 +16,4 @@ struct CDrawTexture {
 };
 
 /// The map's picture, no larger than a graphics card takes; null when it can't be read.
-std::shared_ptr<const CDrawTexture> ReadDrawTexture(const C3DScene& scene, CMaterialMap& map);
+std::shared_ptr<const CDrawTexture> ReadDrawTexture(const C3DScene& scene, const CMaterialMap& map);
