@@ -47,9 +47,11 @@ TEST(MagickBitmap, KeepsAlphaAndProperties) {
 
     red->SetBackgroundColor(0x123456);
     red->SetFuzz(0.25);
-    EXPECT_TRUE(red->Rotate(10, 0, false, false) && red->ReplaceColor(0, 1, 5) && red->Polaroid(L"a", 1, 0, 0, false));
-    EXPECT_EQ(red->GetBackgroundColor(), 0x123456u);
+    EXPECT_TRUE(red->Rotate(10, 0, false, false) && red->ReplaceColor(0, 1, 5));
     EXPECT_EQ(red->GetFuzz(), 0.25);
+    EXPECT_TRUE(red->Polaroid(L"a", 1, 0, 0, false));
+    EXPECT_EQ(red->GetBackgroundColor(), 0x123456u);
+    EXPECT_EQ(red->GetMagickImage()->attribute("Caption"), "");
 
     red->InitBitmap(0, 10, 0xFF);
     EXPECT_EQ(red->GetMagickImage(), nullptr);
@@ -84,7 +86,10 @@ TEST(MagickBitmap, BecomesLayersThatLoseNoTransparency) {
         EXPECT_EQ(layers->MakeRGBALayer(false) || layers->GetLayer(0)->HasAlpha(), c.image->HasAlpha());
         EXPECT_EQ(BytesOf(*layers->GetStandardLayer(false)->As<rgbaBitmap>()), BytesOf(*c.image)) << c.types;
     }
-    EXPECT_LT(CompareBitmap(ycc.Get(), rgb.Get()), 12);
+
+    const Bytes shown = BytesOf(*ycc);
+    ycc->GetMagickImage()->colorSpace(MagickCore::sRGBColorspace);
+    EXPECT_EQ(BytesOf(*ycc), shown);
 }
 
 TEST(MagickBitmap, CarriesFloatsThroughAChange) {
