@@ -41,7 +41,8 @@ std::string ShapeOf(const CTreeNode* parent) {
 
 class CTestTree : public CCustomTree {
 public:
-    explicit CTestTree(int mode, std::string_view shape = "a(b(cd)e)f(g)h") : CCustomTree(mode), nodes(MakeNodes(shape)) {
+    explicit CTestTree(int mode, std::string_view shape = "a(b(cd)e)f(g)h")
+        : CCustomTree(mode), nodes(MakeNodes(shape)) {
         AttachTree(nodes.get(), true, false);
         resize(300, 300);
         show();
@@ -202,7 +203,7 @@ TEST(CustomTree, DeletesTheSelectionWithItsNodes) {
         char refuses;
         const char *shape, *neighbour;
     } cases[] = {
-        {"bc", 0, "a(e)f(g)h", "e"},        {"cd", 0, "a(be)f(g)h", "b"}, {"fh", 0, "a(b(cd)e)", "a"},
+        {"bc", 0, "a(e)f(g)h", "e"},       {"cd", 0, "a(be)f(g)h", "b"}, {"fh", 0, "a(b(cd)e)", "a"},
         {"bc", 'b', "a(b(d)e)f(g)h", "b"}, {"afh", 0, "", ""},
     };
     for (const auto& c : cases) {

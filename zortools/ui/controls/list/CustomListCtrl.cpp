@@ -86,7 +86,8 @@ void CCustomListCtrl::EnsureVisible(int item) { m_view->scrollTo(Index(item)); }
 void CCustomListCtrl::Reorder(const std::vector<int>& order) {
     {
         const QSignalBlocker quiet(m_model);
-        for (size_t rank = 0; rank < order.size(); ++rank) m_model->setData(Index(order[rank]), int(rank), ListRankRole);
+        for (size_t rank = 0; rank < order.size(); ++rank)
+            m_model->setData(Index(order[rank]), int(rank), ListRankRole);
     }
     m_model->sort(0);
 }
@@ -288,7 +289,8 @@ void CCustomListCtrl::SelectedItemOrderChanged(int insertAt, int, int, int) {
     const std::vector<int> selected = GetSelectedItems();
     std::vector<int> order;
     for (int item = 0; item <= GetItemCount(); ++item) {
-        if (item == std::clamp(insertAt, 0, GetItemCount())) order.insert(order.end(), selected.begin(), selected.end());
+        if (item == std::clamp(insertAt, 0, GetItemCount()))
+            order.insert(order.end(), selected.begin(), selected.end());
         if (item < GetItemCount() && !std::ranges::binary_search(selected, item)) order.push_back(item);
     }
     Reorder(order);

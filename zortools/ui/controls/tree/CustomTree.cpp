@@ -250,7 +250,8 @@ HTREEITEM CCustomTree::HitTest(const QPoint& point, unsigned* flags) const {
         return option.features.testFlag(feature) && point.x() <= style()->subElementRect(part, &option, this).right();
     };
     if (point.x() < option.rect.left())
-        *flags = ItemHasChildren(item) && point.x() >= option.rect.left() - indentation() ? TreeHitButton : TreeHitIndent;
+        *flags =
+            ItemHasChildren(item) && point.x() >= option.rect.left() - indentation() ? TreeHitButton : TreeHitIndent;
     else if (reaches(QStyleOptionViewItem::HasCheckIndicator, QStyle::SE_ItemViewItemCheckIndicator))
         *flags = TreeHitCheckBox;
     else if (reaches(QStyleOptionViewItem::HasDecoration, QStyle::SE_ItemViewItemDecoration))
