@@ -2,7 +2,6 @@
 
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
-#include "zortools/foundation/filetypes/FileInfo.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -14,6 +13,13 @@ namespace {
 
 constexpr int kLargestList = 500; // pixels, each way
 constexpr int kTextMargin = 15;
+
+/// To the folder that the file or folder lies in; false when there is none.
+bool GoUp(CString& path) {
+    path.TrimRight(L'/');
+    path.Truncate(path.ReverseFind(L'/') + 1);
+    return !path.IsEmpty();
+}
 
 }
 
@@ -61,7 +67,7 @@ void CFileComboBox::UpdateFileList() {
     // A name that is being typed has the entries that begin with it.
     const bool isFolder = fileDirectoryExists(m_current);
     const CString folder = isFolder ? m_current : m_current.Left(m_current.ReverseFind(L'/') + 1);
-    if (CString parent = m_current; isFolder && fileGetParentDirectory(parent)) m_list->addItem(ToQString(parent));
+    if (CString parent = m_current; isFolder && GoUp(parent)) m_list->addItem(ToQString(parent));
     if (folder.IsEmpty()) return;
     QStringList entries;
     for (const CString& entry : fileFindFiles(folder))
@@ -126,7 +132,7 @@ bool CFileComboBox::OnKeydown(const QKeyEvent& key) {
     switch (key.key()) {
     case Qt::Key_Backspace:
         if (!key.modifiers().testFlag(Qt::ControlModifier)) return false;
-        if (CString parent = m_current; fileGetParentDirectory(parent)) SetCurrent(parent);
+        if (CString parent = m_current; GoUp(parent)) SetCurrent(parent);
         if (listIsDown) showPopup();
         return true;
     case Qt::Key_Return:
