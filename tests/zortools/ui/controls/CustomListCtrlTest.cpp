@@ -104,7 +104,7 @@ TEST(CustomListCtrl, DrawsThroughTheHooks) {
     const auto colour = [&](int item, int x) { return picture.pixelColor(x, list.GetItemRect(item).center().y()); };
     EXPECT_EQ(colour(1, 80), Qt::red);
     EXPECT_EQ(colour(1, 180), Qt::red);
-    EXPECT_EQ(colour(2, 80), colour(0, 80));
+    EXPECT_EQ(colour(2, 80), colour(3, 80));
     EXPECT_EQ(colour(2, 180), Qt::green);
 }
 

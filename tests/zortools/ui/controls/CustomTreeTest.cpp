@@ -1,5 +1,6 @@
 #include "zortools/ui/controls/tree/CustomTree.h"
 
+#include "tests/windows/Driver.h"
 #include "zortools/foundation/records/Tree.h"
 
 #include <QLineEdit>
@@ -193,6 +194,7 @@ TEST(CustomTree, ChecksTheSelectionAndKeepsChecksWhenFolded) {
     tree.Click('f', {}, TreeHitButton);
     EXPECT_FALSE(tree.IsItemExpanded(tree['f']));
     EXPECT_EQ(tree.Checks(), "~~x--xxx");
+    SaveScreenshot(tree, "tree");
     tree.InvertCheck(true);
     EXPECT_EQ(tree.Checks(), "~~-xx---");
 }
