@@ -41,7 +41,11 @@ CMagickCommandMonitorHandler::CMagickCommandMonitorHandler(const CString& comman
     const CString title = FormatString(kTitleText, CleanText(commandName));
     CDialogBuilder b(*this);
     b.Title(title);
-    b.Row().Text(FormatString(kComputedText, 0, CleanText(commandName)), kStatusLine).Centred().MinSize(kStatusWidth).As(m_status);
+    b.Row()
+        .Text(FormatString(kComputedText, 0, CleanText(commandName)), kStatusLine)
+        .Centred()
+        .MinSize(kStatusWidth)
+        .As(m_status);
     b.Row().Progress(kProgressBar).Name(title).As(m_bar);
     m_bar->setValue(0);
     setWindowModality(Qt::ApplicationModal); // keys and clicks reach nothing else while events are delivered
@@ -59,7 +63,8 @@ void CMagickCommandMonitorHandler::SetProgress(int percent, const CString& step)
         m_bar->setValue(percent);
         TaskbarScroller(TASKBAR_VALUE, kPercentKey, unsigned(percent), 100, parentWidget());
     }
-    m_status->setText(ToQt(FormatString(m_layer < 0 ? kComputedText : kComputedOnLayerText, percent, step, m_layer)));
+    m_status->setText(
+        ToQString(FormatString(m_layer < 0 ? kComputedText : kComputedOnLayerText, percent, step, m_layer)));
 }
 
 bool CMagickCommandMonitorHandler::PumpMessages() {

@@ -144,14 +144,18 @@ private:
             int squares[3][kBlockSide[0]];
             for (size_t axis = 0; axis < 3; axis++)
                 for (int i = 0; i < kBlockSide[axis]; i++)
-                    squares[axis][i] = WeightedSquare(axis, first[axis] + i * kCellWidth[axis] - ToTriple(m_palette[candidate])[axis]) << 8;
+                    squares[axis][i] =
+                        WeightedSquare(axis, first[axis] + i * kCellWidth[axis] - ToTriple(m_palette[candidate])[axis])
+                        << 8;
             for (int r = 0; r < kBlockSide[0]; r++)
                 for (int g = 0; g < kBlockSide[1]; g++)
                     for (int b = 0; b < kBlockSide[2]; b++)
-                        best[r][g][b] = std::min(best[r][g][b], squares[0][r] + squares[1][g] + squares[2][b] + candidate);
+                        best[r][g][b] =
+                            std::min(best[r][g][b], squares[0][r] + squares[1][g] + squares[2][b] + candidate);
         }
         block.ForEachCell([&](const Triple& cell) {
-            m_entries[NumberOf(cell)] = uint8_t(best[cell[0] - block.low[0]][cell[1] - block.low[1]][cell[2] - block.low[2]]);
+            m_entries[NumberOf(cell)] =
+                uint8_t(best[cell[0] - block.low[0]][cell[1] - block.low[1]][cell[2] - block.low[2]]);
         });
     }
 

@@ -57,7 +57,8 @@ TEST(NTBitmap, DrawsWhereItIsTold) {
     EXPECT_EQ(FindPainted([&](CDC* dc) { red.Draw(dc, 3, 4, 0.25f, 0); }), CRect(3, 4, 13, 9));
     EXPECT_EQ(FindPainted([&](CDC* dc) { red.Draw(dc, all, DRAW_KEEP_ASPECT | DRAW_CENTER); }), CRect(0, 25, 100, 75));
     EXPECT_EQ(FindPainted([&](CDC* dc) { red.Draw(dc, all, DRAW_KEEP_ASPECT, 10, 20); }), CRect(0, 0, 50, 100));
-    EXPECT_EQ(FindPainted([&](CDC* dc) { red.DrawToFit(dc, all, DRAW_CENTER | DRAW_NEVER_ENLARGE); }), CRect(30, 40, 70, 60));
+    EXPECT_EQ(FindPainted([&](CDC* dc) { red.DrawToFit(dc, all, DRAW_CENTER | DRAW_NEVER_ENLARGE); }),
+              CRect(30, 40, 70, 60));
     EXPECT_EQ(FindPainted([&](CDC* dc) { red.AlphaDrawToFit(dc, all, 0.5, 0); }), CRect(0, 0, 100, 50));
     EXPECT_TRUE(FindPainted([&](CDC* dc) { NTBitmap().DrawToFit(dc, all, DRAW_CENTER); }).IsRectEmpty());
 }

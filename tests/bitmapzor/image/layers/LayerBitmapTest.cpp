@@ -2,6 +2,7 @@
 #include "bitmapzor/image/layers/FrameBitmap.h"
 #include "bitmapzor/image/magick/MagickProgress.h"
 #include "platform/core/TextTable.h"
+#include "zortools/foundation/tags/Tags.h"
 
 #include <set>
 
@@ -45,7 +46,8 @@ TEST(LayerBitmap, KeepsLayersOfOneSizeAndOneReferenceToEach) {
 }
 
 TEST(LayerBitmap, ChoosesAndJoinsWhatIsShown) {
-    EXPECT_EQ(MakeDocument({BITMAP_CMYK, BITMAP_G8, BITMAP_INDEXED}).GetStandardLayer(false)->GetType(), BITMAP_INDEXED);
+    EXPECT_EQ(MakeDocument({BITMAP_CMYK, BITMAP_G8, BITMAP_INDEXED}).GetStandardLayer(false)->GetType(),
+              BITMAP_INDEXED);
     CLayerBitmap channels = MakeDocument({BITMAP_ALPHA, BITMAP_Z});
     EXPECT_EQ(channels.KeepStandardLayer(false), nullptr);
     EXPECT_EQ(channels.GetSize(), 2);
@@ -78,8 +80,8 @@ TEST(LayerBitmap, TurnsAndCropsAllLayersOrNone) {
     document.SetImageAttribute(ATTRIBUTE_ORIENTATION, Text(L"6"));
     {
         int reportsLeft = 8; // into the second layer
-        const CMagickHandlerScope stop([](const char*, int64_t, uint64_t, void* left) { return --*static_cast<int*>(left) > 0; },
-                                       &reportsLeft);
+        const CMagickHandlerScope stop(
+            [](const char*, int64_t, uint64_t, void* left) { return --*static_cast<int*>(left) > 0; }, &reportsLeft);
         EXPECT_FALSE(document.Rotate(90, 0, false, false));
     }
     for (const Bitmap* layer : document) EXPECT_EQ(SizeOf(*layer), CSize(6, 4));
@@ -115,7 +117,8 @@ TEST(ImageAttributes, AreStoredInTheTypeOfTheirRow) {
     EXPECT_FALSE(picture.SetImageAttribute("????"_4cc, Text(L"85")));
     EXPECT_TRUE(picture.SetImageAttribute(ATTRIBUTE_QUALITY, Text(L"85")));
     uint32_t quality;
-    EXPECT_TRUE(picture.GetCustomData().GetUInt("QUAL"_4cc, quality) || picture.GetCustomData().GetULong("QUAL"_4cc, quality));
+    EXPECT_TRUE(picture.GetCustomData().GetUInt("QUAL"_4cc, quality) ||
+                picture.GetCustomData().GetULong("QUAL"_4cc, quality));
     EXPECT_EQ(quality, 85u);
 
     EXPECT_EQ(picture.GetFileFrameNbr(), 1u);
@@ -148,4 +151,24 @@ TEST(ImageAttributes, AreListedByGroupThenLabel) {
     for (int at = 0; (at = CLayerBitmap::GetNextImageAttribute(picture.GetCustomData(), at, code, label, text)) != -1;)
         list += label + L"=" + text + L";";
     EXPECT_EQ(list.Str(), L"Artist=x;Equipment model=x;Manufacturer=x;PageName=x;");
+}
+
+TEST(ImageAttributes, ServeAsTags) {
+    SetTextLanguage(TextLanguage::English);
+    CTags tags;
+    CLayerBitmap::InitTags(tags);
+    EXPECT_FALSE(tags.IsTagValid(L"<bmapImageWidth>") || tags.IsTagValid(L"<bmapQuality>")) << "hidden";
+    EXPECT_EQ(tags.GetTagFriendlyName(L"<bmapPageName>"), L"PageName");
+
+    CTagInfo make;
+    ASSERT_TRUE(tags.GetTagInfo(L"<bmapMake>", make));
+    EXPECT_EQ(make.GetTagFriendlyName(), L"Manufacturer");
+    EXPECT_EQ(make.GetClassNameW(), L"Images//Camera && shooting conditions");
+
+    CCustomData record;
+    CLayerBitmap::SetImageAttribute(record, ExifAttribute(271), Text(L"Acme"));
+    CTagValue value;
+    EXPECT_FALSE(CLayerBitmap::GetDataFromTag(record, {"FILE"_4cc, make.GetTagID()}, value, TAGDATA_TEXT));
+    EXPECT_TRUE(CLayerBitmap::GetDataFromTag(record, make, value, TAGDATA_TEXT));
+    EXPECT_EQ(value.GetText(), L"Acme");
 }

@@ -33,7 +33,10 @@ const struct {
     {"segment", [](Bitmap& b) { return b.Segment(1, 1.5); }},
     {"sepia", [](Bitmap& b) { return b.Sepia(200); }},
     {"shade", [](Bitmap& b) { return b.Shade(30, 30, true); }},
-    {"shadow", [](Bitmap& b) { return b.Shadow(60, 2, {2, 2}, 0, 0xFFFFFF, false); }},
+    {"shadow",
+     [](Bitmap& b) {
+         return b.Shadow(60, 2, {2, 2}, 0, 0xFFFFFF, false);
+     }},
     {"sharpen", [](Bitmap& b) { return b.Sharpen(0, 1); }},
     {"sketch", [](Bitmap& b) { return b.Sketch(0, 2, 45); }},
     {"spread", [](Bitmap& b) { return b.Spread(3); }},
@@ -48,6 +51,7 @@ bool Stop(const char*, int64_t, uint64_t, void*) { return false; }
 }
 
 TEST(Filters, ChangeThePictureUnlessStoppedAndNeverItsCopies) {
+    setenv("MAGICK_THREAD_LIMIT", "1", true); // on a busy machine, threads wait far longer than these pictures take
     for (const auto type : {BITMAP_RGB, BITMAP_GA, BITMAP_MAGICK})
         for (const auto& filter : kFilters) {
             const auto original = MakePattern(type);

@@ -17,9 +17,24 @@ TEST(Geometry, MovesThePixelsOfEveryStorageBitForBit) {
         {"right", [](Bitmap& b) { return b.Rotate(450, 0, true, true); }, 2, {3, 0, 4, 1, 5, 2}},
         {"left", [](Bitmap& b) { return b.Rotate(-90, 0, false, false); }, 2, {2, 5, 1, 4, 0, 3}},
         {"half", [](Bitmap& b) { return b.Rotate(180, 0, false, false); }, 3, {5, 4, 3, 2, 1, 0}},
-        {"crop twice", [](Bitmap& b) { return b.Crop({3, 2, 1, 0}, 0) && b.Crop({1, 0, 2, 2}, 0); }, 1, {2, 5}},
-        {"pushed in", [](Bitmap& b) { return b.Crop({2, -1, 4, 0}, CROP_KEEP_SIZE); }, 2, {1, 2}},
-        {"point", [](Bitmap& b) { return b.Crop({1, 1, 1, 1}, 0); }, 1, {4}},
+        {"crop twice",
+         [](Bitmap& b) {
+             return b.Crop({3, 2, 1, 0}, 0) && b.Crop({1, 0, 2, 2}, 0);
+         },
+         1,
+         {2, 5}},
+        {"pushed in",
+         [](Bitmap& b) {
+             return b.Crop({2, -1, 4, 0}, CROP_KEEP_SIZE);
+         },
+         2,
+         {1, 2}},
+        {"point",
+         [](Bitmap& b) {
+             return b.Crop({1, 1, 1, 1}, 0);
+         },
+         1,
+         {4}},
         {"canvas", [](Bitmap& b) { return b.ModifySize(4, 1, CANVAS_RIGHT | CANVAS_BOTTOM, 0); }, 4, {kFill, 3, 4, 5}},
         {"zoom", [](Bitmap& b) { return b.FastZoom(6, 1, false); }, 6, {3, 3, 4, 4, 5, 5}},
     };
@@ -35,7 +50,8 @@ TEST(Geometry, MovesThePixelsOfEveryStorageBitForBit) {
                 const Bytes after = BytesOf(*CRef(bitmap->CopyAsType(type)));
                 const size_t size = before.size() / 6;
                 for (size_t i = 0; i < c.origins.size(); i++)
-                    EXPECT_TRUE(c.origins[i] == kFill || !std::memcmp(&after[i * size], &before[c.origins[i] * size], size))
+                    EXPECT_TRUE(c.origins[i] == kFill ||
+                                !std::memcmp(&after[i * size], &before[c.origins[i] * size], size))
                         << c.name << ", type " << type << ", held " << held << ", pixel " << i;
             }
 }
@@ -53,9 +69,18 @@ TEST(Geometry, ReachesTheSizeAskedForOrChangesNothing) {
         {[](Bitmap& b) { return b.Scale(0, 10, true); }, kRefused},
         {[](Bitmap& b) { return b.Scale(1, 9, true); }, {1, 1}},
         {[](Bitmap& b) { return b.LiquidResize(30, 20, 1, 0, false); }, {30, 20}},
-        {[](Bitmap& b) { return b.Crop({-5, -5, 10, 10}, 0); }, kRefused},
-        {[](Bitmap& b) { return b.Crop({-5, -5, 10, 10}, CROP_KEEP_SIZE); }, {15, 15}},
-        {[](Bitmap& b) { return b.Crop({INT_MIN, INT_MIN, INT_MAX, INT_MAX}, 0); }, {40, 20}},
+        {[](Bitmap& b) {
+             return b.Crop({-5, -5, 10, 10}, 0);
+         },
+         kRefused},
+        {[](Bitmap& b) {
+             return b.Crop({-5, -5, 10, 10}, CROP_KEEP_SIZE);
+         },
+         {15, 15}},
+        {[](Bitmap& b) {
+             return b.Crop({INT_MIN, INT_MIN, INT_MAX, INT_MAX}, 0);
+         },
+         {40, 20}},
         {[](Bitmap& b) { return b.ModifySize(-1, 5, 0, 0); }, kRefused},
         {[](Bitmap& b) { return b.Rotate(45, 0, true, false); }, {40, 20}},
         {[](Bitmap& b) { return b.Rotate(80, 0, true, true); }, {20, 40}},

@@ -1,6 +1,6 @@
+#include "bitmapzor/image/magick/MagickBitmap.h"
 #include "../pixels/TestBitmaps.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
-#include "bitmapzor/image/magick/MagickBitmap.h"
 #include "bitmapzor/image/pixels/FloatBitmaps.h"
 
 namespace {
@@ -119,7 +119,8 @@ TEST(MagickBitmap, AnnotatesAcrossThePicture) {
     const CRef picture(new magickBitmap(200, 80, 0xFFFFFF));
     CString font;
     CRect box, ink;
-    ASSERT_TRUE(picture->Annotate(L"Wide text", 0, 255, magickBitmap::kFitWidth, font, box, 0, MagickCore::CenterGravity));
+    ASSERT_TRUE(
+        picture->Annotate(L"Wide text", 0, 255, magickBitmap::kFitWidth, font, box, 0, MagickCore::CenterGravity));
     EXPECT_EQ(font, L"Arial");
     EXPECT_EQ(box, CRect(0, 0, 200, 80));
     picture->GetAutoCropRect(ink, AUTOCROP_COLOR, 0xFFFFFF);

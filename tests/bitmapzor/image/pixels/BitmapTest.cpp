@@ -38,9 +38,15 @@ TEST(Bitmap, ConvertsColorsDirectlyAsThroughImageMagick) {
         BitmapType type;
         Bytes expected;
     } cases[] = {
-        {BITMAP_RGB, {200, 100, 50}}, {BITMAP_RGBA, {200, 100, 50, 40}}, {BITMAP_G8, {124}},
-        {BITMAP_GA, {124, 40}},       {BITMAP_ALPHA, {40}},              {BITMAP_COVERAGE, {124}},
-        {BITMAP_RGBSHORT, {0x86, 0xC9}}, {BITMAP_CMYK, {0, 128, 191, 55}}, {BITMAP_Z, {200, 100, 50, 40}},
+        {BITMAP_RGB, {200, 100, 50}},
+        {BITMAP_RGBA, {200, 100, 50, 40}},
+        {BITMAP_G8, {124}},
+        {BITMAP_GA, {124, 40}},
+        {BITMAP_ALPHA, {40}},
+        {BITMAP_COVERAGE, {124}},
+        {BITMAP_RGBSHORT, {0x86, 0xC9}},
+        {BITMAP_CMYK, {0, 128, 191, 55}},
+        {BITMAP_Z, {200, 100, 50, 40}},
     };
     const auto source = MakeBitmap<rgbaBitmap>(1, {{200, 100, 50, 40}});
     const CRef held(source->CopyAsType(BITMAP_MAGICK));
@@ -140,7 +146,9 @@ TEST(SPix, ChangesScaleOnTheWayBetweenStorages) {
 
 TEST(FloatBitmap, SetsTheBackgroundApartAndFollowsItsPixels) {
     const auto depths = MakeBitmap<zBitmap>(4, {{2}, {5}, {7}, {100}});
-    const auto range = [&] { return std::array{depths->GetMinDepth(), depths->GetMaxDepth(), depths->GetBackgroundDepth()}; };
+    const auto range = [&] {
+        return std::array{depths->GetMinDepth(), depths->GetMaxDepth(), depths->GetBackgroundDepth()};
+    };
     EXPECT_THAT(range(), testing::ElementsAre(2, 7, 100));
     EXPECT_EQ(BytesOf(*CRef(depths->GetFloatBitmap(BITMAP_G8, true, 0))), (Bytes{0, 153, 255, 255}));
     EXPECT_EQ(BytesOf(*CRef(depths->GetFloatBitmap(BITMAP_G8, false, 0.5))), (Bytes{0, 197, 255, 255}));
