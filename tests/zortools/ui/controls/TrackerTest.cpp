@@ -80,7 +80,7 @@ TEST(Tracker, FollowsTheMouse) {
         {"minimum", {200, 125}, {20, 125}, {100, 100, 110, 150}},
         {"ratio", {100, 100}, {60, 100}, {60, 80, 200, 150}, 0.5f},
         {"Shift", {150, 120}, {160, 140}, {100, 120, 200, 170}, 0, Qt::ShiftModifier},
-        {"Escape", {150, 120}, {160, 140}, start, 0, {}, true},
+        {"Escape", {150, 120}, {170, 140}, start, 0, {}, true},
     };
     CPictureView view({1, 1});
     for (const auto& c : cases) {

@@ -77,8 +77,8 @@ TEST(EnhancedText, MeasuresLinesAndWords) {
 TEST(EnhancedText, BoxStaysOnTheScreen) {
     const CRect screen = GetScreenRect({});
     CSize size;
-    EXPECT_EQ(PositionTextAroundRect(L"tip", {200, 200, 300, 220}, size, 100, {3, 3}),
-              CRect(294 - size.cx, 220, 300, 226 + size.cy));
+    const CRect below = PositionTextAroundRect(L"tip", {200, 200, 300, 220}, size, 100, {3, 3});
+    EXPECT_EQ(below, CRect(294 - size.cx, 220, 300, 226 + size.cy));
     const CRect corner(0, screen.bottom - 20, 10, screen.bottom);
     const CRect box = PositionTextAroundRect(L"tip", corner, size, 100, {3, 3});
     EXPECT_EQ(CPoint(box.left, box.bottom), CPoint(5, corner.top));

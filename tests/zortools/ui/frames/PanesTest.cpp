@@ -42,10 +42,12 @@ TEST(Splitter, TellsOfAcceptedDragsAndKeepsAConstraint) {
     EXPECT_EQ(top->height(), start + 40);
 
     splitter->SetConstraintHeight(1, 120);
-    splitter->setFixedHeight(500);
+    frame.showNormal();
+    frame.resize(300, 500);
     Settle();
     Drag(bar, {20, 4}, {20, 44});
-    EXPECT_EQ(splitter->sizes(), QList<int>({371, 120}));
+    const int rest = splitter->height() - 9 - 120;
+    EXPECT_EQ(splitter->sizes(), QList<int>({rest, 120}));
     EXPECT_EQ(told, 1);
 
     frame.SetActiveView(top);
@@ -54,7 +56,9 @@ TEST(Splitter, TellsOfAcceptedDragsAndKeepsAConstraint) {
         splitter->SubstituteView(0, 0, shown);
         Settle();
         EXPECT_EQ(frame.GetActiveView(), shown);
-        EXPECT_TRUE(shown->height() == 371 && bottom->y() == 380 && top->isVisible() != other->isVisible());
+        EXPECT_EQ(shown->height(), rest);
+        EXPECT_EQ(bottom->y(), rest + 9);
+        EXPECT_NE(top->isVisible(), other->isVisible());
     }
 }
 
