@@ -55,6 +55,7 @@ public:
 
     CCaption* const caption;
     const QPointer<QWidget> child;
+    int startLength = 0;
 
 private:
     void resizeEvent(QResizeEvent*) override {
@@ -98,8 +99,10 @@ void CCustomVReBar::AddFixedSizeBar(QWidget* child, const CString& caption, unsi
     band->caption->installEventFilter(this);
     connect(band->caption, &QAbstractButton::clicked, this, [this, band] { OnCaptionClicked(m_bands->indexOf(band)); });
 
-    QList<int> lengths = m_bands->sizes();
-    lengths.insert(m_barCount, band->GetCaptionHeight() + (options & BAND_FULL_HEIGHT ? length : 0));
+    band->startLength = band->GetCaptionHeight() + (options & BAND_FULL_HEIGHT ? length : 0);
+    QList<int> lengths; // a hidden splitter has not yet shared out its room
+    for (int i = 0; i < m_bands->count(); i++) lengths.append(isVisible() ? GetBandLength(i) : GetBand(i)->startLength);
+    lengths.insert(m_barCount, band->startLength);
     m_bands->insertWidget(m_barCount, band);
     m_bands->handle(m_barCount)->setEnabled(!(options & BAND_NO_GRIPPER));
     m_bands->setSizes(lengths);

@@ -50,6 +50,16 @@ TEST_F(ToolTip, ComesAtRestAndLeavesWithThePointer) {
     CCustomToolTip::EnableTooltips(true);
 }
 
+TEST_F(ToolTip, RichTextNeedsItsFlag) {
+    CCustomToolTip plain(&owner), rich(&owner, TOOLTIP_RICH_TEXT);
+    PointAt(50, 200);
+    for (CCustomToolTip* tip : {&plain, &rich}) tip->SetRTFText(1, R"({\rtf1 One\par {\b two}\par three})");
+    EXPECT_EQ(plain.GetTextId(), CCustomToolTip::kNoText);
+    ASSERT_TRUE(Appears(rich));
+    EXPECT_GT(rich.height(), 3 * rich.fontMetrics().height());
+    SaveScreenshot(rich, "rich-tool-tip");
+}
+
 TEST_F(ToolTip, FindsTheTextsOfControlsAndStaysInsideItsOwner) {
     constexpr unsigned kNumberOfAText = 5174;
     QPushButton button(&owner);

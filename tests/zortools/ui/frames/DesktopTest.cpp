@@ -73,6 +73,19 @@ TEST_F(Desktop, DroppedFileIsNeverMoved) {
     EXPECT_EQ(done, Qt::CopyAction);
 }
 
+TEST_F(Desktop, FrameStaysOnTopWhenAsked) {
+    QWidget other;
+    other.setGeometry(300, 300, 100, 100);
+    Show(other);
+    const auto isOnTop = [&](const QWidget& window) {
+        return WaitFor([&] { return QApplication::topLevelAt(other.geometry().center()) == &window; });
+    };
+    ASSERT_TRUE(isOnTop(other));
+    frame.SetFlag(FRAME_STAY_ON_TOP, true);
+    other.raise();
+    EXPECT_TRUE(isOnTop(frame));
+}
+
 TEST_F(Desktop, MenuLoopEndsAfterKeys) {
     Do("key alt+f g");
     EXPECT_TRUE(WaitFor([&] { return frame.log == "enter 101 exit "; })) << frame.log;

@@ -68,6 +68,7 @@ TEST(ReBar, ClicksPassTheRoomOn) {
     QWidget* lists[3];
     for (int i = 0; i < 3; i++) EXPECT_EQ(bar.AddNewBar(lists[i] = new QListWidget, L"Band", BAND_FULL_HEIGHT), i);
     Show(bar);
+    EXPECT_NEAR(bar.GetBandLength(0), bar.GetBandLength(2), 2);
     const auto click = [&](int band) {
         Click(lists[band]->parentWidget(), QPoint(50, 5));
         std::string open;
