@@ -29,7 +29,7 @@ desktop_packages=(
     libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
 )
 test_packages=(
-    libgtest-dev libgmock-dev
+    libgtest-dev libgmock-dev xvfb xauth openbox xdotool
 )
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.
