@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/reduction/ContractionLog.h"
+#include "engine/reduction/ContractionQueue.h"
 #include "engine/reduction/PairPlacement.h"
 
 #include <span>
@@ -10,7 +11,10 @@ struct CContractionRules {
     bool compactFaces = true;  ///< refuse to make faces thin
     bool preventFlip = true;   ///< refuse to turn faces over
     bool autoStop = false;     ///< keep refusing when nothing else is left
-    float highestCost = 3e38f; ///< contract nothing that costs more
+    float highestError = 3e38f; ///< contract nothing that brings more, see GetError
+
+    /// Above this cost no edge can stay within the highest error.
+    float GetHighestCost() const { return highestError + CPlacement::kHighestSurcharge; }
 };
 
 /// A part of a mesh that is reduced on its own: again and again the edge that costs least is contracted to a point.
@@ -35,8 +39,10 @@ public:
     CContractionStep TakeLog();
 
 private:
+    static constexpr uint32_t kNone = ~0u;
+
     struct CNode {
-        uint64_t queued;                 ///< this point's valid entry in the queue
+        CQueueEntry queued;              ///< this point's valid entry in the queue
         uint32_t firstCorner;            ///< of the list of face corners at this point
         uint32_t edges, edgeCount, room; ///< the edges this point takes care of, in m_edges
         uint32_t changed;                ///< number of the contraction that last kept this point
@@ -61,8 +67,8 @@ private:
         uint32_t value, heir;
         uint32_t first; ///< in the list, of those with the same heir
         bool isRead = false;
+        CWorkChannel::CValue result = {}; ///< what the heir becomes; holds in the first entry
     };
-    enum EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
     enum class EMirror { None, Image, Itself, Missing };
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
@@ -72,11 +78,12 @@ private:
 
     uint32_t TakeFirst();
 
-    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target, uint64_t& edge);
-    void PutOffEdges(uint32_t point, uint64_t judged);
+    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target, CEdge& edge);
+    void PutOffEdges(uint32_t point, CEdge judged);
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
-    EVerdict JudgeFaces(const CPlacement& target) const;
+    bool Pinches(const CPair& pair);
+    EVerdict JudgeFaces(const CPlacement& target);
     bool IsTurnedOver(size_t movingFace, const CPlacement& target) const;
 
     EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
@@ -92,6 +99,8 @@ private:
     float& MirroredCoordinate(CPlacement& p) const {
         return m_mesh.mirrorAxis == 0 ? p.x : m_mesh.mirrorAxis == 1 ? p.y : p.z;
     }
+    static uint32_t NextCorner(uint32_t corner) { return (corner & 3) == 2 ? corner - 2 : corner + 1; }
+    static uint32_t PreviousCorner(uint32_t corner) { return (corner & 3) == 0 ? corner + 2 : corner - 1; }
     uint32_t FaceOf(uint32_t corner) const { return m_corners[corner | 3]; }
     uint32_t ValueAt(const CWorkChannel& channel, uint32_t corner) const {
         return channel.GetValue(size_t(FaceOf(corner)) * 3 + (corner & 3));
@@ -104,10 +113,10 @@ private:
     std::vector<CNode> m_nodes;
     std::vector<uint32_t> m_corners; ///< four for each face: its points and its index
     std::vector<uint32_t> m_links;   ///< for each corner, the next one at the same point
-    std::vector<uint64_t> m_edges;
-    std::vector<uint64_t> m_queue;
+    std::vector<CEdge> m_edges;
+    std::vector<CQueueEntry> m_queue;
     std::vector<uint32_t> m_mirror;
-    uint64_t m_end = 0; ///< entries from here on are not queued
+    CEdge m_end; ///< edges from here on are not queued
     uint32_t m_clock = 0, m_look = 0;
     size_t m_facesLeft = 0;
     float m_highestCost = 0; ///< so far
@@ -116,6 +125,7 @@ private:
     std::vector<CMovingFace> m_moving; ///< first those that change from the removed to the kept point
     size_t m_changing = 0;             ///< number of these
     std::vector<CCollapsingFace> m_collapsing;
+    float m_movingArea = 0, m_movement = 0;
     std::vector<uint32_t> m_neighbours, m_seen, m_opposite;
     std::vector<float> m_costs;
     std::vector<CLocated> m_located;

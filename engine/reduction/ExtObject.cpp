@@ -212,7 +212,7 @@ bool C3DExtObject::Prepare() {
     rules.compactFaces = IsKept(OPTIMIZE_COMPACT_FACES);
     rules.preventFlip = IsKept(OPTIMIZE_PREVENT_FLIP);
     rules.autoStop = IsKept(OPTIMIZE_AUTO_STOP);
-    if (m_constraintRatio != -1) rules.highestCost = float(m_constraintRatio * work.scale * work.scale);
+    if (m_constraintRatio != -1) rules.highestError = float(m_constraintRatio * work.scale * work.scale);
     m_reduction = std::make_unique<CMeshReduction>(std::move(work), rules);
     return true;
 }

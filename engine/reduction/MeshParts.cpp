@@ -162,8 +162,10 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
     }
     PreparePoints(work, settings.mode);
     work.idleFaces += std::erase_if(work.faces, [&](const CWorkFace& face) {
-        return std::none_of(std::begin(face.point), std::end(face.point),
-                            [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); });
+        if (std::ranges::any_of(face.point, [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); }))
+            return false;
+        for (const uint32_t p : face.point) work.points[p].state |= CWorkPoint::Abroad;
+        return true;
     });
     return work;
 }

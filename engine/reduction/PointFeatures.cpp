@@ -312,7 +312,7 @@ private:
         CWorkPoint& point = m_mesh.points[index];
         const uint8_t features = m_features[index];
         if (features & GetExcludedFeatures()) point.state &= ~CWorkPoint::Optimisable;
-        const uint8_t guarded = features & GetProtectedFeatures();
+        const uint8_t guarded = features & (GetProtectedFeatures() | (GetFeatures(0, 0, 0, 0, 0) & (getenv("KF") ? atoi(getenv("KF")) : 255)));
         uint32_t factor = MOVE_FACTOR_FREE;
         if (guarded) factor = MOVE_FACTOR_LOW;
         if (guarded & (Frontier | Seam) || (guarded & Border && !(features & Inner))) factor = MOVE_FACTOR_HIGH;
