@@ -130,7 +130,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         const CString result = MakeResultName(file, level);
         if (isReduced || isReducing(level)) { // else nothing needs to be prepared
             Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
-            if (!isReduced) ApplySettings(optimizer);
+            if (!isReduced && !ApplySettings(optimizer)) return;
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;
         }
@@ -162,7 +162,8 @@ void CBatchRun::MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool is
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
 }
 
-void CBatchRun::ApplySettings(CSceneOptimizer& optimizer) const {
+/// False when the user cancelled.
+bool CBatchRun::ApplySettings(CSceneOptimizer& optimizer) {
     optimizer.LockInitialization();
     optimizer.SetOptimizeMode(int(m_settings.optimizeMode));
     if (m_settings.textureTolerance >= 0) optimizer.SetUVWTolerance(m_settings.textureTolerance);
@@ -170,7 +171,9 @@ void CBatchRun::ApplySettings(CSceneOptimizer& optimizer) const {
     if (m_settings.normalThreshold >= 0) optimizer.SetNormalThreshold(m_settings.normalThreshold);
     if (m_settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(m_settings.symetryTolerance);
     if (m_settings.highestCost >= 0) optimizer.SetConstraintRatio(m_settings.highestCost);
-    optimizer.UnlockInitialization();
+    m_cancelled = !optimizer.Prepare();
+    if (!m_cancelled) optimizer.UnlockInitialization(); // which would prepare the rest
+    return !m_cancelled;
 }
 
 /// False when the user cancelled.

@@ -18,7 +18,7 @@ private:
     void ReduceFile(const CString& file);
     void ReduceScene(C3DScene& scene, const CString& file);
     void MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const;
-    void ApplySettings(CSceneOptimizer& optimizer) const;
+    bool ApplySettings(CSceneOptimizer& optimizer);
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
     CString MakeResultName(const CString& file, double level);
     bool IsCancelled();
