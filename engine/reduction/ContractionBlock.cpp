@@ -13,7 +13,8 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_mirror.clear();
     m_clock = m_look = 0;
     m_facesLeft = faces.size();
-    m_highestCost = 0;
+    m_facesElsewhere = m_mesh.faces.size() - faces.size();
+    m_highestCost = m_waitingPinches = 0;
     m_corners.resize(faces.size() * 4);
     m_links.resize(faces.size() * 4);
     m_nodes.reserve(faces.size() * 9 / 16); // a closed surface has half as many points as faces
@@ -245,9 +246,11 @@ void CContractionBlock::ContractPair(const CPair& pair, const CPlacement& target
     const bool moved = kept.x != target.x || kept.y != target.y || kept.z != target.z;
     const uint64_t inLog = follows ? uint32_t(m_log.order.back()) : m_log.order.size();
     m_log.order.push_back(uint64_t(ToSortable(m_highestCost)) << 32 | inLog);
-    m_log.contractions.push_back({removedNode.index, keptNode.index, target.x, target.y, target.z, m_movement, moved, follows,
-                                  uint32_t(m_collapsing.size())});
+    m_log.contractions.push_back({removedNode.index, keptNode.index, target.x, target.y, target.z, m_movement, moved,
+                                  follows, uint32_t(m_collapsing.size())});
     m_log.facesRemoved += m_collapsing.size();
+    constexpr float kFading = 8; // a pinch is remembered for an eighth as many contractions as there are faces
+    m_waitingPinches *= std::max(0.0f, 1 - kFading / float(m_facesLeft));
     m_facesLeft -= m_collapsing.size();
 
     kept.x = target.x, kept.y = target.y, kept.z = target.z;

@@ -7,11 +7,12 @@
 #include <span>
 
 struct CContractionRules {
-    bool lockPosition = false; ///< merged points take one of the two places
-    bool compactFaces = true;  ///< refuse to make faces thin
-    bool preventFlip = true;   ///< refuse to turn faces over
-    bool autoStop = false;     ///< keep refusing when nothing else is left
+    bool lockPosition = false;  ///< merged points take one of the two places
+    bool compactFaces = true;   ///< refuse to make faces thin
+    bool preventFlip = true;    ///< refuse to turn faces over
+    bool autoStop = false;      ///< keep refusing when nothing else is left
     float highestError = 3e38f; ///< contract nothing that brings more, see GetError
+    size_t manyFaces = 0;       ///< while the mesh has more, it holds out longer against pinches
 
     /// Above this cost no edge can stay within the highest error.
     float GetHighestCost() const { return highestError + CPlacement::kHighestSurcharge; }
@@ -66,8 +67,12 @@ private:
     struct CHeir { ///< a channel value at one of the two points, and what takes its place
         uint32_t value, heir;
         uint32_t first; ///< in the list, of those with the same heir
+
+        // Only in that first entry:
         bool isRead = false;
-        CWorkChannel::CValue result = {}; ///< what the heir becomes; holds in the first entry
+        CWorkChannel::CValue result = {};            ///< what the heir becomes
+        uint32_t flatValue = CWorkChannel::kNoValue; ///< the normal of a flat face among those that take the heir
+        float flatLead = 0; ///< the area of the faces with that normal, less that of the others
     };
     enum class EMirror { None, Image, Itself, Missing };
 
@@ -82,6 +87,8 @@ private:
     void PutOffEdges(uint32_t point, CEdge judged);
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
+    bool PutOffPinch(CEdge& edge);
+    float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);
     EVerdict JudgeFaces(const CPlacement& target);
     bool IsTurnedOver(size_t movingFace, const CPlacement& target) const;
@@ -93,6 +100,7 @@ private:
     void FindHeirs(CWorkChannel& channel);
     void AddHeir(CWorkChannel& channel, uint32_t value, uint32_t heir);
     const CHeir* FindHeir(const CWorkChannel& channel, uint32_t value) const;
+    void KeepFlatFacesFlat(const CWorkChannel& channel);
     void ChangeValues(uint32_t channel);
     void RemoveLonelyPoints(const CPair& pair);
 
@@ -118,14 +126,16 @@ private:
     std::vector<uint32_t> m_mirror;
     CEdge m_end; ///< edges from here on are not queued
     uint32_t m_clock = 0, m_look = 0;
-    size_t m_facesLeft = 0;
-    float m_highestCost = 0; ///< so far
+    size_t m_facesLeft = 0, m_facesElsewhere = 0;
+    float m_waitingPinches = 0; ///< how many were put off lately
+    float m_highestCost = 0;    ///< so far
 
     // What the contraction at hand is about.
     std::vector<CMovingFace> m_moving; ///< first those that change from the removed to the kept point
     size_t m_changing = 0;             ///< number of these
     std::vector<CCollapsingFace> m_collapsing;
-    float m_movingArea = 0, m_movement = 0;
+    float m_movingArea = 0; ///< twice that of the moving faces, once they are judged
+    float m_movement = 0;   ///< see CContraction, once it is allowed
     std::vector<uint32_t> m_neighbours, m_seen, m_opposite;
     std::vector<float> m_costs;
     std::vector<CLocated> m_located;

@@ -5,10 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
-
-static float Env(const char* n, float d) { const char* v = getenv(n); return v ? float(atof(v)) : d; } // TUNE
-static const float kPinchFactor = Env("PK", 16), kPinchShare = Env("PS", 0.05f), kMode = Env("MM", 0), kHarm = Env("HM", 1);
 
 namespace {
 
@@ -44,31 +40,17 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as the
     // edge is long.
     if (!followed && !edge.Has(CEdge::BrokenFeature)) edge.Add(CEdge::BrokenFeature, Dot(side, side));
-    if (pinches && !edge.Has(CEdge::Pinch))
-        edge.Add(CEdge::Pinch, kPinchFactor * target.cost + kPinchShare * Dot(side, side));
     if (edge != before) return false;
+    if (pinches && PutOffPinch(edge)) return false;
 
     const EVerdict verdict = JudgeFaces(target);
     if (verdict == EVerdict::Good || (verdict == edge.GetVerdict() && !m_rules.autoStop)) { // or nothing better is left
+        // Planes do not tell of these harms, which other objects of a scene should be asked to spare this one.
+        constexpr float kPinchFactor = 16, kPinchShare = 0.05f;
         float cost = target.cost;
-        if (pinches || !followed) cost = edge.GetCost();
-        if (verdict == EVerdict::Flipped) cost += kHarm * Dot(side, side);
-        const double* q = m_points[pair.kept].quadric.q, *r = m_points[pair.removed].quadric.q;
-        const float n = float(q[0] + q[4] + q[7] + r[0] + r[4] + r[7]) + 1e-3f;
-        float a = m_movingArea;
-        for (const CCollapsingFace& face : m_collapsing) {
-            const auto normal = Cross(side, Position(m_points[m_corners[face.GetThirdCorner()]]) - Position(m_points[pair.kept]));
-            a += std::sqrt(Dot(normal, normal));
-        }
-        switch (int(kMode)) {
-        case 0: m_movement = cost; break;
-        case 1: m_movement = cost * a; break;
-        case 2: m_movement = cost * a / n; break;
-        case 3: m_movement = std::sqrt(cost / n) * a; break;
-        case 4: m_movement = std::sqrt(cost) * a; break;
-        case 5: m_movement = cost * std::sqrt(a); break;
-        case 6: m_movement = cost / n * std::sqrt(a); break;
-        }
+        if (pinches) cost = kPinchFactor * cost + kPinchShare * Dot(side, side);
+        if (!followed || verdict == EVerdict::Flipped) cost += Dot(side, side);
+        m_movement = GetMovement(pair, cost);
         return true;
     }
     if (verdict != edge.GetVerdict())
@@ -76,6 +58,32 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     else
         edge = CEdge::StruckOff();
     return false;
+}
+
+/// Makes an edge that pinches dearer, unless holding out costs clearly more than giving in. A few such edges can wait
+/// for ever, since they keep only a few faces; where they crowd, the rest of the mesh would have to pay for them. While
+/// the mesh still has many faces to give, each waits at least until others cost several times as much.
+bool CContractionBlock::PutOffPinch(CEdge& edge) {
+    constexpr float kCrowd = 0.03f; // of the faces that are left
+    constexpr float kFirstFactor = 5;
+    const bool isFirst = !edge.Has(CEdge::Pinch) && m_facesLeft + m_facesElsewhere > m_rules.manyFaces;
+    if (!isFirst && m_waitingPinches >= kCrowd * float(m_facesLeft)) return false;
+    const float cost = isFirst ? kFirstFactor * edge.GetCost() : 2 * std::max(edge.GetCost(), m_highestCost);
+    edge.Add(CEdge::Pinch, cost - edge.GetCost());
+    m_waitingPinches += 1;
+    return true;
+}
+
+/// The area of the gathered faces times the mean squared distance that a cost stands for.
+float CContractionBlock::GetMovement(const CPair& pair, float cost) const {
+    const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
+    float area = m_movingArea;
+    for (const CCollapsingFace& face : m_collapsing) {
+        const auto third = Position(m_points[m_corners[face.GetThirdCorner()]]);
+        const auto normal = Cross(Position(removed) - Position(kept), third - Position(kept));
+        area += std::sqrt(Dot(normal, normal));
+    }
+    return area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
 }
 
 /// Gives all edges of a point the verdict on one of them: judging each takes too long where thousands of faces meet.
@@ -168,8 +176,8 @@ EVerdict CContractionBlock::JudgeFaces(const CPlacement& target) {
         const auto oldOther = from - previous, newOther = to - previous;
         const auto oldNormal = Cross(base, oldSide), newNormal = Cross(base, newSide);
         const Float4 oldArea = Root(Dot(oldNormal, oldNormal));
-        const Float4 oldShape = oldArea * kShapeFactor /
-                                (Dot(base, base) + Dot(oldSide, oldSide) + Dot(oldOther, oldOther));
+        const Float4 oldShape =
+            oldArea * kShapeFactor / (Dot(base, base) + Dot(oldSide, oldSide) + Dot(oldOther, oldOther));
         const Float4 newShape = Root(Dot(newNormal, newNormal)) * kShapeFactor /
                                 (Dot(base, base) + Dot(newSide, newSide) + Dot(newOther, newOther));
         const Int4 used = Int4{0, 1, 2, 3} < int(count - i);
@@ -178,8 +186,7 @@ EVerdict CContractionBlock::JudgeFaces(const CPlacement& target) {
             const Int4 flat = used & ~(oldShape >= kFlat);
             flipped |= Any(used & ~flat & (Dot(oldNormal, newNormal) <= 0.0f));
             if (Any(flat))
-                for (size_t k = 0; k < 4; ++k)
-                    flipped = flipped || (flat[k] && IsTurnedOver(i + k, target));
+                for (size_t k = 0; k < 4; ++k) flipped = flipped || (flat[k] && IsTurnedOver(i + k, target));
         }
         thin |= Any((oldShape > 0.0f) & (newShape < oldShape * 0.2f));
         before += used ? oldShape : Float4{};

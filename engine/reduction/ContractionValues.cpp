@@ -4,6 +4,7 @@
 #include "engine/reduction/SmallVector.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 /// Notes where a position lies in the plane of a face: its corners' weights there, which are negative outside the face.
@@ -50,17 +51,17 @@ void CContractionBlock::FindHeirs(CWorkChannel& channel) {
     };
 
     // The kept point's values stay. When it moves, those that make no seam become one, or they would drift apart.
-    const auto keep = [&](uint32_t corner) {
+    const auto keep = [&](uint32_t corner, bool isSideOfEdge) {
         const uint32_t value = ValueAt(channel, corner);
         if (value == CWorkChannel::kNoValue || FindHeir(channel, value)) return;
+        const bool mayBeSeam = isSideOfEdge && channel.kind == CWorkChannel::Texture;
         const CHeir* const same = m_located.empty() ? nullptr : findAmong(0, [&](const CHeir& other) {
-            return other.value == other.heir && channel.Match(other.value, value);
+            return mayBeSeam ? channel.AreAlike(other.heir, value) : channel.Match(other.heir, value);
         });
         AddHeir(channel, value, same ? same->heir : value);
     };
-    for (size_t i = m_changing; i < m_moving.size(); ++i) keep(m_moving[i].corner);
-    const size_t staying = m_heirs.size();
-    for (const CCollapsingFace& face : m_collapsing) keep(face.keptCorner);
+    for (const CCollapsingFace& face : m_collapsing) keep(face.keptCorner, true);
+    for (size_t i = m_changing; i < m_moving.size(); ++i) keep(m_moving[i].corner, false);
 
     // A face that goes tells which value follows which on its side of a seam.
     const size_t ofRemoved = m_heirs.size();
@@ -75,7 +76,6 @@ void CContractionBlock::FindHeirs(CWorkChannel& channel) {
             const auto isOtherSide = [&](const CHeir& other) {
                 return other.heir == heir && !channel.AreAlike(other.value, value);
             };
-            if (getenv("NS") && atKept->first >= staying && m_points[m_corners[face.removedCorner]].GetRank() != RANK_PLAIN) continue;
             if (findAmong(ofRemoved, isOtherSide)) continue;
         }
         AddHeir(channel, value, heir);
@@ -104,6 +104,36 @@ const CContractionBlock::CHeir* CContractionBlock::FindHeir(const CWorkChannel& 
     return place < m_heirs.size() && m_heirs[place].value == value ? &m_heirs[place] : nullptr;
 }
 
+/// Where most of the area that will share a normal is shaded flat, it keeps its normal: the change across a rounded
+/// edge that goes must not spread over the wall beside it.
+void CContractionBlock::KeepFlatFacesFlat(const CWorkChannel& channel) {
+    constexpr float kSame = 0.99999f; // the cosine of a quarter of a degree
+    const auto areSame = [&](uint32_t a, uint32_t b) {
+        if (a == CWorkChannel::kNoValue || b == CWorkChannel::kNoValue) return false;
+        const CWorkChannel::CValue &v = channel.values[a], &w = channel.values[b];
+        return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > kSame;
+    };
+    const auto isFlat = [&](const CMovingFace& face) {
+        const uint32_t value = ValueAt(channel, face.corner);
+        return areSame(value, ValueAt(channel, NextCorner(face.corner))) &&
+               areSame(value, ValueAt(channel, PreviousCorner(face.corner)));
+    };
+    if (std::ranges::none_of(m_moving, isFlat)) return;
+
+    for (const CMovingFace& face : m_moving) {
+        const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner));
+        if (!own) continue;
+        const auto origin = Position(m_points[m_corners[face.corner]]);
+        const auto normal = Cross(Position(m_points[face.next]) - origin, Position(m_points[face.previous]) - origin);
+        const float area = std::sqrt(Dot(normal, normal));
+        CHeir& heir = m_heirs[own->first];
+        if (isFlat(face) && heir.flatValue == CWorkChannel::kNoValue) heir.flatValue = own->value;
+        heir.flatLead += isFlat(face) && areSame(heir.flatValue, own->value) ? area : -area;
+    }
+    for (CHeir& heir : m_heirs)
+        if (heir.flatLead > 0) heir.result = channel.values[heir.flatValue];
+}
+
 void CContractionBlock::ChangeValues(uint32_t index) {
     CWorkChannel& channel = m_mesh.channels[index];
     size_t open = 0;
@@ -123,6 +153,8 @@ void CContractionBlock::ChangeValues(uint32_t index) {
         m_heirs[own->first].result = channel.Mix(values, face.weights);
         --open;
     }
+
+    if (channel.kind == CWorkChannel::Normal) KeepFlatFacesFlat(channel);
 
     // Last to first, so that a value's own entry is left out where another one tells what it has become.
     const uint32_t contraction = uint32_t(m_log.contractions.size());

@@ -1,8 +1,9 @@
 #include "engine/reduction/SceneShares.h"
 
+#include "engine/reduction/SizeMode.h"
+
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 namespace {
 
@@ -11,7 +12,7 @@ constexpr size_t kStageShare = 64; ///< a stage takes one in so many of the face
 constexpr size_t kLookAhead = 8;
 
 /// What a movement grows by when lengths grow by `scale`.
-double ScaleMovement(double scale) { static const int m = getenv("MM") ? atoi(getenv("MM")) : 0; return std::pow(scale, m == 0 ? 2 : m <= 2 ? 4 : 3); }
+double ScaleMovement(double scale) { return scale * scale * scale * scale; }
 
 size_t CountPricedStages(const CMovementCurve& curve) {
     return curve.stages.size() - (curve.isComplete ? 0 : std::min(kLookAhead, curve.stages.size()));
@@ -38,14 +39,23 @@ void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLev
     if (isComplete && now.faces > start.faces) stages.push_back(now);
 }
 
-void CSceneMember::AddInstance(double scale) {
-    ++instances;
-    weight += ScaleMovement(scale);
+double CSceneMember::GetWeight(const C4x4TMatrix<float>& placement) {
+    double squares = 0;
+    for (int axis = 0; axis < 3; ++axis) squares += placement.GetColumn(axis).LengthSquared();
+    return std::isfinite(squares) ? ScaleMovement(std::sqrt(squares / 3)) : 1;
 }
 
-CSceneShares::CSceneShares(const std::vector<CSceneMember>& members) : m_members(members) {
-    for (uint32_t m = 0; m < members.size(); ++m) {
-        const CMovementCurve& curve = members[m].curve;
+size_t CSceneShares::GetNumberToRemove(const std::vector<CSceneMember>& members, double size, unsigned sizeMode) {
+    size_t from = 0;
+    for (const CSceneMember& member : members)
+        from += (sizeMode & SIZE_BY_RATIO ? member.curve.removable : member.curve.all).Get(sizeMode & SIZE_POINTS) *
+                size_t(member.instances);
+    return CountToRemove(from, size, sizeMode);
+}
+
+CSceneShares::CSceneShares(std::vector<CSceneMember> members) : m_members(std::move(members)) {
+    for (uint32_t m = 0; m < m_members.size(); ++m) {
+        const CMovementCurve& curve = m_members[m].curve;
         double price = 0; // never falls, since stages can only be had in their order
         for (uint32_t stage = 0; stage < CountPricedStages(curve); ++stage) {
             const CMovementCurve::CStage start = GetStart(curve, stage);
@@ -53,7 +63,7 @@ CSceneShares::CSceneShares(const std::vector<CSceneMember>& members) : m_members
             for (size_t end = stage; end <= stage + kLookAhead && end < curve.stages.size(); ++end)
                 best = std::min(best, (curve.stages[end].movement - start.movement) /
                                           (curve.stages[end].faces - start.faces));
-            price = std::max(price, best * members[m].weight / members[m].instances);
+            price = std::max(price, best * m_members[m].weight / m_members[m].instances);
             m_turns.push_back({price, m, stage});
         }
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/mesh/math/Matrix.h"
 #include "engine/reduction/ContractionLog.h"
 
 #include <vector>
@@ -29,20 +30,23 @@ struct CMovementCurve {
 
 /// An object as it stands in a scene.
 struct CSceneMember {
-    /// Counts one more node, which enlarges the object by so much.
-    void AddInstance(double scale);
+    /// By how much a node that places the object like this multiplies its movement.
+    static double GetWeight(const C4x4TMatrix<float>& placement);
 
     CMovementCurve curve;
     int instances = 0;
-    double weight = 0; ///< from movement in the object's coordinates to that of all its instances in the scene
+    double weight = 0; ///< of all instances together
 };
 
 /// Shares out what a scene has to lose among its objects, so that its surface moves least: the stages of all objects
 /// stand in one order, by the movement they bring for each face they save.
 class CSceneShares {
 public:
-    /// The members must outlive this.
-    explicit CSceneShares(const std::vector<CSceneMember>& members);
+    explicit CSceneShares(std::vector<CSceneMember> members);
+
+    /// What the scene has to lose to come down to a share of what may go, or to a number (_SIZE_MODE).
+    static size_t GetNumberToRemove(const std::vector<CSceneMember>& members, double size, unsigned sizeMode);
+    const std::vector<CSceneMember>& GetMembers() const { return m_members; }
 
     struct CShare {
         size_t removed = 0; ///< faces or points, of one instance
@@ -60,6 +64,6 @@ private:
         auto operator<=>(const CTurn&) const = default;
     };
 
-    const std::vector<CSceneMember>& m_members;
+    std::vector<CSceneMember> m_members;
     std::vector<CTurn> m_turns;
 };
