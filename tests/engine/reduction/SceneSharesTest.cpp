@@ -50,7 +50,7 @@ TEST(SceneShares, CountInTheScenesSpace) {
     CTestScene large{Scaled(MakeBall(12), 4), MakeBall(12)}, enlarged{MakeBall(12), MakeBall(12)};
     C4x4TMatrix<float> scale;
     scale.SetScale(4, 4, 4);
-    enlarged.scene->GetChildNode()->SetNodeLocalTM(0, scale);
+    enlarged.scene->GetChildNode()->CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(scale);
     const std::vector<int> faces = Share(large, 0.25);
     EXPECT_GT(faces[0], 3 * faces[1]);
     EXPECT_EQ(Share(enlarged, 0.25), faces);

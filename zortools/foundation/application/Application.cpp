@@ -16,7 +16,7 @@
 
 namespace {
 
-std::mutex identityLock;
+std::recursive_mutex identityLock;
 CString productName;
 CString applicationFolder, userPreferencesFolder, commonPreferencesFolder; // empty unless they were set
 
