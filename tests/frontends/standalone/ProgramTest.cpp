@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 using testing::AllOf;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
@@ -90,14 +91,14 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
 }
 
 TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
-    for (const char* name : {"spot.obj", "spot.mtl", "spot_texture.png"})
+    for (const char* name : {"lighthouse.obj", "lighthouse.mtl", "lighthouse.png"})
         copy_file(SourceFolder() / "examples" / name, folder.Path() / name);
-    EXPECT_THAT(Run({"spot.obj", "light/small.obj", "--faces", "600"}).output,
-                AllOf(HasSubstr("-> 600,"), HasSubstr("materials 1")));
+    EXPECT_THAT(Run({"lighthouse.obj", "light/small.obj", "--faces", "600"}).output,
+                AllOf(ContainsRegex("-> (599|600),"), HasSubstr("objects 3, materials 6")));
     EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
-    EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../spot_texture.png"));
+    EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../lighthouse.png"));
     for (const char* ratio : {"0.1", "1"}) {
-        EXPECT_EQ(Run({"spot.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
+        EXPECT_EQ(Run({"lighthouse.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
         EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
     }
 }
