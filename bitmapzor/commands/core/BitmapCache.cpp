@@ -1,5 +1,6 @@
 #include "bitmapzor/commands/core/CommandMgr.h"
-#include "bitmapzor/dialogs/QtBitmap.h"
+#include "bitmapzor/commands/core/CommandPictures.h"
+#include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/application/Application.h"
@@ -75,21 +76,16 @@ public:
     }
 
 private:
-    void Store(const CCommandBitmapCache& key, const CRef<rgbaBitmap>& bitmap) { m_pictures[key] = {bitmap, ToQImage(*bitmap)}; }
+    void Store(const CCommandBitmapCache& key, const QImage& image) {
+        m_pictures[key] = {CRef(static_cast<rgbaBitmap*>(FromQImage(image, BITMAP_RGBA))), image};
+        m_modified = true;
+    }
 
     void Make(const CZorCommand& command, const CCommandBitmapCache& key) {
-        constexpr double kPaleSaturation = 30;
-        QImage image, mask;
-        if (key.width <= 0 || key.height <= 0 || !command.GetBitmap(image, mask, {key.width, key.height})) return;
-        if (!mask.isNull()) image.setAlphaChannel(mask.convertToFormat(QImage::Format_Grayscale8));
-        const auto convert = [&] { return CRef(static_cast<rgbaBitmap*>(FromQImage(image, BITMAP_RGBA))); };
-
-        m_modified = true;
-        Store(key.GetVariant(COMMAND_BITMAP_NORMAL), convert());
-        if (!(key.type & COMMAND_BITMAP_WITH_PALE)) return;
-        const CRef<rgbaBitmap> pale = convert();
-        pale->Modulate(100, kPaleSaturation, 0);
-        Store(key.GetVariant(COMMAND_BITMAP_PALE), pale);
+        const QImage image = key.width > 0 && key.height > 0 ? command.GetBitmap({key.width, key.height}) : QImage();
+        if (image.isNull()) return;
+        Store(key.GetVariant(COMMAND_BITMAP_NORMAL), image);
+        if (key.type & COMMAND_BITMAP_WITH_PALE) Store(key.GetVariant(COMMAND_BITMAP_PALE), MakePale(image));
     }
 
     void Load() {
@@ -114,7 +110,7 @@ private:
         if (key.width <= 0 || key.height <= 0 || uint64_t(key.width) * uint64_t(key.height) * sizeof(rgbaPixel) != size)
             return;
         const CRef bitmap(new rgbaBitmap(key.width, key.height));
-        if (entry.GetBinary(kPixels, bitmap->GetLine(0), size)) Store(key, bitmap);
+        if (entry.GetBinary(kPixels, bitmap->GetLine(0), size)) m_pictures[key] = {bitmap, ToQImage(*bitmap)};
     }
 
     void Save() const {

@@ -100,6 +100,7 @@ void CCommandMgr::RemoveCommands() {
     RemoveAllTimers(nullptr);
     OnExitMenuPopup();
     for (const auto& [id, command] : m_byWindowId) RemoveGlobalCommandID(id);
+    m_frame->DeleteCommandItems();
     m_commands.clear();
     m_byName.clear();
     m_byId.clear();
@@ -146,6 +147,11 @@ unsigned CCommandMgr::GetWindowsId(const CZorCommand* command) const {
     for (const auto& [id, known] : m_byWindowId)
         if (known == command) return id;
     return 0;
+}
+
+unsigned CCommandMgr::GetReferenceId(const CommandPlacement& placement) const {
+    const auto value = uint32_t(placement.value);
+    return placement.kind & PLACE_BY_COMMAND ? GetWindowsId(GetCommandById(value)) : value;
 }
 
 CZorCommand* CCommandMgr::GetCommandByKey(unsigned key, unsigned modifiers, CommandKeyMode& mode) const {

@@ -85,6 +85,8 @@ public:
     /// Window ids name menu items and buttons; no two frames share one, and 0 is none.
     CZorCommand* GetWindowsCommand(unsigned windowId) const;
     unsigned GetWindowsId(const CZorCommand* command) const;
+    /// The window id of what a relative placement refers to.
+    unsigned GetReferenceId(const CommandPlacement& placement) const;
     CZorCommand* GetCommandByKey(unsigned key, unsigned modifiers, CommandKeyMode& mode) const;
     /// By the names of group, category and command.
     std::vector<CZorCommand*> GetSortedCommands() const;

@@ -3,18 +3,14 @@
 #include "bitmapzor/commands/frame/CommandDlg.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
 #include "bitmapzor/commands/frame/CommandView.h"
-#include "platform/ui/Pictures.h"
+#include "bitmapzor/commands/core/CommandPictures.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/user/MessageBox.h"
 
 #include <QPointer>
 
-bool CZorCommand::GetBitmap(QImage& image, QImage& mask, const CSize& size) const {
-    if (!HasBitmap()) return false;
-    const unsigned maskId = m_access.GetBitmapMaskID();
-    image = RenderPicture(m_access.GetBitmapID(), ToQt(size));
-    mask = maskId ? RenderPicture(maskId, ToQt(size)) : QImage();
-    return !image.isNull() && (!maskId || !mask.isNull());
+QImage CZorCommand::GetBitmap(const CSize& size) const {
+    return HasBitmap() ? RenderMaskedPicture(m_access.GetBitmapID(), m_access.GetBitmapMaskID(), ToQt(size)) : QImage();
 }
 
 unsigned CZorCommand::GetOptions() const {

@@ -52,8 +52,8 @@ public:
     bool IsHidden() const { return m_access.IsHidden(); }
     bool IsInMenu() const { return m_access.IsInMenu(); }
     bool IsInToolbar() const { return m_access.IsInToolbar(); }
-    /// Draws the picture, and the mask if there is one, in that size; false when one of them is missing.
-    bool GetBitmap(QImage& image, QImage& mask, const CSize& size) const;
+    /// Draws the picture in that size; null when it has none.
+    QImage GetBitmap(const CSize& size) const;
     /// "Ctrl+Z, Alt+Z"
     CString GetKeyAccess() const;
     /// The name, a tab and the shortcuts; the bare name for the menu item of a command with a submenu.

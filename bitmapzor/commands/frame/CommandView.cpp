@@ -2,7 +2,7 @@
 
 #include "bitmapzor/commands/bars/CommandMenu.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
-#include "bitmapzor/dialogs/QtBitmap.h"
+#include "bitmapzor/dialogs/display/QtImage.h"
 
 #include <QGuiApplication>
 #include <QMouseEvent>
@@ -109,7 +109,6 @@ void CCommandView::mouseReleaseEvent(QMouseEvent* event) {
     if (!m_frame || swallowed) return;
     const bool used =
         Dispatch(*m_frame, *event, &CCommandMgr::OnLButtonUp, &CCommandMgr::OnRButtonUp, &CCommandMgr::OnMButtonUp);
-    m_frame->PostCommandUpdate();
     if (!used && event->button() == Qt::RightButton && m_frame->GetCommands().IsStaticClick())
         ShowContextMenu(event->globalPosition().toPoint());
 }
