@@ -5,7 +5,7 @@
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/ui/drawing/EnhancedText.h"
-#include "zortools/ui/frames/CustomToolTip.h"
+#include "zortools/ui/controls/CustomToolTip.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -43,7 +43,7 @@ bool CCommandStatusBar::Init(CCommandFrameWnd* frame) {
     setAcceptDrops(IsFlagSet(STATUSBAR_DROP_FILES));
     if (IsFlagSet(STATUSBAR_TOOLTIPS) && !m_toolTip) {
         m_toolTip = new CCustomToolTip(this);
-        m_toolTip->SetDelay(kToolTipDelay);
+        m_toolTip->SetDelayTime(kToolTipDelay);
     }
     TwoStateSwitch(STATUSBAR_HELP_STATE);
     return true;

@@ -7,7 +7,7 @@
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/ui/frames/CustomToolTip.h"
+#include "zortools/ui/controls/CustomToolTip.h"
 
 #include <QActionEvent>
 #include <QLayout>

@@ -3,6 +3,7 @@
 #include "platform/core/VirtualKeys.h"
 
 #include <compare>
+#include <cstddef>
 #include <vector>
 
 /// A shortcut: a virtual key, and `KeyModifiers` that include `KEY_VIRTUAL`.
@@ -68,8 +69,8 @@ public:
     const CommandPlacement& GetToolbarPosition() const { return m_toolbar; }
     const std::vector<KeyAccess>& GetKeys() const { return m_keys; }
     /// 0 without shortcuts; any other index outside the list throws.
-    unsigned GetKey(int index) const { return m_keys.empty() ? 0 : m_keys.at(size_t(index)).key; }
-    unsigned GetModifier(int index) const { return m_keys.empty() ? 0 : m_keys.at(size_t(index)).modifiers; }
+    unsigned GetKey(int index) const { return m_keys.empty() ? 0 : m_keys.at(std::size_t(index)).key; }
+    unsigned GetModifier(int index) const { return m_keys.empty() ? 0 : m_keys.at(std::size_t(index)).modifiers; }
     int GetKeyNbr() const { return int(m_keys.size()); }
     bool HasKeyShortcut() const { return !m_keys.empty(); }
     unsigned GetOptions() const { return m_options; }
