@@ -59,7 +59,8 @@ bool AddCommandToMenu(CCommandMgr& manager, CZorCommand* command, CCommandMenu* 
 
     const bool hasOffset = placement.IsRelative() && placement.kind & PLACE_WITH_OFFSET;
     if (const int separator = hasOffset ? int8_t(placement.separator) : placement.separator)
-        holder->InsertMenuW(GetMenuPositionFromID(holder, item->GetId()) + (separator > 0), MF_BYPOSITION | MF_SEPARATOR);
+        holder->InsertMenuW(GetMenuPositionFromID(holder, item->GetId()) + (separator > 0),
+                            MF_BYPOSITION | MF_SEPARATOR);
     return true;
 }
 

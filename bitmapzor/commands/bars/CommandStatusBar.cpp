@@ -4,8 +4,8 @@
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/ui/drawing/EnhancedText.h"
 #include "zortools/ui/controls/CustomToolTip.h"
+#include "zortools/ui/drawing/EnhancedText.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -31,7 +31,8 @@ CCommandStatusBar::CCommandStatusBar(unsigned flags) : m_flags(flags) {
     setMouseTracking(true);
     m_helpTimer.setInterval(kHelpPeriod);
     connect(&m_helpTimer, &QTimer::timeout, this, &CCommandStatusBar::OnHelpTimer);
-    connect(this, &QStatusBar::messageChanged, this, [this](const QString& text) { SetHelp(FromQString(text), false); });
+    connect(this, &QStatusBar::messageChanged, this,
+            [this](const QString& text) { SetHelp(FromQString(text), false); });
 }
 
 bool CCommandStatusBar::Init(CCommandFrameWnd* frame) {
@@ -67,7 +68,9 @@ int CCommandStatusBar::CommandToIndex(unsigned id) const {
     return found == m_panes.end() ? -1 : int(found - m_panes.begin());
 }
 
-CString CCommandStatusBar::GetPaneText(int index) const { return HasPane(index) ? m_panes[size_t(index)].text : CString(); }
+CString CCommandStatusBar::GetPaneText(int index) const {
+    return HasPane(index) ? m_panes[size_t(index)].text : CString();
+}
 
 void CCommandStatusBar::SetPaneText(int index, const CString& text) {
     if (!HasPane(index) || text == GetPaneText(index)) return;
@@ -202,8 +205,8 @@ void CCommandStatusBar::ShowTwoLineHelp(const CZorCommand& command) {
 /// One line shows its texts in turn.
 void CCommandStatusBar::ShowNextHelp(const CZorCommand& command) {
     if (m_ticks++ % kTicksPerText != 0) return;
-    const CString texts[] = {command.GetHelp(HELP_DETAILS), command.GetHelp(HELP_KEYS), command.GetHelp(HELP_DESCRIPTION),
-                             GetIdleMessage()};
+    const CString texts[] = {command.GetHelp(HELP_DETAILS), command.GetHelp(HELP_KEYS),
+                             command.GetHelp(HELP_DESCRIPTION), GetIdleMessage()};
     for (size_t tries = 0; tries < std::size(texts); ++tries) {
         m_helpPhase = (m_helpPhase + 1) % int(std::size(texts));
         if (!texts[m_helpPhase].IsEmpty()) return SetHelp(texts[m_helpPhase], false);

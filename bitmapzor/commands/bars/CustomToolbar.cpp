@@ -42,7 +42,8 @@ bool CCustomToolbar::InitToolbar(CWnd* owner, unsigned id, bool largeIcons, cons
     setIconSize(ToQt(GetIconsSize()));
     if (!m_toolTip) m_toolTip = new CCustomToolTip(this);
     if (CCommandFrameWnd* frame = GetFrame())
-        connect(frame, &CCustomFrameWnd::CommandsUpdated, this, &CCustomToolbar::MarkCurrentCommand, Qt::UniqueConnection);
+        connect(frame, &CCustomFrameWnd::CommandsUpdated, this, &CCustomToolbar::MarkCurrentCommand,
+                Qt::UniqueConnection);
     return true;
 }
 
@@ -130,9 +131,13 @@ QToolButton* CCustomToolbar::FindButton(unsigned id) const {
     return item ? qobject_cast<QToolButton*>(widgetForAction(item)) : nullptr;
 }
 
-CCommandFrameWnd* CCustomToolbar::GetFrame() const { return qobject_cast<CCommandFrameWnd*>(CCustomFrameWnd::FindFrame(this)); }
+CCommandFrameWnd* CCustomToolbar::GetFrame() const {
+    return qobject_cast<CCommandFrameWnd*>(CCustomFrameWnd::FindFrame(this));
+}
 
-CZorCommand* CCustomToolbar::FindCommand(unsigned id) const { return GetFrame() ? GetFrame()->FindCommandByWindowID(id) : nullptr; }
+CZorCommand* CCustomToolbar::FindCommand(unsigned id) const {
+    return GetFrame() ? GetFrame()->FindCommandByWindowID(id) : nullptr;
+}
 
 std::vector<unsigned> CCustomToolbar::GetCommandsID() const {
     std::vector<unsigned> ids;
@@ -167,7 +172,8 @@ void CCustomToolbar::SetImages(const ButtonStrip& strip) {
     if (pictureSize.isEmpty()) return;
     const int side = (iconSize() * devicePixelRatioF()).height();
     const int cells = std::max(pictureSize.width() / pictureSize.height(), 1);
-    const QImage normal = RenderMaskedPicture(strip.bitmapId, strip.maskId, {side * cells, side}), pale = MakePale(normal);
+    const QImage normal = RenderMaskedPicture(strip.bitmapId, strip.maskId, {side * cells, side}),
+                 pale = MakePale(normal);
     for (int cell = 0; cell < std::min(cells, int(strip.ids.size())); ++cell) {
         const QRect rect(cell * side, 0, side, side);
         if (QAction* item = actions().value(FindIndex(strip.ids[size_t(cell)])))
@@ -266,7 +272,8 @@ void CCustomToolbar::OnButtonEntered(unsigned id) {
 /// True when the press was for the button's menu.
 bool CCustomToolbar::OnButtonPressed(const QToolButton& button, unsigned id, const QPoint& point) {
     if (button.popupMode() != QToolButton::MenuButtonPopup || !button.isEnabled()) return false;
-    const bool onArrow = point.x() >= button.width() - style()->pixelMetric(QStyle::PM_MenuButtonIndicator, nullptr, &button);
+    const bool onArrow =
+        point.x() >= button.width() - style()->pixelMetric(QStyle::PM_MenuButtonIndicator, nullptr, &button);
     if (!onArrow && GetAssociatedCommand(id)) return false;
     OpenPopup(id, onArrow);
     return true;

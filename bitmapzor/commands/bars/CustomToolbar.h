@@ -17,9 +17,9 @@ struct CommandPlacement;
 
 enum ToolbarCreationFlags : unsigned {
     TOOLBAR_VISIBLE = 0x1,
-    TOOLBAR_DOCKED = 0x2,  ///< at the top of the frame that owns it
+    TOOLBAR_DOCKED = 0x2, ///< at the top of the frame that owns it
     TOOLBAR_MOVABLE = 0x4,
-    TOOLBAR_FLYBY = 0x8,   ///< the status bar tells of the button under the pointer
+    TOOLBAR_FLYBY = 0x8,       ///< the status bar tells of the button under the pointer
     TOOLBAR_PLAIN_TIPS = 0x10, ///< the desktop's own tips show too
 };
 
@@ -35,8 +35,8 @@ public:
     /// Becomes a child of the owner; false without one.
     bool InitToolbar(CWnd* owner, unsigned id, bool largeIcons, const CString& name = {});
     /// With plain buttons, 0 standing for a separator. Their picture is a strip of square cells.
-    bool InitStandardToolbar(CWnd* owner, unsigned id, std::span<const unsigned> ids, bool largeIcons, unsigned bitmapId,
-                             unsigned maskId = 0);
+    bool InitStandardToolbar(CWnd* owner, unsigned id, std::span<const unsigned> ids, bool largeIcons,
+                             unsigned bitmapId, unsigned maskId = 0);
 
     /// False for a command without window id, or that is not meant for toolbars; `force` appends that one too.
     bool AddCommand(CZorCommand* command, bool force = false);

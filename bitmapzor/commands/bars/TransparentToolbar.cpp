@@ -26,14 +26,16 @@ double CTransparentToolbar::GetOpacity() const { return m_effect->opacity(); }
 
 double CTransparentToolbar::GetOpacityAt(const CPoint& pointer, const CRect& rect) {
     constexpr double kReach = 100;
-    const int distance = std::max({0, rect.left - pointer.x, pointer.x - rect.right, rect.top - pointer.y, pointer.y - rect.bottom});
+    const int distance =
+        std::max({0, rect.left - pointer.x, pointer.x - rect.right, rect.top - pointer.y, pointer.y - rect.bottom});
     return std::max(kReach - distance, 0.0) / kReach;
 }
 
 void CTransparentToolbar::UpdateTransparency() {
     constexpr int kFullFadeMilliseconds = 200;
     if (!isVisible() || m_fade.state() == QAbstractAnimation::Running) return;
-    const double target = m_startPeriod.hasExpired() ? GetOpacityAt(FromQt(mapFromGlobal(QCursor::pos())), FromQt(rect())) : 1;
+    const double target =
+        m_startPeriod.hasExpired() ? GetOpacityAt(FromQt(mapFromGlobal(QCursor::pos())), FromQt(rect())) : 1;
     if (target == GetOpacity()) return;
     m_fade.setDuration(int(std::abs(target - GetOpacity()) * kFullFadeMilliseconds));
     m_fade.setStartValue(GetOpacity());

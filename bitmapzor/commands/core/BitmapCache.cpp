@@ -145,7 +145,8 @@ const CachedPicture* GetPicture(const CZorCommand* command, const CSize& size, C
 
 }
 
-const QImage* CCommandMgr::GetBitmap(const CZorCommand* command, const CSize& size, COLORREF background, unsigned type) {
+const QImage* CCommandMgr::GetBitmap(const CZorCommand* command, const CSize& size, COLORREF background,
+                                     unsigned type) {
     const CachedPicture* picture = GetPicture(command, size, background, type);
     return picture ? &picture->image : nullptr;
 }

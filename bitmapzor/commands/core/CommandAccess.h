@@ -29,10 +29,10 @@ enum CommandPlacementKind : unsigned {
     PLACE_AT = 0x4,         ///< at the position `value >> 16`; on a toolbar, with a group, that far behind its end
     PLACE_IN_GROUP = 0x8,   ///< behind as many separators as the value's low byte says, ranked by `value >> 16`
 
-    PLACE_AFTER = 0x10,         ///< after the reference
-    PLACE_BEFORE_GROUP = 0x20,  ///< menus: before the separator that begins the reference's group
-    PLACE_AFTER_GROUP = 0x40,   ///< menus: at the end of the reference's group
-    PLACE_WITH_OFFSET = 0x80,   ///< menus: `separator >> 16` items away from the reference
+    PLACE_AFTER = 0x10,           ///< after the reference
+    PLACE_BEFORE_GROUP = 0x20,    ///< menus: before the separator that begins the reference's group
+    PLACE_AFTER_GROUP = 0x40,     ///< menus: at the end of the reference's group
+    PLACE_WITH_OFFSET = 0x80,     ///< menus: `separator >> 16` items away from the reference
     PLACE_FIRST_IN_GROUP = 0x100, ///< menus: at the start of the numbered group
 };
 

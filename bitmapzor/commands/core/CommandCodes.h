@@ -4,15 +4,15 @@
 
 /// Commands may add failures of their own; those are passed on unchanged.
 enum CommandResult : int {
-    COMMAND_DONE = 0,            ///< opened, applied or validated
-    COMMAND_STAYS_OPEN = 1,      ///< the current command would not close
-    COMMAND_UNKNOWN = 2,         ///< no command has that id
-    COMMAND_REFUSED = 4,         ///< the frame forbade applying it
+    COMMAND_DONE = 0,       ///< opened, applied or validated
+    COMMAND_STAYS_OPEN = 1, ///< the current command would not close
+    COMMAND_UNKNOWN = 2,    ///< no command has that id
+    COMMAND_REFUSED = 4,    ///< the frame forbade applying it
     COMMAND_DIALOG_FAILED = 5,
     COMMAND_NOT_IMPLEMENTED = 7,
     COMMAND_JUST_OPENED = 9,
-    COMMAND_NONE = 10,           ///< no command was given
-    COMMAND_CANCELLED = 11,      ///< closed without being applied
+    COMMAND_NONE = 10,      ///< no command was given
+    COMMAND_CANCELLED = 11, ///< closed without being applied
 };
 
 /// How a command is asked to end.
@@ -52,16 +52,16 @@ enum CommandState : unsigned {
     STATE_APPLIED = 0x100,          ///< the last apply succeeded
     STATE_CANCELS_CURRENT = 0x1000, ///< opening it cancels the current command unasked
     STATE_NAME_CHANGES = 0x2000,
-    STATE_VIEW = 0x4000,            ///< does not change the document
-    STATE_REMEMBERED = 0x8000,      ///< run again when the frame next opens
-    STATE_STAYS_BELOW = 0x10000,    ///< other commands open on top of it
+    STATE_VIEW = 0x4000,         ///< does not change the document
+    STATE_REMEMBERED = 0x8000,   ///< run again when the frame next opens
+    STATE_STAYS_BELOW = 0x10000, ///< other commands open on top of it
 };
 
 /// The keys that a command understands.
 enum CommandOptions : unsigned {
-    OPTION_BACKSPACE = 0x1, ///< goes back one step
-    OPTION_RETURN = 0x2,    ///< validates
-    OPTION_ESCAPE = 0x4,    ///< cancels
+    OPTION_BACKSPACE = 0x1,  ///< goes back one step
+    OPTION_RETURN = 0x2,     ///< validates
+    OPTION_ESCAPE = 0x4,     ///< cancels
     OPTION_DIALOG = 0x10000, ///< O, or Shift with the shortcut, opens the options
 };
 
@@ -86,4 +86,10 @@ enum CommandScriptMode : int {
 };
 
 /// What is held down during a mouse event.
-enum MouseKeyFlags : unsigned { MK_LBUTTON = 0x1, MK_RBUTTON = 0x2, MK_SHIFT = 0x4, MK_CONTROL = 0x8, MK_MBUTTON = 0x10 };
+enum MouseKeyFlags : unsigned {
+    MK_LBUTTON = 0x1,
+    MK_RBUTTON = 0x2,
+    MK_SHIFT = 0x4,
+    MK_CONTROL = 0x8,
+    MK_MBUTTON = 0x10
+};

@@ -49,7 +49,9 @@ CString CZorCommand::GetKeysHelp(const OptionLabels* labels) const {
     static constexpr struct {
         CommandOptions option;
         unsigned keyTextId, labelId;
-    } kKeys[] = {{OPTION_BACKSPACE, 7228, 7229}, {OPTION_DIALOG, 7344, 7346}, {OPTION_RETURN, 7378, 7379},
+    } kKeys[] = {{OPTION_BACKSPACE, 7228, 7229},
+                 {OPTION_DIALOG, 7344, 7346},
+                 {OPTION_RETURN, 7378, 7379},
                  {OPTION_ESCAPE, 7233, 7234}};
 
     const unsigned options = m_manager ? m_manager->GetOptions(this) : 0;

@@ -25,9 +25,13 @@ CUndoAction* CCommandMgr::TakeStep(CUndoAction* (CUndoCommand::*next)(bool)) {
     return step;
 }
 
-CUndoAction* CCommandMgr::GetUndo(bool take) { return take ? TakeStep(&CUndoCommand::GetUndo) : m_history.GetUndo(false); }
+CUndoAction* CCommandMgr::GetUndo(bool take) {
+    return take ? TakeStep(&CUndoCommand::GetUndo) : m_history.GetUndo(false);
+}
 
-CUndoAction* CCommandMgr::GetRedo(bool take) { return take ? TakeStep(&CUndoCommand::GetRedo) : m_history.GetRedo(false); }
+CUndoAction* CCommandMgr::GetRedo(bool take) {
+    return take ? TakeStep(&CUndoCommand::GetRedo) : m_history.GetRedo(false);
+}
 
 CString CCommandMgr::GetUndoName() {
     const CUndoAction* step = GetUndo(false);

@@ -47,7 +47,9 @@ CCommandMgr::~CCommandMgr() {
 void CCommandMgr::RegisterGroupName(uint32_t code, const CString& name) { groupNames[code] = CleanText(name); }
 void CCommandMgr::RegisterGroupName(uint32_t code, unsigned textId) { RegisterGroupName(code, LoadStringW(textId)); }
 void CCommandMgr::RegisterCategoryName(uint32_t code, const CString& name) { categoryNames[code] = CleanText(name); }
-void CCommandMgr::RegisterCategoryName(uint32_t code, unsigned textId) { RegisterCategoryName(code, LoadStringW(textId)); }
+void CCommandMgr::RegisterCategoryName(uint32_t code, unsigned textId) {
+    RegisterCategoryName(code, LoadStringW(textId));
+}
 CString CCommandMgr::GetGroupName(uint32_t code) { return FindName(groupNames, code, 7343); }
 CString CCommandMgr::GetCategoryName(uint32_t code) { return FindName(categoryNames, code, 7342); }
 

@@ -223,7 +223,8 @@ public:
     /// The same as an object of the image library.
     static const rgbaBitmap* GetBitmapObject(const CZorCommand* command, const CSize& size, COLORREF background,
                                              unsigned type);
-    static void RemoveBitmapFromCache(const CZorCommand* command, const CSize& size, COLORREF background, unsigned type);
+    static void RemoveBitmapFromCache(const CZorCommand* command, const CSize& size, COLORREF background,
+                                      unsigned type);
     /// Forgets all pictures and deletes their file, unless the last call had this stamp too.
     static void ResetBitmapCache(uint64_t stamp);
     /// Writes the file if pictures were made, and frees them.

@@ -15,7 +15,8 @@ int CCommandPluginLoader::LoadPlugins(const CString& folder, uint32_t group, CCo
         CommandPluginInfo plugin;
         plugin.path = path;
         if (!LoadPlugin(plugin)) continue;
-        std::erase_if(plugin.commands, [&](const auto& command) { return !command || (group && command->GetGroup() != group); });
+        std::erase_if(plugin.commands,
+                      [&](const auto& command) { return !command || (group && command->GetGroup() != group); });
         if (plugin.commands.empty()) {
             ReleasePlugin(plugin, false); // another frame may want it
             continue;

@@ -7,7 +7,7 @@
 /// What a command plug-in's entry function fills.
 struct CommandPluginInfo {
     std::vector<std::unique_ptr<CZorCommand>> commands;
-    CString path; ///< of the library
+    CString path;             ///< of the library
     void* instance = nullptr; ///< the loaded library
 };
 

@@ -4,7 +4,8 @@
 
 void CCommandMgr::OnInitMenuPopup(CCustomMenu* menu) {
     std::vector<unsigned> ids; // the commands change the menu
-    for (unsigned position = 0; position < menu->GetMenuItemCount(); ++position) ids.push_back(menu->GetMenuItemID(position));
+    for (unsigned position = 0; position < menu->GetMenuItemCount(); ++position)
+        ids.push_back(menu->GetMenuItemID(position));
 
     for (const unsigned id : ids) {
         CZorCommand* command = GetWindowsCommand(id);

@@ -3,7 +3,9 @@
 
 #include <QScopeGuard>
 
-CommandResult CCommandMgr::OpenCommand(uint32_t id, unsigned flags, void* data) { return StackCommand(id, flags, data); }
+CommandResult CCommandMgr::OpenCommand(uint32_t id, unsigned flags, void* data) {
+    return StackCommand(id, flags, data);
+}
 
 CommandResult CCommandMgr::StackCommand(uint32_t id, unsigned flags, void* data) {
     CZorCommand* command = GetCommandById(id);

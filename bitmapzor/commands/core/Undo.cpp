@@ -14,11 +14,13 @@ CCommandUndo::CCommandUndo(CZorCommand* command, const CString& name, unsigned f
     if (command) command->GetParameters(m_data);
 }
 
-std::unique_ptr<CCommandUndo> CCommandUndo::CreateUndoCommand(CZorCommand* command, const CString& name, unsigned flags) {
+std::unique_ptr<CCommandUndo> CCommandUndo::CreateUndoCommand(CZorCommand* command, const CString& name,
+                                                              unsigned flags) {
     return std::make_unique<CCommandUndo>(command, name, flags | UNDO_STEP);
 }
 
-std::unique_ptr<CCommandUndo> CCommandUndo::CreateRedoCommand(CZorCommand* command, const CString& name, unsigned flags) {
+std::unique_ptr<CCommandUndo> CCommandUndo::CreateRedoCommand(CZorCommand* command, const CString& name,
+                                                              unsigned flags) {
     return std::make_unique<CCommandUndo>(command, name, flags | REDO_STEP);
 }
 

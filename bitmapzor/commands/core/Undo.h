@@ -42,8 +42,10 @@ public:
     static constexpr uint32_t kType = "COUN"_4cc;
 
     CCommandUndo(CZorCommand* command, const CString& name, unsigned flags);
-    static std::unique_ptr<CCommandUndo> CreateUndoCommand(CZorCommand* command, const CString& name = {}, unsigned flags = 0);
-    static std::unique_ptr<CCommandUndo> CreateRedoCommand(CZorCommand* command, const CString& name = {}, unsigned flags = 0);
+    static std::unique_ptr<CCommandUndo> CreateUndoCommand(CZorCommand* command, const CString& name = {},
+                                                           unsigned flags = 0);
+    static std::unique_ptr<CCommandUndo> CreateRedoCommand(CZorCommand* command, const CString& name = {},
+                                                           unsigned flags = 0);
 
     const CCustomData& GetData() const { return m_data; }
 

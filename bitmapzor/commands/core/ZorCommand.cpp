@@ -1,9 +1,9 @@
 #include "bitmapzor/commands/core/ZorCommand.h"
 
+#include "bitmapzor/commands/core/CommandPictures.h"
 #include "bitmapzor/commands/frame/CommandDlg.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
 #include "bitmapzor/commands/frame/CommandView.h"
-#include "bitmapzor/commands/core/CommandPictures.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/user/MessageBox.h"
 
@@ -62,7 +62,7 @@ void CZorCommand::SetViewCursor(const QCursor& cursor) {
 /// Visiting may close dialogs and open others.
 template <class Visit> void CZorCommand::ForEachDialog(Visit visit) {
     for (const auto& [id, info] : std::map(m_dialogs))
-        if (GetDialog(id) == info.dialog && info.dialog->IsOpen()) visit(*info.dialog, id);
+        if (GetDialog(id) == info.dialog && info.dialog->IsCreated()) visit(*info.dialog, id);
 }
 
 CommandResult CZorCommand::InitCommand(CCommandFrameWnd* frame) {
@@ -146,7 +146,8 @@ CommandResult CZorCommand::CancelCommand() {
 CommandResult CZorCommand::CloseCommand() {
     const CommandResult result = OnCloseCommand();
     bool panelIsShown = false;
-    ForEachDialog([&](CCommandDlg& dialog, unsigned) { panelIsShown |= dialog.IsPanelOptions() && dialog.isVisible(); });
+    ForEachDialog(
+        [&](CCommandDlg& dialog, unsigned) { panelIsShown |= dialog.IsPanelOptions() && dialog.isVisible(); });
     m_parameters.SetBool(kShowPanelKey, panelIsShown);
     ForEachDialog([](CCommandDlg& dialog, unsigned) { dialog.DestroyWindow(); });
     if (result == COMMAND_STAYS_OPEN) return result;
@@ -204,7 +205,9 @@ void CZorCommand::DialogClosed(unsigned id) {
     OnCloseDialog(id);
 }
 
-CCommandDlg* CZorCommand::GetDialog(unsigned id) const { return m_dialogs.contains(id) ? m_dialogs.at(id).dialog : nullptr; }
+CCommandDlg* CZorCommand::GetDialog(unsigned id) const {
+    return m_dialogs.contains(id) ? m_dialogs.at(id).dialog : nullptr;
+}
 
 unsigned CZorCommand::GetDialogMode(unsigned id) const { return m_dialogs.contains(id) ? m_dialogs.at(id).mode : 0; }
 
@@ -217,7 +220,7 @@ unsigned CZorCommand::GetDialogID(const CCommandDlg* dialog) const {
 bool CZorCommand::ValidateDialog(DialogValidation validation, unsigned id) {
     CCommandDlg* dialog = GetDialog(id);
     if (!dialog) return false;
-    if (validation == DIALOG_VALIDATE) return dialog->ValidateData() && OnValidateDialog(id);
+    if (validation == DIALOG_VALIDATE) return dialog->ValidateDialog(true) && OnValidateDialog(id);
     return validation == DIALOG_CANCEL && OnCancelDialog(id);
 }
 

@@ -104,12 +104,17 @@ public:
     /// Offers a key that was pressed in `target` to the current command, then to the shortcuts; true when it was used.
     /// Keys in edit fields and in other windows are left alone.
     bool ProcessKeyMsg(QWidget* target, const QKeyEvent& event);
+    static bool IsEditField(const QWidget* widget);
     /// Returns its index. `data` is borrowed.
     int AddMessageCallback(MessageCallback callback, void* data = nullptr);
     bool RemoveMessageCallback(MessageCallback callback);
     /// A callback that ends full screen on Escape, and then removes itself.
     static bool CancelFullScreen(CCommandFrameWnd* frame, QWidget* target, QEvent* event, void* data);
     QWidget* InitFullscreenToolbar(const CPoint& point) override;
+
+Q_SIGNALS:
+    /// The user asks for help on a command, by its id; 0 for the frame.
+    void HelpRequested(unsigned topic);
 
 protected:
     /// Adds the commands to the manager, and ends with `InitCommands`.
@@ -147,6 +152,7 @@ private:
     CCommandStatusBar* FindCommandStatusBar() const;
     QIcon MakeMenuIcon(const CZorCommand& command) const;
     void OnItemHovered(const QAction* item);
+    bool IsFirstDelivery(const QWidget* target, const QEvent* key);
     bool TakesKeysOf(const QWidget* target) const;
     CZorCommand* FindShortcut(const QKeyEvent& event, CommandKeyMode& mode);
     bool PreTranslateMessage(QWidget* target, QEvent* event);
@@ -156,6 +162,7 @@ private:
     std::map<CZorCommand*, CMenuItem*> m_items;
     std::vector<CommandFrameMessageCallbackInfo> m_callbacks;
     QPointer<QWidget> m_viewer;
+    const QEvent* m_lastFocusKey = nullptr; // only compared
     QTimer m_commandTimer;
     QMetaObject::Connection m_idleUpdate;
     QColor m_iconBackground;

@@ -100,7 +100,8 @@ void CCommandView::mousePressEvent(QMouseEvent* event) {
         m_frame->IsMenuOpen() || (IsActivatingClick() && !m_frame->GetCommands().OnMouseActivate(event->button()));
     m_swallowedButtons.setFlag(event->button(), swallowed);
     if (!swallowed)
-        Dispatch(*m_frame, *event, &CCommandMgr::OnLButtonDown, &CCommandMgr::OnRButtonDown, &CCommandMgr::OnMButtonDown);
+        Dispatch(*m_frame, *event, &CCommandMgr::OnLButtonDown, &CCommandMgr::OnRButtonDown,
+                 &CCommandMgr::OnMButtonDown);
 }
 
 void CCommandView::mouseReleaseEvent(QMouseEvent* event) {
@@ -128,7 +129,8 @@ void CCommandView::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CCommandView::wheelEvent(QWheelEvent* event) {
-    if (m_frame) m_frame->GetCommands().OnMouseWheel(GetMouseKeyFlags(*event), event->angleDelta().y(), GetPoint(*event));
+    if (m_frame)
+        m_frame->GetCommands().OnMouseWheel(GetMouseKeyFlags(*event), event->angleDelta().y(), GetPoint(*event));
     QAbstractScrollArea::wheelEvent(event);
 }
 

@@ -36,14 +36,15 @@ void CCommandFrameWnd::DeleteCommandItems() {
     for (const auto& [command, item] : std::exchange(m_items, {})) {
         for (QObject* holder : item->associatedObjects())
             if (auto* widget = qobject_cast<QWidget*>(holder)) widget->removeAction(item);
-        item->setIcon({}); // or the next item of this id would take it
+        item->setIcon({});   // or the next item of this id would take it
         item->deleteLater(); // it may be the one that was just chosen
     }
 }
 
 QIcon CCommandFrameWnd::MakeMenuIcon(const CZorCommand& command) const {
     const int side = qRound(style()->pixelMetric(QStyle::PM_SmallIconSize) * devicePixelRatioF());
-    const QImage* image = CCommandMgr::GetBitmap(&command, {side, side}, ToColorRef(m_iconBackground), COMMAND_BITMAP_MENU);
+    const QImage* image =
+        CCommandMgr::GetBitmap(&command, {side, side}, ToColorRef(m_iconBackground), COMMAND_BITMAP_MENU);
     if (!image) return {};
     QIcon icon(QPixmap::fromImage(*image));
     icon.addPixmap(QPixmap::fromImage(*image), QIcon::Active);
@@ -62,6 +63,10 @@ void CCommandFrameWnd::changeEvent(QEvent* event) {
 }
 
 bool CCommandFrameWnd::OnCommand(unsigned id) {
+    if (id == kHelpCommand) {
+        Q_EMIT HelpRequested(GetCommandHelpContext(0));
+        return true;
+    }
     if (m_commands.DoPopupCmd(id)) return true;
     CZorCommand* command = FindCommandByWindowID(id);
     if (!command) return CCustomFrameWnd::OnCommand(id);
@@ -111,7 +116,9 @@ unsigned CCommandFrameWnd::GetCommandHelpContext(unsigned windowId) const {
 
 /// `statusBar()` would make one.
 QStatusBar* CCommandFrameWnd::FindStatusBar() const { return findChild<QStatusBar*>({}, Qt::FindDirectChildrenOnly); }
-CCommandStatusBar* CCommandFrameWnd::FindCommandStatusBar() const { return qobject_cast<CCommandStatusBar*>(FindStatusBar()); }
+CCommandStatusBar* CCommandFrameWnd::FindCommandStatusBar() const {
+    return qobject_cast<CCommandStatusBar*>(FindStatusBar());
+}
 
 void CCommandFrameWnd::UpdateStatusBar(HelpInfo kind) {
     if (CCommandStatusBar* bar = FindCommandStatusBar(); bar && !bar->IsCommandTextLock()) bar->UpdateHelp(kind);

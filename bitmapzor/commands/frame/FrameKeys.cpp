@@ -8,34 +8,38 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
-namespace {
-
-bool IsEditField(const QWidget* widget) {
+bool CCommandFrameWnd::IsEditField(const QWidget* widget) {
     const auto* combo = qobject_cast<const QComboBox*>(widget);
     return qobject_cast<const QLineEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
            qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget) ||
            (combo && combo->isEditable());
 }
 
-/// A key that a widget ignores comes again for each of its parents.
-bool IsFirstDelivery(const QWidget* target) {
-    const QWidget* focus = target->window()->focusWidget();
-    return focus && focus->hasFocus() ? target == focus : target->isWindow();
-}
-
+/// A key that the widget with the focus ignores comes again for each of its parents. Panels and dialogs pass copies on
+/// to the frame.
+bool CCommandFrameWnd::IsFirstDelivery(const QWidget* target, const QEvent* key) {
+    const QWidget* focus = QApplication::focusWidget();
+    if (target != focus && !qobject_cast<const QMenu*>(target))
+        return target == this && (!focus || key != m_lastFocusKey);
+    m_lastFocusKey = key;
+    return true;
 }
 
 bool CCommandFrameWnd::eventFilter(QObject* watched, QEvent* event) {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-    if (!watched->isWidgetType() || (!isKey && m_callbacks.empty()) || FindFrame(watched) != this) return false;
+    if (!watched->isWidgetType() || (!isKey && m_callbacks.empty())) return false;
     auto* target = static_cast<QWidget*>(watched);
-    return (!isKey || IsFirstDelivery(target)) && PreTranslateMessage(target, event);
+    return (!isKey || IsFirstDelivery(target, event)) && FindFrame(target) == this &&
+           PreTranslateMessage(target, event);
 }
 
 bool CCommandFrameWnd::PreTranslateMessage(QWidget* target, QEvent* event) {
     for (const auto& [callback, data] : std::vector(m_callbacks))
         if (callback(this, target, event, data)) return true;
-    if (event->type() == QEvent::KeyPress) return ProcessKeyMsg(target, *static_cast<QKeyEvent*>(event));
+    if (event->type() == QEvent::KeyPress) {
+        const auto& key = *static_cast<QKeyEvent*>(event);
+        return m_menuIsOpen && key.key() == Qt::Key_F1 ? OnCommand(kHelpCommand) : ProcessKeyMsg(target, key);
+    }
 
     // A command's shortcut goes before a mnemonic of the menu bar.
     CommandKeyMode mode;

@@ -18,6 +18,7 @@ bool CTestCommand::OnGetHelp(HelpInfo kind, CString& text) const {
 }
 
 CTestFrame::CTestFrame(bool remember) {
+    m_fullScreenCommand = "FULL"_4cc;
     if (remember) return;
     std::filesystem::remove(ToUtf8(GetUserPreferencesPath(true)) + "CTestFrame.prefs");
     CSettings::GetUserSettings().RemoveKey(GetProfileKey(L"CTestFrame"));

@@ -4,9 +4,13 @@
 #include "bitmapzor/commands/bars/CustomToolbar.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
 #include "bitmapzor/commands/frame/CommandView.h"
+#include "platform/core/Prompt.h"
 #include "tests/windows/Driver.h"
 
 #include <gmock/gmock.h>
+
+/// A red disc.
+constexpr unsigned kTestPicture = 999101;
 
 /// A command that notes what happens to it in its frame's log, and whose every answer a test can set.
 class CTestCommand : public CZorCommand {

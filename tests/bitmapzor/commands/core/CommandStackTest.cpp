@@ -56,10 +56,12 @@ TEST(CommandStack, ReplacingAToolWithUnappliedWorkAsksFirst) {
         int answer, applied;
         CommandResult result;
         const char* stack;
-    } cases[] = {{IDYES, 1, COMMAND_DONE, "Zoom"}, {IDNO, 0, COMMAND_DONE, "Zoom"}, {IDCANCEL, 0, COMMAND_STAYS_OPEN, "&Crop"}};
+    } cases[] = {
+        {IDYES, 1, COMMAND_DONE, "Zoom"}, {IDNO, 0, COMMAND_DONE, "Zoom"}, {IDCANCEL, 0, COMMAND_STAYS_OPEN, "&Crop"}};
     for (const auto& c : cases) {
         CTestFrame frame;
-        auto &crop = frame.Add("&Crop", COMMAND_INTERACTIVE), &zoom = frame.Add("Zoom", COMMAND_INTERACTIVE, STATE_VIEW);
+        auto &crop = frame.Add("&Crop", COMMAND_INTERACTIVE),
+             &zoom = frame.Add("Zoom", COMMAND_INTERACTIVE, STATE_VIEW);
         crop.options = OPTION_RETURN | OPTION_ESCAPE;
         CCommandMgr& commands = frame.Start();
         commands.OpenCommand(&crop);

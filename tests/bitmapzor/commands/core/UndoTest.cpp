@@ -31,10 +31,28 @@ TEST(Undo, AChangeForgetsTheStatesAhead) {
 TEST(Undo, TheFrameIsModifiedUnlessItStandsAtWhatWasSaved) {
     // change, view change, undo, redo, save, load; a change while locked, while scripting, and past the history
     const std::pair<std::string, bool> cases[] = {
-        {"c", true},      {"cu", false},     {"cur", true},     {"cscu", false},  {"cscuu", true},  {"csur", false},
-        {"v", false},     {"vcu", false},    {"cvsuur", false}, {"csuc", true},   {"csucur", true}, {"csucu", true},
-        {"ccsuucc", true}, {"ccsuuccur", true}, {"cl", false},  {"clcu", false},  {"L", true},      {"csLur", true},
-        {"S", false},     {"mcu", true},     {"ccccccccccccuuuuuuuuuuuu", true},  {"ccccccccccuuuuuuuuuu", false},
+        {"c", true},
+        {"cu", false},
+        {"cur", true},
+        {"cscu", false},
+        {"cscuu", true},
+        {"csur", false},
+        {"v", false},
+        {"vcu", false},
+        {"cvsuur", false},
+        {"csuc", true},
+        {"csucur", true},
+        {"csucu", true},
+        {"ccsuucc", true},
+        {"ccsuuccur", true},
+        {"cl", false},
+        {"clcu", false},
+        {"L", true},
+        {"csLur", true},
+        {"S", false},
+        {"mcu", true},
+        {"ccccccccccccuuuuuuuuuuuu", true},
+        {"ccccccccccuuuuuuuuuu", false},
     };
     for (const auto& [steps, modified] : cases) {
         CTestFrame frame;
