@@ -13,6 +13,13 @@ function(ombrevax_use_qt target)
         target_sources(${target} PRIVATE ${files})
     endforeach()
     set_target_properties(${target} PROPERTIES AUTOMOC ON AUTORCC ON)
+    # The step that runs moc watches only the files that it has seen: make it look again when their list changes.
+    get_target_property(sources ${target} SOURCES)
+    string(MD5 digest "${sources}")
+    if(NOT digest STREQUAL "${OMBREVAX_MOC_${target}}")
+        file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
+        set(OMBREVAX_MOC_${target} ${digest} CACHE INTERNAL "")
+    endif()
 endfunction()
 
 # ombrevax_layer(name [QT] FOLDERS dir... [LINKS library...] [PRIVATE_LINKS library...])

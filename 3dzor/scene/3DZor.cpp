@@ -17,4 +17,5 @@ void Close3DZor(unsigned flags) {
     // A close too many must not make the next start pass for a second one.
     if (g_useCount == 0 || --g_useCount > 0) return;
     C3DPreferences::Get3DPreferences().Save();
+    if (!(flags & INIT_3DZOR_NO_PLUGINS)) FreeIOPlugins(FILE_3D);
 }

@@ -24,14 +24,14 @@ constexpr TextEntry kTexts[] = {
     {9141, L"Concatenating 3D scene", L"Concaténation de la scène 3D"},
     {9142,
      L"The object %s has too many faces for the selected export format (limited to %d faces).\n"
-     L"Use Ombrevax to resolve this problem.",
+     L"Reduce it further or choose another format.",
      L"L'objet %s a trop de faces pour le format d'export choisi (limité à %d faces).\n"
-     L"Utilisez Ombrevax pour résoudre ce problème."},
+     L"Réduisez-le davantage ou choisissez un autre format."},
     {9143,
      L"The object %s has too many points for the selected export format (limited to %d points).\n"
-     L"Use Ombrevax to resolve this problem.",
+     L"Reduce it further or choose another format.",
      L"L'objet %s a trop de points pour le format d'export choisi (limité à %d points).\n"
-     L"Utilisez Ombrevax pour résoudre ce problème."},
+     L"Réduisez-le davantage ou choisissez un autre format."},
     {9144, L"Triangulating object %s", L"Triangulation de l'objet %s"},
     {9145, L"The UV format is incorrect for object %s", L"Le format des coordonnées UV de l'objet %s est incorrect"},
     {9146, L"Repairing %s: %d invalid coordinates set to 0", L"Réparation de %s : %d coordonnées invalides mises à 0"},
@@ -50,6 +50,14 @@ constexpr TextEntry kTexts[] = {
     {9154, L"The format can't hold %s", L"Le format ne peut pas contenir : %s"},
     {9160, L"Part of the file is damaged and was left out: %s",
      L"Une partie du fichier est endommagée et a été omise : %s"},
+    {9161, L"The format can't hold this of the materials: %s",
+     L"Le format ne peut pas contenir ceci des matériaux : %s"},
+    {9162, L"Smoothing groups are dropped; the shading may change",
+     L"Les groupes de lissage sont abandonnés ; l'ombrage peut changer"},
+    {9163, L"%s lies so far from the origin that single precision merges its points; move the model nearer first",
+     L"%s est si loin de l'origine que la simple précision confond ses points ; rapprochez d'abord le modèle"},
+    {9164, L"Names of textures that were not found are cut to the format's length, the first from %s to %s",
+     L"Les noms des textures introuvables sont coupés à la longueur du format, le premier de %s en %s"},
     {9196, L"Merging coplanar  faces", L"Fusion des faces coplanaires"},
     {9197, L"Merging confused points", L"Fusion des points confondus"},
     {9198, L"Merging...", L"Fusion..."},

@@ -1,6 +1,7 @@
 #include "engine/reduction/BatchRun.h"
 
-#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/io/3DIo.h"
+#include "engine/reduction/OpenBorders.h"
 #include "engine/reduction/SceneOptimizer.h"
 #include "platform/core/Settings.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -8,7 +9,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
-#include <array>
+#include <charconv>
 #include <filesystem>
 
 namespace {
@@ -35,25 +36,10 @@ private:
     static void Write(const CString& file) { WriteProfileString(L"settings", L"CurrentOptimizedFile", file); }
 };
 
-/// Whether points of open borders lie on one another. Many files hold a point once for each of its texture coordinates
-/// or normals, which tears the mesh along its seams; reduced like that, the seams would gape.
-bool HasTornSeams(const C3DGeomObject& object) {
-    const C3DFaceList& faces = *object.GetFaceList();
-    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
-    std::vector<uint32_t> balance(points.size()); // of next and previous corners: 0 where the faces close a ring
-    for (int face = 0; face < faces.GetSize(); ++face) {
-        const std::span<const int> corners = faces.GetCorners(face);
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const uint32_t next = uint32_t(corners[i + 1 < corners.size() ? i + 1 : 0]);
-            balance[size_t(corners[i])] += next;
-            balance[next] -= uint32_t(corners[i]);
-        }
-    }
-    std::vector<std::array<float, 3>> border;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (balance[i] != 0) border.push_back({points[i].x, points[i].y, points[i].z});
-    std::ranges::sort(border);
-    return std::ranges::adjacent_find(border) != border.end();
+/// Never with an exponent.
+CString FormatLevel(double level) {
+    char digits[400];
+    return FromUtf8({digits, std::to_chars(digits, std::end(digits), level, std::chars_format::fixed).ptr});
 }
 
 struct CElements {
@@ -78,8 +64,10 @@ CElements CountElements(const C3DScene& scene, bool points) {
 }
 
 CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settings(*host.settings) {
-    if (m_settings.name.IsEmpty())
+    const bool isResultNamed = !m_settings.name.IsEmpty() && m_settings.levels.size() == 1;
+    if (!isResultNamed)
         for (const CString& file : host.files) m_takenNames.insert(GetRealName(file));
+    m_unreadFiles.insert(host.files.begin(), host.files.end());
 }
 
 void CBatchRun::Run() {
@@ -104,6 +92,8 @@ void CBatchRun::ReduceFile(const CString& file) {
         if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, 3182, file, reason);
         return;
     }
+    m_unreadFiles.erase(file);
+    Protect(scene->GetCompanionFiles());
     struct CRelease {
         const _BatchOmbrevaxOptions& host;
         ~CRelease() {
@@ -122,7 +112,11 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, m_settings.hiddenNodes);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
-    MergeBefore(optimizer, scene, std::ranges::any_of(m_settings.levels, isReducing));
+    const bool isAnyReducing = std::ranges::any_of(m_settings.levels, isReducing);
+    MergeBefore(optimizer, scene, isAnyReducing);
+    if (isAnyReducing && !(m_settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
+        if (const auto nodes = FindSharedBorder(scene))
+            Tell(OmbrevaxProgressInfo::LineWarning, 3195, file, nodes->first->GetName(), nodes->second->GetName());
 
     bool isReduced = false;
     for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
@@ -130,7 +124,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         const CString result = MakeResultName(file, level);
         if (isReduced || isReducing(level)) { // else nothing needs to be prepared
             Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
-            if (!isReduced) ApplySettings(optimizer);
+            if (!isReduced && !ApplySettings(optimizer)) return;
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;
         }
@@ -140,6 +134,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         Tell(OmbrevaxProgressInfo::LineInfo, 3181, result);
         CSceneExportOptions options(m_settings.exportFlags |
                                     (m_settings.hiddenNodes ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0u));
+        options.m_isProtected = [this](const CString& path) { return IsProtected(path); };
         CString reason;
         if (const CString folder = fileStripName(result); !folder.IsEmpty()) fileCreateDirectory(folder, true);
         if (!m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData) &&
@@ -162,7 +157,8 @@ void CBatchRun::MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool is
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
 }
 
-void CBatchRun::ApplySettings(CSceneOptimizer& optimizer) const {
+/// False when the user cancelled.
+bool CBatchRun::ApplySettings(CSceneOptimizer& optimizer) {
     optimizer.LockInitialization();
     optimizer.SetOptimizeMode(int(m_settings.optimizeMode));
     if (m_settings.textureTolerance >= 0) optimizer.SetUVWTolerance(m_settings.textureTolerance);
@@ -170,7 +166,9 @@ void CBatchRun::ApplySettings(CSceneOptimizer& optimizer) const {
     if (m_settings.normalThreshold >= 0) optimizer.SetNormalThreshold(m_settings.normalThreshold);
     if (m_settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(m_settings.symetryTolerance);
     if (m_settings.highestCost >= 0) optimizer.SetConstraintRatio(m_settings.highestCost);
-    optimizer.UnlockInitialization();
+    m_cancelled = !optimizer.Prepare();
+    if (!m_cancelled) optimizer.UnlockInitialization(); // which would prepare the rest
+    return !m_cancelled;
 }
 
 /// False when the user cancelled.
@@ -200,11 +198,21 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
         m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
     CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
     const CString extension = m_settings.extension.IsEmpty() ? fileGetExtension(file) : m_settings.extension;
-    if (m_settings.levels.size() > 1) name += L"-" + CString(FromUtf8(FormatNumber(level)));
+    if (m_settings.levels.size() > 1) name += L"-" + FormatLevel(level);
     CString result = folder + name + extension;
     for (int number = 2; !m_takenNames.insert(GetRealName(result)).second; ++number)
         result = folder + name + FormatString(L"-%d", number) + extension;
     return result;
+}
+
+void CBatchRun::Protect(const CStringArray& files) {
+    for (const CString& file : files) m_companions.insert(GetRealName(file));
+}
+
+/// Whether any source, also one that is still to come, is read along with that file.
+bool CBatchRun::IsProtected(const CString& path) {
+    for (const CString& file : std::exchange(m_unreadFiles, {})) Protect(C3DIo::GetCompanionFiles(file));
+    return m_companions.contains(GetRealName(path));
 }
 
 bool CBatchRun::IsCancelled() {

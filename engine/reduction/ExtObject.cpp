@@ -45,19 +45,19 @@ C3DExtObject::C3DExtObject(C3DPointList* points, C3DFaceList* faces, CDependentC
 void C3DExtObject::SetFaceList(C3DFaceList* faces, bool release) {
     C3DObject::SetFaceList(faces, release);
     m_initial.faces = CRef<C3DFaceList>::Share(faces);
-    InvalidateOptimization();
+    ForgetResult();
 }
 
 void C3DExtObject::SetPointList(C3DPointList* points, bool release) {
     C3DObject::SetPointList(points, release);
     m_initial.points = CRef<C3DPointList>::Share(points);
-    InvalidateOptimization();
+    ForgetResult();
 }
 
 void C3DExtObject::SetChannels(CDependentChannels* channels, bool release) {
     C3DObject::SetChannels(channels, release);
     m_initial.channels = CRef<CDependentChannels>::Share(GetChannels());
-    InvalidateOptimization();
+    ForgetResult();
 }
 
 void C3DExtObject::SetOptimizer(CSceneOptimizer& optimizer, C3DSceneNode* node) {
@@ -71,7 +71,7 @@ void C3DExtObject::SetOptimizer(CSceneOptimizer& optimizer, C3DSceneNode* node) 
 template <class T> bool C3DExtObject::Change(T& setting, T value, bool matters) {
     if (setting == value) return false;
     setting = value;
-    if (matters) InvalidateOptimization();
+    if (matters) ResetOptimization();
     return matters;
 }
 
@@ -103,7 +103,12 @@ bool C3DExtObject::SetOptimizeMode(OPTIMIZE_MODE option, bool on) {
     return false;
 }
 
-bool C3DExtObject::SetOptimizeExtMode(int bits, bool) { return Change(m_extendedMode, m_extendedMode | bits); }
+bool C3DExtObject::SetOptimizeExtMode(int bits, bool) {
+    if ((m_extendedMode & bits) == bits) return false;
+    m_extendedMode |= bits;
+    InvalidateOptimization(); // the result stays, but the preparation has more to note
+    return true;
+}
 
 bool C3DExtObject::SetUVWTolerance(float tolerance) {
     return Change(m_features.textureTolerance, std::clamp(tolerance, 0.0f, 1.0f), IsKept(OPTIMIZE_KEEP_UV));
@@ -127,14 +132,14 @@ void C3DExtObject::SetProgressiveThreshold(double threshold) {
 bool C3DExtObject::SelectMaterial(unsigned id, bool select) {
     CHashTable<unsigned>& excluded = m_features.excludedMaterials;
     if (!(select ? excluded.Remove(id) : excluded.Insert(id))) return false;
-    InvalidateOptimization();
+    ResetOptimization();
     return true;
 }
 
 bool C3DExtObject::SelectAllMaterials() {
     if (m_features.excludedMaterials.GetCount() == 0) return false;
     m_features.excludedMaterials.Clear();
-    InvalidateOptimization();
+    ResetOptimization();
     return true;
 }
 
@@ -187,19 +192,37 @@ void C3DExtObject::InvalidateOptimization() {
     m_triangles = {};
 }
 
-bool C3DExtObject::Prepare() {
+void C3DExtObject::ForgetResult() {
+    InvalidateOptimization();
+    m_result = {};
+    if (std::exchange(m_isMarked, false) && m_initial.faces) m_initial.faces->SetFacesFlags(FACE_LEFT_OUT, false);
+}
+
+void C3DExtObject::ResetOptimization() {
+    if (m_result.parts.faces) Show(m_initial);
+    ForgetResult();
+}
+
+bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
+    const auto giveUp = [&] {
+        if (!isCancelled || !isCancelled()) return false;
+        InvalidateOptimization();
+        return true;
+    };
     if (!m_initial.points || !m_initial.faces || m_initial.faces->GetSize() == 0 || !CanOptimize()) {
         InvalidateOptimization();
         return false;
     }
     if (m_reduction) return true;
     if (IsRecorded()) CleanInitialMesh();
+    if (giveUp()) return false;
     m_triangles = m_initial;
     CWorkMesh work;
     if (m_initial.faces->IsTriangular())
         work = MakeWorkMesh(m_triangles, m_features);
     else
         SplitLargeFaces(work);
+    if (giveUp()) return false;
 
     m_removableFaces = int(work.faces.size());
     m_removablePoints = m_allPoints = 0;
@@ -256,11 +279,12 @@ CMeshParts C3DExtObject::GetSplitFaces(C3DFaceList& faces, _FACE_PROPERTIES sele
 
 /// The records that levels are replayed from leave no room for invalid faces and unused points.
 void C3DExtObject::CleanInitialMesh() {
-    Show(m_initial);
+    const bool showedResult = PrepareDisplayedObject(false);
     m_initial = {}; // so that the lists need not be copied
     Clean();
     m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
                  CRef<CDependentChannels>::Share(GetChannels())};
+    PrepareDisplayedObject(showedResult);
 }
 
 bool C3DExtObject::IsRecorded() const { return !m_optimizer || m_optimizer->IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO); }
@@ -288,7 +312,7 @@ bool C3DExtObject::OptimizeAhead(double size, unsigned sizeMode, const std::atom
 
 int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     cancelled = false;
-    if (!Prepare()) return 0;
+    if (!Prepare([&] { return cancelled = m_optimizer && m_optimizer->CheckCancelButton(); })) return 0;
     const bool countsPoints = sizeMode & SIZE_POINTS;
     const size_t toRemove = GetNumberToRemove(size, sizeMode);
     if (!Reduce(toRemove, countsPoints)) {
@@ -315,14 +339,22 @@ bool C3DExtObject::Reduce(size_t toRemove, bool countsPoints) {
 }
 
 CMeshParts C3DExtObject::MakeResult(const CContractionLog::CLevel& level) const {
-    if (level.contractions == 0) return {};
-    return MakeReducedMesh(m_triangles, m_reduction->GetMesh(), m_reduction->GetLog(), level);
+    if (level.contractions > 0)
+        return MakeReducedMesh(m_triangles, m_reduction->GetMesh(), m_reduction->GetLog(), level);
+    // The mesh is as it was, but has the same channels as at every other level.
+    constexpr unsigned kStored = CHANNEL_UVW | CHANNEL_VC | CHANNEL_WEIGHT | CHANNEL_SPEC_NORMAL;
+    const unsigned kept = m_features.GetKeptChannels();
+    if (!HasInitialChannel(_Channel3DType(kStored & ~kept))) return {};
+    CMeshParts parts{m_initial.points, m_initial.faces, CRef(CDependentChannels::Create())};
+    parts.channels->CopyChannels(*m_initial.channels, kept,
+                                 CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY);
+    return parts;
 }
 
 CMultiresolutionObject* C3DExtObject::GetMultiresolutionObject(bool& cancelled) {
     cancelled = false;
     if (!IsRecorded() || !Prepare()) return nullptr;
-    // The lowest level is that of the last reduction, which is done again if settings have changed since.
+    // The lowest level is that of the last reduction, which is done again if it was invalidated since.
     const size_t removed = m_result.level.facesRemoved;
     cancelled = !Reduce(removed, false);
     if (cancelled) return nullptr;
@@ -353,8 +385,9 @@ int C3DExtObject::GetInitialRemovableFacesNumber() { return Prepare() ? m_remova
 int C3DExtObject::GetInitialRemovablePointsNumber() { return Prepare() ? m_removablePoints : 0; }
 
 void C3DExtObject::ApplyOptimization() {
-    if (m_result.parts.faces) m_initial = m_result.parts;
     InvalidateOptimization();
+    if (m_optimizer && m_optimizer->IsFlagSet(SCENEOPTIMIZER_KEEP_ORIGINAL)) return;
+    if (m_result.parts.faces) m_initial = m_result.parts;
     SetResult({});
 }
 
@@ -367,7 +400,7 @@ void C3DExtObject::Show(const CMeshParts& parts) {
 }
 
 bool C3DExtObject::PrepareDisplayedObject(bool showOptimized) {
-    const bool wasOptimized = m_result.parts.faces && GetFaceList() == m_result.parts.faces.Get();
+    const bool wasOptimized = m_result.parts.faces && GetChannels() == m_result.parts.channels.Get();
     Show(showOptimized && m_modifyCount == 0 && m_result.parts.faces ? m_result.parts : m_initial);
     return wasOptimized;
 }
@@ -382,14 +415,14 @@ void C3DExtObject::EndModifyInitialObject(bool modified) {
     if (modified) { // the edit may have given the object lists of its own
         m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
                      CRef<CDependentChannels>::Share(GetChannels())};
-        InvalidateOptimization();
-        m_result = {};
+        ForgetResult();
     }
     PrepareDisplayedObject(true);
 }
 
 void C3DExtObject::ShowSelectedFaces(bool show) {
-    if (!Prepare()) return;
+    if (show == m_isMarked || !Prepare()) return;
+    m_isMarked = show;
     const CLargeArray<CWorkPoint>& points = m_reduction->GetMesh().points;
     for (C3DFaceList* faces : {m_initial.faces.Get(), m_triangles.faces.Get()})
         for (uint32_t f = 0; f < uint32_t(faces->GetSize()); ++f) {
@@ -398,7 +431,11 @@ void C3DExtObject::ShowSelectedFaces(bool show) {
                                                [&](int p) { return points[size_t(p)].Is(CWorkPoint::Optimisable); });
             faces->SetFaceFlags(f, FACE_LEFT_OUT, show && !isReduced);
         }
-    SetResult({MakeResult(m_result.level), m_result.level});
+    if (m_result.level.contractions == 0) return;
+    const bool showedResult = PrepareDisplayedObject(false);
+    m_reduction->Reduce(m_result.level.contractions, true, [](size_t) { return true; }); // if it was invalidated
+    m_result.parts = MakeResult(m_result.level);
+    PrepareDisplayedObject(showedResult);
 }
 
 // Multiresolution data: a record of binary values

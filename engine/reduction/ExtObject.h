@@ -6,6 +6,7 @@
 #include "engine/reduction/OptimizeMode.h"
 
 #include <atomic>
+#include <functional>
 #include <memory>
 
 class C3DSceneNode;
@@ -22,7 +23,7 @@ enum _SIZE_MODE : unsigned {
 };
 
 /// A polygon mesh that can be reduced. It keeps the mesh it was given (the initial parts) and shows either that or what
-/// the last reduction made of it. Changed settings take effect at the next reduction.
+/// the last reduction made of it. A new mesh or a changed setting takes the reduction back.
 class C3DExtObject : public C3DObject {
     DECLARE_SERIAL(C3DExtObject)
 public:
@@ -79,6 +80,9 @@ public:
 
     // Reduction
 
+    /// Makes the working mesh unless there is one; all that needs it calls this. False without a mesh, when the node is
+    /// not to be reduced, or when the question, asked between the steps, was answered with true.
+    bool Prepare(const std::function<bool()>& isCancelled = {});
     /// Reduces, or restores, the mesh to a share of what may go or to a number of faces or points. Returns how many are
     /// gone; there may be fewer than asked for when something has to stay. After a cancel all is as before.
     int Optimize(double size, bool& cancelled, unsigned sizeMode);
@@ -93,11 +97,13 @@ public:
     int GetElementNumber(bool points);
     /// Forgets what was reduced; the mesh that is shown stays.
     void InvalidateOptimization();
-    /// The mesh that is shown becomes the initial one.
+    /// Goes back to the initial mesh, of which nothing is removed.
+    void ResetOptimization();
+    /// The result becomes the initial mesh, unless the optimizer keeps originals.
     void ApplyOptimization();
     /// Goes back to an earlier result of Optimize.
     struct CResult {
-        CMeshParts parts; ///< empty while nothing is gone
+        CMeshParts parts; ///< empty while it is the initial mesh
         CContractionLog::CLevel level;
     };
     const CResult& GetResult() const { return m_result; }
@@ -121,7 +127,7 @@ public:
     /// Between these two, the initial parts are shown and may be edited.
     void BeginModifyInitialObject();
     void EndModifyInitialObject(bool modified);
-    /// Marks the faces that are left out of the reduction.
+    /// Marks the faces that are left out of the reduction, until the mesh or a setting changes.
     void ShowSelectedFaces(bool show);
 
 protected:
@@ -133,8 +139,8 @@ private:
     bool HasInitialChannel(_Channel3DType type) const;
     template <class T> bool Change(T& setting, T value, bool matters = true);
     bool CanOptimize() const;
-    /// Makes the working mesh unless there is one; false without a mesh or when the node is not to be reduced.
-    bool Prepare();
+    /// Forgets the reduction, its result and the marks; leaves what is shown to the caller.
+    void ForgetResult();
     bool IsRecorded() const;
     void CleanInitialMesh();
     void SplitLargeFaces(CWorkMesh& work);
@@ -156,6 +162,7 @@ private:
     CSceneOptimizer* m_optimizer = nullptr; // not owned
     C3DSceneNode* m_node = nullptr;         // not owned
     int m_modifyCount = 0;
+    bool m_isMarked = false; ///< by ShowSelectedFaces
 
     std::unique_ptr<CMeshReduction> m_reduction; ///< null until prepared
     int m_removableFaces = 0, m_removablePoints = 0, m_allPoints = 0;

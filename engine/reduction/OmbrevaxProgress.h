@@ -1,11 +1,13 @@
 #pragma once
 
 #include "platform/core/Text.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 /// What a progress message tells, besides the operation it belongs to.
 struct OmbrevaxProgressInfo {
     enum ELine { LineInfo = 1, LineWarning = 2, LineError = 3 };
 
+    unsigned threadId = unsigned(GetCurrentThreadId()); ///< of the thread that made the record
     CString status;
     int meshIndex = 0, meshCount = 1;
     int rangeMin = 0, rangeMax = 100, rangePos = 0;

@@ -77,6 +77,7 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
         }
         return scene;
     }
+    MarkLeftOutFaces();
     for (const auto& [object, node, instances] : GetObjects()) {
         object->PrepareDisplayedObject(!(flags & GETSCENE_SHOW_ORIGINAL));
         if (flags & GETSCENE_APPLY) object->ApplyOptimization();
@@ -144,16 +145,14 @@ C3DScene* CSceneOptimizer::GetMultiresolutionSceneFromMRData() {
 template <class Setter>
 bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text) {
     m_progress.operation = operation;
-    if (m_lock == 0) {
-        m_progress.status = LoadStringW(text);
-        Send(PROGRESS_CHANNEL_INFO | PROGRESS_BEGIN | PROGRESS_STATUS);
-    }
+    ShowInformation(true, int(text));
     bool changed = false;
     if (only)
         changed = set(*only);
     else
         for (const auto& [object, node, instances] : GetObjects()) changed |= set(*object);
-    if (m_lock == 0) Send(PROGRESS_CHANNEL_INFO | PROGRESS_END);
+    MarkLeftOutFaces();
+    ShowInformation(false);
     return changed;
 }
 
@@ -241,6 +240,10 @@ bool CSceneOptimizer::ContainVCInfo() const {
 
 void CSceneOptimizer::UnlockInitialization() {
     --m_lock;
+    m_progress.operation = PROGRESS_OP_SETTINGS;
+    ShowInformation(true, 3141);
+    MarkLeftOutFaces();
+    ShowInformation(false);
     if (!IsProgressiveRatioEnabled()) return;
     const std::vector<CEntry> objects = GetObjects();
     std::vector<int> points;
@@ -257,6 +260,29 @@ void CSceneOptimizer::ModifyScene(_ModifySceneMode mode) {
         if (mode == MODIFYSCENE_END || mode == MODIFYSCENE_END_UPDATE)
             object->EndModifyInitialObject(mode == MODIFYSCENE_END_UPDATE);
     }
+    if (mode == MODIFYSCENE_END_UPDATE) MarkLeftOutFaces();
+}
+
+/// Objects lose their marks with each change, and the flag may have been set without a word to them.
+void CSceneOptimizer::MarkLeftOutFaces() {
+    if (m_lock > 0) return;
+    for (const auto& [object, node, instances] : GetObjects())
+        object->ShowSelectedFaces(IsFlagSet(SCENEOPTIMIZER_SHOW_SELECTED));
+}
+
+bool CSceneOptimizer::Prepare() {
+    const std::vector<CEntry> objects = GetObjects();
+    std::atomic<bool> isCancelled = false;
+    const std::thread::id caller = std::this_thread::get_id();
+    const auto ask = [&] {
+        if (!isCancelled && std::this_thread::get_id() == caller && CheckCancelButton()) isCancelled = true;
+        return isCancelled.load();
+    };
+    ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end && !isCancelled; ++i) objects[i].object->Prepare(ask);
+    });
+    if (!isCancelled) MarkLeftOutFaces();
+    return !isCancelled;
 }
 
 void CSceneOptimizer::ShowSelectedFaces(bool show) {
@@ -265,7 +291,7 @@ void CSceneOptimizer::ShowSelectedFaces(bool show) {
     if (m_multiresolution)
         for (CMultiresolutionObject* object : GetMultiresolutionObjects()) object->ShowSelectedFaces(show);
     else
-        for (const auto& [object, node, instances] : GetObjects()) object->ShowSelectedFaces(show);
+        MarkLeftOutFaces();
 }
 
 // Reduction
@@ -282,11 +308,13 @@ constexpr double kRounding = 1e-3; ///< of sums of shares
 
 int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     BeginMeshes(PROGRESS_OP_OPTIMIZE);
+    if ((cancelled = !Prepare())) {
+        m_ratio = 1;
+        Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
+        return 0;
+    }
     const bool countsPoints = sizeMode & SIZE_POINTS, isCount = !(sizeMode & SIZE_BY_RATIO) && size > 0;
     std::vector<CEntry> objects = GetObjects();
-    ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) objects[i].object->GetElementNumber(countsPoints); // prepares it
-    });
     if (isCount) // the larger an object, the better it makes up for others
         std::ranges::stable_sort(objects, {}, [&](const CEntry& entry) {
             return int64_t(entry.object->GetElementNumber(countsPoints)) * entry.instances;
@@ -429,14 +457,27 @@ int CSceneOptimizer::GetSymetricPairsNumber() const {
 
 void CSceneOptimizer::BeginMeshes(_PROGRESS_OPERATION operation) {
     m_progress.operation = operation;
-    m_progress.meshIndex = 0;
-    m_progress.meshCount = m_callback ? GetObjectToOptimize() : 0;
     Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_BEGIN);
+    SetProgressMeshRange(m_callback ? unsigned(GetObjectToOptimize()) : 0);
+}
+
+void CSceneOptimizer::NextMesh() { SetMeshPos(unsigned(m_progress.meshIndex + 1)); }
+
+void CSceneOptimizer::ShowInformation(bool show, int textId) {
+    if (!m_callback || m_lock > 0) return;
+    const bool hasText = show && textId != -1;
+    if (hasText) m_progress.status = LoadStringW(unsigned(textId));
+    Send(PROGRESS_CHANNEL_INFO | (show ? PROGRESS_BEGIN : PROGRESS_END) | (hasText ? PROGRESS_STATUS : 0u));
+}
+
+void CSceneOptimizer::SetProgressMeshRange(unsigned count) {
+    m_progress.meshIndex = 0;
+    m_progress.meshCount = int(count);
     Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_MESH_RANGE);
 }
 
-void CSceneOptimizer::NextMesh() {
-    ++m_progress.meshIndex;
+void CSceneOptimizer::SetMeshPos(unsigned index) {
+    m_progress.meshIndex = int(index);
     Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_MESH_POS);
 }
 

@@ -19,7 +19,7 @@ enum _SCENEOPTIMIZER_FLAGS : unsigned {
 
 enum _GETSCENE_FLAGS : unsigned {
     GETSCENE_SHOW_ORIGINAL = 0x1,
-    GETSCENE_APPLY = 0x4,          ///< what was reduced becomes final
+    GETSCENE_APPLY = 0x4,          ///< what was reduced becomes final, unless originals are kept
     GETSCENE_WORKING = 0x8,        ///< the scene as it is; wins over all others
     GETSCENE_MULTIRES_LIVE = 0x10, ///< the scene whose objects can be set to any level
     GETSCENE_MULTIRES = 0x20,      ///< the same, fixed at its level
@@ -103,6 +103,9 @@ public:
 
     // Reduction
 
+    /// Prepares all objects side by side, which else happens to each when it is first needed and cannot be cancelled
+    /// then. False when the user cancelled.
+    bool Prepare();
     /// Reduces all objects to a share of what may go, or the scene to a number of faces or points (_SIZE_MODE). Objects
     /// count at each node that shows them. Returns how many are gone: fewer than asked for when something has to stay.
     /// After a cancel the scene is as it was.
@@ -143,6 +146,10 @@ public:
         m_callback = callback;
         m_userData = userData;
     }
+    /// Opens the information box, with a numbered text or the one it had, or closes it; not while settings are locked.
+    void ShowInformation(bool show, int textId = -1);
+    void SetProgressMeshRange(unsigned count);
+    void SetMeshPos(unsigned index);
     void SetProgressRange(unsigned min, unsigned max);
     void SetProgressPos(unsigned position);
     void SetProgressStatus(const CString& status);
@@ -152,6 +159,7 @@ private:
     bool Send(unsigned message) { return m_callback && m_callback(message, m_progress, m_userData); }
     void BeginMeshes(_PROGRESS_OPERATION operation);
     void NextMesh();
+    void MarkLeftOutFaces();
 
     /// The engine objects of the working scene, each once, with a node that shows it.
     struct CEntry {

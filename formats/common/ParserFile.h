@@ -1,6 +1,8 @@
 #pragma once
 
+#include "3dzor/scene/io/3DParser.h"
 #include "zortools/foundation/files/IoFile.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 /// The file of a parser, which lets all its failures out as `CFileException`.
 class CParserFile : public IoFile {
@@ -11,8 +13,13 @@ public:
         CFileException reason(CFileException::none);
         if (!OpenFile(fileName, mode == READ, &reason)) throw reason;
     }
-    /// Puts a written file in the old one's place.
+    /// Puts a written file in the old one's place, unless the user has cancelled meanwhile.
     void Finish() {
+        if (ShouldCancelThread()) throw CIoCancelled();
+        FinishAnyway();
+    }
+    /// For a file that belongs to one that is finished.
+    void FinishAnyway() {
         CFileException reason(CFileException::none);
         if (!CloseFile(&reason)) throw reason;
     }

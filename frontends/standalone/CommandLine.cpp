@@ -182,14 +182,22 @@ void TakeResultName(CCommandLine& line) {
     if (!settings.folder.IsEmpty()) return;
     if (line.files.GetSize() < 2) Fail(1006);
     const CString result = line.files.back();
-    if (fileIsDirectory(result, true)) {
+    if (fileIsSlashTerminated(result) || fileIsDirectory(result, true)) {
         settings.folder = result;
         fileSlashTerminate(settings.folder);
     } else {
         if (line.files.GetSize() > 2) Fail(1007);
         settings.folder = fileStripName(result);
         settings.name = fileStripPathAndExtension(result);
-        if (settings.extension.IsEmpty()) settings.extension = GetExtension({{}, fileGetExtension(result)});
+        if (settings.extension.IsEmpty()) {
+            if (fileGetExtension(result).IsEmpty()) Fail(1011, result);
+            settings.extension = GetExtension({{}, fileGetExtension(result)});
+        }
+        // With the extension of --format the name may have become the model's, which the user did not ask to replace.
+        const CString& model = line.files.front();
+        if (!fileIsSameFile(result, model) &&
+            fileIsSameFile(settings.folder + settings.name + settings.extension, model))
+            settings.name.Empty();
     }
     line.files.pop_back();
 }

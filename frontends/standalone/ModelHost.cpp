@@ -67,7 +67,7 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
         return nullptr;
     }
 
-    CSceneImportOptions options;
+    CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS);
     C3DIo io(CFileNameSpec(fileName, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
     m_scene = CRef(io.Read(false, &options));
     if (!m_scene) {

@@ -4,7 +4,7 @@
 
 #include <utility>
 
-/// A shared library opened at run time; closed with the object unless `Release` is called.
+/// A shared library opened at run time; closed with the object.
 class CSharedLibrary {
 public:
     CSharedLibrary() = default;
@@ -19,8 +19,8 @@ public:
     /// `error` receives the system's reason. Opening runs the library's initialisers: open nothing that isn't trusted.
     bool Open(const CString& path, CString* error = nullptr);
     void Close();
-    /// Leaves the library loaded for the rest of the process.
-    void Release() { m_handle = nullptr; }
+    /// The same for all objects that have one library open.
+    void* GetHandle() const { return m_handle; }
     bool IsOpen() const { return m_handle != nullptr; }
 
     /// The exported function of that name, null when there is none.

@@ -13,6 +13,10 @@ int main(int argc, char** argv) {
     const char* platform = getenv("OMBREVAX_TEST_PLATFORM");
     setenv("QT_QPA_PLATFORM", platform ? platform : "offscreen", 1);
     SetTextLanguage(TextLanguage::English);
+    static const QtMessageHandler report =
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+            if (!text.startsWith("This plugin does not support")) report(type, context, text);
+        });
     QApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }

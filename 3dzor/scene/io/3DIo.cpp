@@ -93,6 +93,9 @@ bool C3DIo::Run(CIoOptions& options, const std::function<void()>& operation) {
     try {
         operation();
         return true;
+    } catch (const CIoCancelled&) {
+        SetIoError(IO_CANCELLED, &options, IoLogInfo::warning);
+        return false;
     } catch (const CFileException& error) {
         switch (error.m_cause) {
         case CFileException::fileNotFound: return fail(IO_CANNOT_OPEN, error);
@@ -228,6 +231,15 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
                        : parser.Save(options.m_fileName, prepared, options);
     });
     return saved;
+}
+
+CStringArray C3DIo::GetCompanionFiles(const CString& fileName) {
+    C3DIo io(CFileNameSpec(fileName, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
+    CSceneImportOptions log;
+    CStringArray files;
+    const bool isPlainFile = fileGetSize(fileName) != UINT64_MAX; // a pipe can be read only once
+    if (isPlainFile && io.PrepareReading()) io.Run(log, [&] { files = io.GetParser()->GetCompanionFiles(fileName); });
+    return files;
 }
 
 bool C3DIo::CanUpdate(unsigned classCode, C3DScene* scene) {

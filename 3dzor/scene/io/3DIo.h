@@ -28,6 +28,8 @@ public:
     bool PrepareSaving();
     C3DParser* GetParser() const;
 
+    /// What C3DScene::GetCompanionFiles would say of the file's scene, without making it.
+    static CStringArray GetCompanionFiles(const CString& fileName);
     /// Whether saving in this format could update the file the scene came from. Without a scene: whether the format
     /// can update files at all.
     static bool CanUpdate(unsigned classCode, C3DScene* scene);

@@ -4,6 +4,9 @@
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "zortools/foundation/io/FileParser.h"
 
+/// Thrown by a parser that stops because its thread was asked to.
+struct CIoCancelled {};
+
 /// Base of every reader and writer of a 3D format. C3DIo creates one for each file, calls it and deletes it.
 ///
 /// A reader overrides Read (and LoadDefaultOptions), a writer Save and SaveDefaultOptions. Either reports a failure by
@@ -22,6 +25,8 @@ public:
     virtual CString GetLoadParametersInfo(CSceneImportOptions& options);
     /// Returns a new scene that the caller owns, or null after setting the result code.
     virtual C3DScene* Read(const CString& fileName, CSceneImportOptions& options);
+    /// The other files that reading this one would read, see C3DScene::GetCompanionFiles.
+    virtual CStringArray GetCompanionFiles(const CString& fileName) { return {}; }
 
     /// Sets what the format needs of the scene: forced and default flags, axes, limits, name rules.
     virtual void SaveDefaultOptions(CSceneExportOptions& options);

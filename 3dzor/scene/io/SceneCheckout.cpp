@@ -1,10 +1,12 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <cfloat>
 #include <map>
 
 namespace {
@@ -24,9 +26,36 @@ void RepairObject(C3DGeomObject& object, const CString& name, CSceneImportOption
     report(9150, repairs.channels);
 }
 
+/// Whether the mesh is hardly coarser than the steps between the numbers where it lies, so that edges have shrunk to
+/// one step or none. Some faces stand for all.
+bool IsTooFineForItsPlace(const C3DGeomObject& object) {
+    constexpr size_t kSamples = 1000;
+    constexpr double kFar = 1000;       // nearer than this, short edges are the file's own
+    constexpr double kCoarseEdge = 100; // in steps
+    const C3DFaceList* faces = object.GetFaceList();
+    if (!faces || !object.GetPointList()) return false;
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const size_t count = size_t(faces->GetSize());
+    double lengths = 0, steps = 0;
+    bool hasShrunk = false;
+    for (size_t face = 0; face < count; face += count / kSamples + 1) {
+        if (!faces->IsValid(face)) continue;
+        const std::span<const int> corners = faces->GetCorners(face);
+        for (size_t i = 0; i < corners.size(); i++) {
+            const C3DTPoint<float>&a = points[size_t(corners[i])],
+                  &b = points[size_t(corners[(i + 1) % corners.size()])];
+            const double distance = std::max({std::abs(a.x), std::abs(a.y), std::abs(a.z)});
+            const double length = Distance(a, b), step = distance * FLT_EPSILON;
+            hasShrunk = hasShrunk || (distance >= kFar && length <= step);
+            lengths += length;
+            steps += step;
+        }
+    }
+    return hasShrunk && lengths < kCoarseEdge * steps;
+}
+
 void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions& options) {
     const unsigned flags = options.m_flags;
-    RepairObject(object, name, options);
     object.SortFaces(FACE_SORT_MATERIAL);
     if (flags & IMPORT_WELD) {
         const int faces = object.GetFaceNbr();
@@ -46,12 +75,20 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
 
 void C3DScene::CheckoutNode(CSceneImportOptions& options) {
     std::map<unsigned, int> countOfKind;
+    bool isTooFar = false;
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = GetFirstNode(OBJECT_ALL, WALK_OBJECTS_ONCE); pos;) {
         C3DSceneNode* node = GetNextNode(object, pos);
         const int count = ++countOfKind[object->GetKindOf()];
         if (node->GetName().IsEmpty()) node->SetName(FormatString(L"%s %d", object->GetTypeString(), count));
-        if (auto* mesh = ObjectAs<C3DGeomObject>(object)) TreatObject(*mesh, node->GetName(), options);
+        auto* mesh = ObjectAs<C3DGeomObject>(object);
+        if (!mesh) continue;
+        RepairObject(*mesh, node->GetName(), options);
+        if (!isTooFar && IsTooFineForItsPlace(*mesh)) {
+            isTooFar = true;
+            options.AddLogInfo(IoLogInfo::warning, FormatString(9163, node->GetName()));
+        }
+        TreatObject(*mesh, node->GetName(), options);
     }
     Sort(GetRoot(), [](const CTreeNode* a, const CTreeNode* b) {
         return static_cast<const C3DSceneNode*>(a)->GetName().CompareNoCase(

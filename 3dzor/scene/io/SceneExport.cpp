@@ -11,6 +11,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -67,6 +68,9 @@ private:
 class CNameRule {
 public:
     explicit CNameRule(unsigned rule) : m_rule(rule), m_longest(rule & 0xFFFFFF) {}
+
+    /// Takes a name as it is, if it is free.
+    bool Claim(const CString& name) { return !name.IsEmpty() && m_used.insert(name.Str()).second; }
 
     CString Apply(const CString& name, const CString& whenEmpty) {
         CString base = name.IsEmpty() && m_rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
@@ -136,10 +140,12 @@ private:
     bool FitsLimits();
     void MatchMaterials();
     void ChangeNames();
+    void ReportLostExtras();
 
     C3DScene& m_scene;
     CSceneExportOptions& m_options;
     CString m_lost; // what the format can't hold
+    std::set<CString> m_lostOfMaterials;
 };
 
 void CExportPreparation::ConvertUnit() {
@@ -264,11 +270,29 @@ void CExportPreparation::ChangeNames() {
     CNameRule materialNames(m_options.m_materialNameRule);
     for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
         C3DMaterial* material = m_scene.GetNextMaterial(pos);
+        const unsigned format = material->GetExtras().format;
+        if (format && format == m_options.m_extrasFormat && materialNames.Claim(material->GetName())) continue;
         const CString name = materialNames.Apply(material->GetName(), LoadStringW(9332));
         if (name == material->GetName()) continue;
         Log(9132, material->GetName(), name);
+        if (format) m_lostOfMaterials.insert(L'"' + material->GetName() + L'"');
         material->SetName(name);
     }
+}
+
+void CExportPreparation::ReportLostExtras() {
+    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const CMaterialExtras& extras = m_scene.GetNextMaterial(pos)->GetExtras();
+        if (extras.format == m_options.m_extrasFormat) continue;
+        for (const auto& [keyword, arguments, file] : extras.statements)
+            m_lostOfMaterials.insert(arguments.Find(L'-') == 0 ? keyword + L" " + arguments : keyword);
+    }
+    constexpr int kLongest = 120;
+    CString list;
+    for (auto lost = m_lostOfMaterials.rbegin(); lost != m_lostOfMaterials.rend(); ++lost) // the many names last
+        list += (list.IsEmpty() ? L"" : L", ") + *lost;
+    if (list.GetLength() > kLongest) list = list.Left(kLongest) + L"...";
+    if (!list.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(9161, list));
 }
 
 bool CExportPreparation::Run() {
@@ -310,6 +334,7 @@ bool CExportPreparation::Run() {
         !m_scene.MoveTextures(m_options.m_fileName, m_options.m_textureFolder, &m_options))
         m_options.AddLogInfo(IoLogInfo::warning, FormatString(9153, m_options.m_textureFolder));
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
+    ReportLostExtras();
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 0) return true;
     m_options.AddLogInfo(IoLogInfo::error, LoadStringW(9135));
     return false;

@@ -3,6 +3,8 @@
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "zortools/foundation/text/Units.h"
 
+#include <functional>
+
 class C3DScene;
 
 /// What C3DScene::InitExport does to the scene that a writer receives. The caller's scene stays as it is.
@@ -76,6 +78,10 @@ public:
     unsigned m_textureNameLength = 0; ///< longest texture file name in the low 24 bits; 0: any
     CString m_fileName;               ///< full name of the file being written
     CString m_textureFolder;          ///< relative to the written file
+    unsigned m_extrasFormat = 0;      ///< the writer keeps the CMaterialExtras of this format class
+    /// Asked about an existing file that a writer would replace beside the one it was given: true makes it choose
+    /// another name.
+    std::function<bool(const CString& path)> m_isProtected;
     bool m_texturesBesideFile = false;
     bool m_exceedsLimits = false; ///< set by the preparation: an object is larger than the format can hold
     int64_t m_writtenFaces = 0;   ///< of the scene as it was given to the writer

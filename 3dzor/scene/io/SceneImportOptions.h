@@ -23,6 +23,8 @@ enum IMPORT_FLAGS : unsigned {
     IMPORT_GENERATE_UV = 0x100, ///< stored texture coordinates in place of the materials' projections
     IMPORT_MAYA_OPTION = 0x1000000,
     IMPORT_NO_CHECK = 0x2000000, ///< hands the scene on as it was read, for callers that trust its source
+    /// No channel for what the mesh says as well: normals that are those of the faces, one colour for all faces.
+    IMPORT_NO_REDUNDANT_CHANNELS = 0x4000000,
 };
 
 /// Travels from C3DIo through the parser to the check of the scene that was read.

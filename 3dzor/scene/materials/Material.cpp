@@ -51,6 +51,7 @@ C3DMaterial& C3DMaterial::operator=(const C3DMaterial& other) {
     if (m_owner) m_owner->HashRemove(this);
     C3DKeyframable::operator=(other);
     m_name = other.m_name;
+    m_extras = other.m_extras;
     m_flags = other.m_flags & ~MATERIAL_CHANGES;
     m_vertexColorChannel = other.m_vertexColorChannel;
     for (size_t i = 0; i < m_maps.size(); i++)
@@ -65,6 +66,7 @@ bool C3DMaterial::operator==(const C3DMaterial& other) const {
 
 bool C3DMaterial::HasSameParameters(const C3DMaterial& other) const {
     return m_vertexColorChannel == other.m_vertexColorChannel && C3DKeyframable::operator==(other) &&
+           m_extras.statements == other.m_extras.statements &&
            std::ranges::equal(m_maps, other.m_maps,
                               [](const auto& a, const auto& b) { return a && b ? *a == *b : !a && !b; });
 }

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <memory>
+#include <vector>
 
 class CMaterials;
 
@@ -16,6 +17,18 @@ enum _MATERIAL_FLAGS : unsigned {
     MATERIAL_COLOR_CHANGED = 0x400,
     MATERIAL_FACTOR_CHANGED = 0x800,
     MATERIAL_CHANGES = 0xFF00, ///< marks for the viewer; neither copies nor stored materials keep them
+};
+
+/// What a file said of a material that scenes have no place for. Copies keep it, scene streams don't. The writer of
+/// that format gives it back, with the name as it was; for others it is reported as lost.
+struct CMaterialExtras {
+    struct CStatement {
+        CString keyword, arguments;
+        CString file{}; ///< a texture behind the arguments
+        bool operator==(const CStatement&) const = default;
+    };
+    unsigned format = 0; ///< class of the file's format
+    std::vector<CStatement> statements{};
 };
 
 /// How the faces that name it by its id look. Colours and factors can change over time; one that was never set has
@@ -84,6 +97,9 @@ public:
     CMaterialMap* GetBumpMaps() const { return GetMaterialMap(MAP_BUMP); }
     void ChangeChannelID(const CChannelRenumbering& renumbering);
 
+    const CMaterialExtras& GetExtras() const { return m_extras; }
+    void SetExtras(CMaterialExtras extras) { m_extras = std::move(extras); }
+
     void Serialize(CArchiveEx& archive) override;
 
 private:
@@ -96,6 +112,7 @@ private:
     unsigned m_flags = 0;
     unsigned m_vertexColorChannel = unsigned(-1);
     CString m_name;
+    CMaterialExtras m_extras;
     CMaterials* m_owner = nullptr;                       // the table that finds it by name and colour
     std::array<std::unique_ptr<CMaterialMap>, 5> m_maps; // in the order of `MapType`
 };

@@ -13,9 +13,8 @@ namespace {
 
 enum LoadState : uint32_t { notTried = 0, loaded = 1, unusable = 2, notFound = 3 };
 
-/// Stands among a map's keys in a stream and carries what its record has no place for. Its value is the map's flags.
-constexpr uint64_t kRemainderKey = KeyId("UINT"_4cc, "MPRE"_4cc);
-constexpr uint32_t kAlphaFile = "ALPH"_4cc, kAxisExchange = "SWAP"_4cc;
+/// A stream holds only the vector of the axis exchange's key, so the matrix stands in the key's user data too.
+constexpr uint32_t kAxisExchange = "SWAP"_4cc;
 
 CString MakeRelative(const CString& name, const CString& folder) {
     return fileIsDirectory(folder, false) ? fileMakeRelativePath(folder, name, false, true) : name;
@@ -139,6 +138,7 @@ void CMaterialMap::SwapCoordinates(unsigned code) {
     if (negated >= 0) exchange.SetColumn(negated, -exchange.GetColumn(negated));
     auto& key = CreateKey<C3DMatrixKey>(0, kAxisExchangeKey);
     key.SetMatrix(key.ToMatrix() * exchange);
+    key.GetCustomData().SetBinary(kAxisExchange, &key.ToMatrix(), sizeof exchange);
 }
 
 CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
@@ -169,31 +169,15 @@ bool CMaterialMap::operator==(const CMaterialMap& other) const {
 }
 
 void CMaterialMap::Serialize(CArchiveEx& archive) {
+    SerializeKeys(archive);
     if (archive.IsStoring()) {
-        struct CRemainder { // only there while the keys are written
-            explicit CRemainder(CMaterialMap& map) : map(map) {
-                auto key = std::make_unique<C3DTypeKey<unsigned>>(kRemainderKey, map.m_flags);
-                if (!map.m_alphaFileName.IsEmpty()) key->GetCustomData().SetString(kAlphaFile, map.m_alphaFileName);
-                if (const auto* exchange = static_cast<C3DMatrixKey*>(map.GetKey(0, KEY_AT, kAxisExchangeKey)))
-                    key->GetCustomData().SetBinary(kAxisExchange, &exchange->ToMatrix(), sizeof(C4x4TMatrix<float>));
-                if (map.m_flags || key->GetCustomData().HasData()) map.AddKey(0, std::move(key));
-            }
-            ~CRemainder() { map.DeleteKey(0, kRemainderKey); }
-            CMaterialMap& map;
-        };
-        CRemainder(*this), SerializeKeys(archive);
         archive << m_fileName << int(m_type) << int(m_projection) << int(m_axis)
                 << uint32_t(m_unusable ? unusable : notTried) << m_channelId;
         return;
     }
-    SerializeKeys(archive);
-    if (auto* remainder = static_cast<C3DTypeKey<unsigned>*>(GetKey(0, KEY_AT, kRemainderKey))) {
-        m_flags = remainder->GetValue();
-        remainder->GetCustomData().GetString(kAlphaFile, m_alphaFileName);
+    if (auto* key = static_cast<C3DMatrixKey*>(GetKey(0, KEY_AT, kAxisExchangeKey))) {
         C4x4TMatrix<float> exchange;
-        if (remainder->GetCustomData().GetBinary(kAxisExchange, &exchange, sizeof exchange))
-            CreateKey<C3DMatrixKey>(0, kAxisExchangeKey).SetMatrix(exchange);
-        DeleteKey(0, kRemainderKey);
+        if (key->GetCustomData().GetBinary(kAxisExchange, &exchange, sizeof exchange)) key->SetMatrix(exchange);
     }
     int type, projection, axis;
     uint32_t state;

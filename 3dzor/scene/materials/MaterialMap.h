@@ -85,6 +85,7 @@ public:
     CString GetBitmapPath(const C3DScene* scene, bool alpha = false) const;
 
     bool operator==(const CMaterialMap& other) const;
+    /// The flags and the alpha image's name are not in the stream.
     void Serialize(CArchiveEx& archive);
 
 private:

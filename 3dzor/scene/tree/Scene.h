@@ -145,6 +145,9 @@ public:
     void SetFilename(const CFileNameSpec& file);
     /// Its folder, with the separator at the end.
     CString GetFilepath() const;
+    /// The files that were read along with the scene's own, such as material libraries. No save replaces them.
+    const CStringArray& GetCompanionFiles() const { return m_companionFiles; }
+    void AddCompanionFile(const CString& path) { m_companionFiles.Add(path); }
 
     // Copies and conversions. Without a factory objects keep their kinds.
 
@@ -231,6 +234,7 @@ private:
 
     CRef<CParserSceneInfo> m_parserData;
     CCustomData m_settings;
+    CStringArray m_companionFiles;
     CMaterials m_materials;
     int m_time = 0;
 };

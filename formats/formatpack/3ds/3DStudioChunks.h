@@ -28,6 +28,7 @@ enum class StudioChunk : uint16_t {
     FACE_ARRAY = 0x4120,
     MATERIAL_GROUP = 0x4130,
     TEXTURE_COORDINATES = 0x4140,
+    SMOOTHING_GROUPS = 0x4150,
     MESH_MATRIX = 0x4160,
 
     SHAPES = 0x2D2D,

@@ -82,6 +82,7 @@ private:
     std::vector<CMesh> m_meshes;
     std::unordered_map<std::string, size_t> m_meshByName;
     std::vector<CTag> m_tags;
+    bool m_hasSmoothingGroups = false;
 };
 
 bool CSceneReader::Read(CByteReader in) {
@@ -114,6 +115,7 @@ bool CSceneReader::Read(CByteReader in) {
     PlaceTags();
     for (CMesh& mesh : m_meshes)
         if (mesh.node) m_scene.AddNode(nullptr, mesh.node.release());
+    if (m_hasSmoothingGroups) m_options.AddLogInfo(IoLogInfo::warning, LoadStringW(9162));
     return !ShouldCancelThread();
 }
 
@@ -240,6 +242,8 @@ CRef<C3DFaceList> CSceneReader::ReadFaces(CByteReader& in) {
     }
     const std::span<uint32_t> materials = faces->GetMaterials();
     ForChunks(in, [&](StudioChunk id, CByteReader& group) {
+        while (id == SMOOTHING_GROUPS && group.BytesLeft() >= sizeof(uint32_t))
+            m_hasSmoothingGroups |= group.U32() != 0;
         if (id != MATERIAL_GROUP) return;
         const C3DMaterial* material = m_scene.GetMaterialByName(DecodeStudioName(group.ZeroEnded()));
         for (size_t left = ReadCount(group, sizeof(uint16_t)); left > 0; left--) {

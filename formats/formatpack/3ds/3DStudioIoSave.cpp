@@ -8,6 +8,7 @@
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -63,6 +64,14 @@ struct CNode {
     std::string name;
     CPlace parent;
     CPlace place;
+
+    /// Where the object starts in the file's frame. Scenes add that to the points; the format takes its pivot from
+    /// them.
+    C3DTVector<float> GetPivot() const {
+        C3DVectorKey pivot(kPivotKey);
+        node->Evaluate(0, pivot);
+        return C3DTPoint<float>(pivot.GetVector(), place.remainder) - place.remainder.GetColumn(3);
+    }
 };
 
 struct CTriangle {
@@ -205,14 +214,14 @@ void CSceneWriter::WriteMaterials() {
     }
 }
 
-/// Points are written where the scene shows them, and beside them the node's frame, which takes them back.
+/// Points are written where the scene shows them, and beside them the node's frame with its pivot, which takes them
+/// back.
 void CSceneWriter::WriteObject(const CNode& node) {
     const C3DGeomObject& object = *node.mesh;
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
-    C3DVectorKey pivot(kPivotKey);
-    node.node->Evaluate(0, pivot);
-    Matrix toScene = node.place.frame * node.place.remainder;
-    toScene.SetTranslation(C3DTPoint<float>(pivot.GetVector(), toScene));
+    Matrix axes = node.place.frame;
+    axes.SetTranslation(C3DTPoint<float>(node.GetPivot(), axes));
+    const Matrix toScene = axes * node.place.remainder;
 
     Write(NAMED_OBJECT, [&] {
         Put(node.name);
@@ -234,7 +243,7 @@ void CSceneWriter::WriteObject(const CNode& node) {
                     }
                 });
             Write(MESH_MATRIX, [&] {
-                for (int column = 0; column < 4; column++) Put(node.place.frame.GetColumn(column));
+                for (int column = 0; column < 4; column++) Put(axes.GetColumn(column));
             });
             WriteFaces(object);
         });
@@ -274,7 +283,7 @@ void CSceneWriter::WriteNode(const CNode& node, unsigned id) {
         WriteValues(NODE_ID, static_cast<uint16_t>(id));
         WriteValues(NODE_HEADER, node.mesh ? node.name : kStudioDummy, kFlags, kMoreFlags,
                     static_cast<uint16_t>(node.parent.id));
-        WriteValues(NODE_PIVOT, C3DTVector<float>()); // the points have it in them
+        WriteValues(NODE_PIVOT, C3DTVector<float>() - node.GetPivot());
         if (!node.mesh) WriteValues(INSTANCE_NAME, node.name);
         WriteTracks(node);
         if (!node.mesh) {
@@ -361,6 +370,7 @@ void C3DStudioIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    CutStudioTextureNames(*scene, fileStripName(fileName), options);
     CSceneWriter writer(*scene);
     if (!writer.CheckLimits(options)) {
         GetIoMgr().SetIoError(IO_WRONG_OPTIONS, &options, IoLogInfo::error);

@@ -2,6 +2,9 @@
 
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/io/IoOptions.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <numbers>
 #include <optional>
@@ -29,7 +32,7 @@ enum TilingFlags : uint16_t {
 constexpr double kDegree = std::numbers::pi / 180;
 
 void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
-    std::optional<CRGBColor> linear; // the other kinds may be corrected for a screen when this one is there
+    std::optional<CRGBColor> forScreen; // counts before a linear one
     const auto readByte = [&](CByteReader& from) { return from.U8(); };
     const auto readFloat = [&](CByteReader& from) { return ToInt<uint8_t>(std::round(from.F32() * 255.0)); };
     const auto readThree = [](CByteReader& from, const auto& read) {
@@ -37,11 +40,11 @@ void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
         return CRGBColor{red, green, read(from)};
     };
     reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
-        if (id == COLOR_F) color = readThree(value, readFloat);
-        if (id == COLOR_24) color = readThree(value, readByte);
-        if (id == LIN_COLOR_24) linear = readThree(value, readByte);
+        if (id == COLOR_F) forScreen = readThree(value, readFloat);
+        if (id == COLOR_24) forScreen = readThree(value, readByte);
+        if (id == LIN_COLOR_24) color = readThree(value, readByte);
     });
-    if (linear) color = *linear;
+    if (forScreen) color = *forScreen;
 }
 
 void ReadPercentage(CStudioReader& reader, CByteReader& in, float& fraction) {
@@ -108,8 +111,16 @@ void ReadMap(CStudioReader& reader, CByteReader& in, C3DMaterial& material, MapT
         default: break;
         }
     });
-    if (CMaterialMap* map = material.AddMaterialMap(file, unsigned(-1), type, PROJECTION_UV))
+    const MapProjection projection = type == MAP_TRANSPARENCY ? PROJECTION_NONE : PROJECTION_UV;
+    if (CMaterialMap* map = material.AddMaterialMap(file, unsigned(-1), type, projection))
         SetPlacement(*map, placement);
+}
+
+/// Without folders, which the format has no room for.
+CString GetPlainName(const CMaterialMap& map) {
+    CString file = map.GetFileName();
+    file.Replace(L'\\', L'/');
+    return fileStripPath(file);
 }
 
 }
@@ -161,11 +172,9 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
             const CMaterialMap* map = material.GetMaterialMap(type);
             if (!map) continue;
             const CPlacement placement = GetPlacement(*map);
-            CString file = map->GetFileName();
-            file.Replace(L'\\', L'/');
             out.Write(id, [&] {
                 writeValue(INT_PERCENTAGE, uint16_t(100));
-                writeValue(MAP_NAME, EncodeStudioName(fileStripPath(file)));
+                writeValue(MAP_NAME, EncodeStudioName(GetPlainName(*map)));
                 writeValue(MAP_TILING, placement.tiling);
                 writeValue(MAP_U_SCALE, placement.uScale);
                 writeValue(MAP_V_SCALE, placement.vScale);
@@ -175,4 +184,21 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
             });
         }
     });
+}
+
+void CutStudioTextureNames(C3DScene& scene, const CString& folder, CIoOptions& log) {
+    bool isTold = false;
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        for (const auto& [id, type] : kMaps) {
+            CMaterialMap* map = material.GetMaterialMap(type);
+            if (!map) continue;
+            const CString name = GetPlainName(*map);
+            const CString cut = fileRemoveExtension(name).Left(8) + fileGetExtension(name).Left(4);
+            if (cut == name || fileExists(folder + name) || !map->GetBitmapPath(&scene).IsEmpty()) continue;
+            map->SetFileName(cut);
+            if (!isTold) log.AddLogInfo(IoLogInfo::warning, FormatString(9164, name, cut));
+            isTold = true;
+        }
+    }
 }

@@ -65,6 +65,26 @@ C3DObject& AddTriangles(C3DScene& scene, const CString& name, size_t count) {
     return *object;
 }
 
+/// Gives each triangle the normal that getNormal(facet) returns, or its own where that is none.
+template <class GetNormal> void AddNormals(C3DObject& object, const GetNormal& getNormal) {
+    const C3DFaceList& faces = *object.GetFaceList();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
+    auto* channel = new CSpecNormalChannel;
+    const std::span<int> corners = channel->GetFaceList()->SetTriangles(size_t(faces.GetSize()));
+    channel->GetNormalVectorList()->SetSize(faces.GetSize());
+    const auto normals = channel->GetNormalVectorList()->GetPoints();
+    const auto isDirection = [](const C3DTVector<float>& vector) {
+        return std::isnormal(std::hypot(vector.x, vector.y, vector.z));
+    };
+    for (size_t facet = 0; facet < normals.size(); facet++) {
+        std::fill_n(&corners[3 * facet], 3, int(facet));
+        normals[facet] = getNormal(facet);
+        if (!isDirection(normals[facet])) normals[facet] = GetPolygonNormal(faces.GetCorners(facet), points, true);
+        if (!isDirection(normals[facet])) normals[facet] = {0, 0, 1}; // without area
+    }
+    object.AddChannel(channel);
+}
+
 class CBinaryReader {
 public:
     explicit CBinaryReader(std::span<const std::byte> bytes)
@@ -88,7 +108,7 @@ public:
         return m_count > 0;
     }
 
-    void ReadInto(C3DScene& scene) const {
+    void ReadInto(C3DScene& scene, bool allChannels) const {
         C3DObject& object = AddTriangles(scene, LoadStringW(9210), m_count);
         const auto points = object.GetPointList()->GetPoints();
         const unsigned firstColor = GetColorBits(0);
@@ -102,7 +122,12 @@ public:
                 if (GetColorBits(facet) != firstColor) hasOneColor = false;
             }
         });
-        if (!hasOneColor) {
+        if (allChannels)
+            AddNormals(object, [&](size_t facet) {
+                const auto [x, y, z] = Read<std::array<float, 3>>(At(facet));
+                return C3DTVector<float>(x, y, z);
+            });
+        if (!hasOneColor || (allChannels && firstColor & kHasColor)) {
             ReadColors(object);
         } else if (firstColor & kHasColor) {
             C3DMaterial* material = scene.CreateNewMaterial();
@@ -154,10 +179,11 @@ private:
 ///             endloop
 ///         endfacet
 ///     endsolid name
-/// Only the words that matter are looked at, so missing normals or other line breaks do no harm.
+/// Only the words that matter are looked at, so missing normals or other line breaks do no harm. A "#" begins
+/// a comment.
 class CTextReader {
 public:
-    explicit CTextReader(std::string_view text) : m_text(text) {}
+    explicit CTextReader(std::string_view text, bool withNormals = false) : m_text(text), m_withNormals(withNormals) {}
 
     static bool IsText(std::string_view text) {
         const std::string_view start = text.substr(0, 512);
@@ -170,30 +196,36 @@ public:
             const std::string_view word = NextWord();
             if (word.empty() || Is(word, "solid")) AddSolid(scene, name);
             if (word.empty()) return;
-            if (Is(word, "solid"))
-                name = file.Decode(RestOfLine());
-            else if (Is(word, "endsolid"))
+            if (Is(word, "solid")) {
+                const std::string_view line = RestOfLine();
+                name = file.Decode(line.substr(0, line.find('#')));
+            } else if (Is(word, "endsolid")) {
                 RestOfLine();
-            else if (Is(word, "facet"))
+            } else if (Is(word, "facet")) {
                 m_loop.clear();
-            else if (Is(word, "vertex"))
-                ReadVertex();
-            else if (Is(word, "endloop") && !AddLoop())
+                m_normal = C3DTVector<float>();
+            } else if (Is(word, "vertex")) {
+                m_loop.push_back(ReadVector());
+            } else if (m_withNormals && Is(word, "normal")) {
+                m_normal = ReadVector();
+            } else if (Is(word, "endloop") && !AddLoop()) {
                 return;
+            }
         }
     }
 
 private:
-    static bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+    static bool EndsWord(char c) { return c == ' ' || c == '#' || (c >= '\t' && c <= '\r'); }
     static bool Is(std::string_view word, std::string_view lower) {
         return std::equal(word.begin(), word.end(), lower.begin(), lower.end(),
                           [](char a, char b) { return (a | 0x20) == b; });
     }
 
     std::string_view NextWord() {
-        while (m_at < m_text.size() && IsBlank(m_text[m_at])) m_at++;
+        while (m_at < m_text.size() && EndsWord(m_text[m_at]))
+            if (m_text[m_at++] == '#') RestOfLine();
         const size_t start = m_at;
-        while (m_at < m_text.size() && !IsBlank(m_text[m_at])) m_at++;
+        while (m_at < m_text.size() && !EndsWord(m_text[m_at])) m_at++;
         return m_text.substr(start, m_at - start);
     }
     std::string_view RestOfLine() {
@@ -202,19 +234,20 @@ private:
         return m_text.substr(start, m_at - start);
     }
 
-    void ReadVertex() {
+    C3DTPoint<float> ReadVector() {
         float values[3] = {};
         for (float& value : values) {
             const std::string_view word = NextWord();
             ParseNumber(word.data(), word.data() + word.size(), value);
         }
-        m_loop.push_back({values[0], values[1], values[2]});
+        return {values[0], values[1], values[2]};
     }
 
     /// False when the user cancelled.
     bool AddLoop() {
         for (size_t i = 2; i < m_loop.size(); i++)
             m_corners.insert(m_corners.end(), {m_loop[0], m_loop[i - 1], m_loop[i]});
+        if (m_withNormals) m_normals.resize(m_corners.size() / 3, m_normal);
         m_loop.clear();
         return m_corners.size() % 4096 != 0 || !ShouldCancelThread();
     }
@@ -222,16 +255,34 @@ private:
     void AddSolid(C3DScene& scene, CString name) {
         if (m_corners.empty()) return;
         if (name.Trim().IsEmpty()) name = LoadStringW(9210);
-        std::copy(m_corners.begin(), m_corners.end(),
-                  AddTriangles(scene, name, m_corners.size() / 3).GetPointList()->GetPoints().begin());
+        C3DObject& object = AddTriangles(scene, name, m_corners.size() / 3);
+        std::ranges::copy(m_corners, object.GetPointList()->GetPoints().begin());
+        if (m_withNormals) AddNormals(object, [&](size_t facet) { return m_normals[facet]; });
+        m_normals.clear();
         m_corners.clear();
     }
 
     std::string_view m_text;
+    bool m_withNormals;
     size_t m_at = 0;
+    C3DTVector<float> m_normal;               // of the facet
+    std::vector<C3DTVector<float>> m_normals; // of the solid
     std::vector<C3DTPoint<float>> m_loop;
     std::vector<C3DTPoint<float>> m_corners; // of the solid, three for each triangle
 };
+
+/// Whether the corners of a face have different normals, which no facet holds.
+bool HasSmoothFaces(const C3DGeomObject& object) {
+    const CChannel* channel = object.GetChannels()->GetSpecNormalChannel();
+    if (!channel) return false;
+    const CFaceList& faces = *channel->GetFaceList();
+    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
+        const std::span<const int> corners = faces.GetCorners(face);
+        if (faces.IsValid(face) && std::ranges::adjacent_find(corners, std::not_equal_to()) != corners.end())
+            return true;
+    }
+    return false;
+}
 
 /// Writes the facets of a mesh of triangles.
 class CFacetWriter {
@@ -305,16 +356,17 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const std::span<const std::byte> bytes = file.GetBytes();
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     const bool isText = CTextReader::IsText(text);
+    const bool allChannels = !(options.m_flags & IMPORT_NO_REDUNDANT_CHANNELS);
     CRef<C3DScene> scene(C3DScene::Create());
     // The free text of a binary file may begin with "solid" too.
     if (bytes.size() >= kHeaderSize && (!isText || CBinaryReader(bytes).HasExactLength())) {
         const CBinaryReader binary(bytes);
         if (!binary.IsPlausible()) return Fail(IO_BAD_FORMAT, options);
-        if (binary.GetCount() > 0) binary.ReadInto(*scene);
+        if (binary.GetCount() > 0) binary.ReadInto(*scene, allChannels);
         if (binary.IsCutShort()) options.AddLogInfo(IoLogInfo::warning, FormatString(9151, binary.GetCount()));
     } else {
         if (!isText) return Fail(IO_BAD_FORMAT, options);
-        CTextReader(text).ReadInto(*scene, file.GetTextFile());
+        CTextReader(text, allChannels).ReadInto(*scene, file.GetTextFile());
     }
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
@@ -331,7 +383,7 @@ bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     C3DGeomObject* object = nullptr;
     C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
     scene->GetNextNode(object, pos); // the preparation made one object of all
-    ReportLostChannels(*object, CHANNEL_UVW | CHANNEL_SPEC_NORMAL, options);
+    ReportLostChannels(*object, CHANNEL_UVW | (HasSmoothFaces(*object) ? CHANNEL_SPEC_NORMAL : CHANNEL_NONE), options);
     const CFacetWriter facets(*scene, *object);
     std::string text(kOurName);
     (text += kColorMark).resize(kTextSize);

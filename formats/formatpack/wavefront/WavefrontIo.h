@@ -8,6 +8,7 @@ public:
     using C3DParser::C3DParser;
 
     C3DScene* Read(const CString& fileName, CSceneImportOptions& options) override;
+    CStringArray GetCompanionFiles(const CString& fileName) override;
     void SaveDefaultOptions(CSceneExportOptions& options) override;
     bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) override;
 };

@@ -9,6 +9,7 @@
 #include "formats/formatpack/wavefront/WavefrontText.h"
 #include "zortools/foundation/containers/LargeArray.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -54,6 +55,7 @@ struct Block {
     std::vector<uint32_t> sizes{};          // corners of the faces; empty when all are triangles
     std::vector<C3DTPoint<float>> colors{}; // red, green and blue of the points; empty when all are kNoColor
     std::vector<std::string> libraries{};
+    bool hasSmoothingGroups = false;
 };
 
 const C3DTPoint<float> kNoColor(-1, -1, -1);
@@ -94,6 +96,8 @@ public:
                 m_block.runs.push_back({.statement = 'u', .name = m_text.ReadText()});
             else if (m_text.Is("mtllib"))
                 m_block.libraries.push_back(m_text.ReadText());
+            else if (m_text.Is("s") && m_text.NextWord() && m_text.ReadInteger() != 0)
+                m_block.hasSmoothingGroups = true;
         }
     }
 
@@ -191,6 +195,11 @@ public:
     /// Gives every run its mesh and its material.
     void PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& file);
     bool HasMeshes() const { return m_counts[POINT] > 0 && !m_meshes.empty(); }
+    /// Normals say all that the groups do.
+    bool NeedsSmoothingGroups() const {
+        return std::ranges::any_of(m_blocks, &Block::hasSmoothingGroups) &&
+               std::ranges::any_of(m_meshes, [](const Mesh& mesh) { return !mesh.isUsed[NORMAL]; });
+    }
     void ReadNumbers();
     void AddTo(C3DScene& scene);
 
@@ -422,6 +431,16 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     reader.ReadNumbers();
     file.CloseFile();
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    if (reader.NeedsSmoothingGroups()) options.AddLogInfo(IoLogInfo::warning, LoadStringW(9162));
     reader.AddTo(*scene);
     return scene.Detach();
+}
+
+CStringArray CWavefrontIo::GetCompanionFiles(const CString& fileName) {
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
+    const CRef<C3DScene> scene(C3DScene::Create());
+    CWavefrontMaterials materials(*scene, fileStripName(fileName));
+    std::string converted;
+    CReader(ToLines(file.GetText(), converted)).ReadLibraries(materials, file.GetTextFile());
+    return scene->GetCompanionFiles();
 }

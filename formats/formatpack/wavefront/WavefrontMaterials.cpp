@@ -40,6 +40,8 @@ struct Description {
     std::optional<float> opacity{}; // by "d"
     float opacityByTr = 1;
     std::vector<std::pair<MapType, CString>> maps{};
+    /// All other statements, and the options of the maps above.
+    std::vector<CMaterialExtras::CStatement> extras{};
 };
 
 bool ReadColor(CWavefrontText& text, Color& color) {
@@ -67,7 +69,31 @@ std::string_view SkipOptions(std::string_view arguments) {
     return rest.empty() ? arguments : rest;
 }
 
-/// False when the statement says nothing about a material.
+/// A statement whose last argument is a texture.
+CMaterialExtras::CStatement ReadMap(CWavefrontText& text, const CStdioFileEx& file, std::string_view keyword) {
+    std::string arguments = text.ReadText();
+    const std::string name(SkipOptions(arguments));
+    arguments.resize(arguments.size() - name.size());
+    std::ranges::replace(arguments, '\t', ' ');
+    return {file.Decode(keyword), file.Decode(arguments).Trim(), file.Decode(name)};
+}
+
+/// Keeps a statement that scenes have no place for.
+void ReadExtra(CWavefrontText& text, const CStdioFileEx& file, Description& material) {
+    const std::string_view keyword = text.GetKeyword();
+    if (!std::ranges::all_of(keyword, [](unsigned char c) { return c < 0x80 && (std::isalnum(c) || c == '_'); }))
+        return;
+    if (file.Decode(keyword).Left(4).CompareNoCase(L"map_") == 0 || text.Is("norm") || text.Is("disp") ||
+        text.Is("decal") || text.Is("refl")) {
+        material.extras.push_back(ReadMap(text, file, keyword));
+        return;
+    }
+    std::string arguments = text.ReadText();
+    std::ranges::replace(arguments, '\t', ' ');
+    material.extras.push_back({file.Decode(keyword), file.Decode(arguments)});
+}
+
+/// False when the statement says nothing that a scene holds of a material.
 bool ReadParameter(CWavefrontText& text, const CStdioFileEx& file, Description& material) {
     if (text.Is("Ka")) return ReadColor(text, material.ambient);
     if (text.Is("Kd")) return ReadColor(text, material.diffuse);
@@ -82,9 +108,14 @@ bool ReadParameter(CWavefrontText& text, const CStdioFileEx& file, Description& 
     }
     for (const auto& [keyword, type] : kMaps)
         if (text.Is(keyword) || (type == MAP_BUMP && text.Is("bump"))) {
-            material.maps.emplace_back(type, file.Decode(SkipOptions(text.ReadText())));
+            CMaterialExtras::CStatement map = ReadMap(text, file, keyword);
+            if (map.file.IsEmpty() || std::ranges::count(material.maps, type, &std::pair<MapType, CString>::first))
+                return true;
+            material.maps.emplace_back(type, map.file);
+            if (!map.arguments.IsEmpty()) material.extras.push_back({map.keyword, map.arguments});
             return true;
         }
+    ReadExtra(text, file, material);
     return false;
 }
 
@@ -100,6 +131,7 @@ uint32_t AddMaterial(C3DScene& scene, const Description& description) {
     material->SetTransparencyFactor(0, 1 - description.opacity.value_or(byTr));
     for (const auto& [type, fileName] : description.maps)
         material->AddMaterialMap(fileName, kWavefrontTextureChannel, type, PROJECTION_UV);
+    material->SetExtras({kWavefrontClass, description.extras});
     return material->GetMaterialID();
 }
 
@@ -130,6 +162,7 @@ bool CWavefrontMaterials::ReadLibrary(const CString& name) {
     const CString path = fileMakeAbsolutePath({}, fileFindNamed(m_folder, name));
     if (fileGetSize(path) == UINT64_MAX) return false; // no plain file
     if (!m_readLibraries.insert(path).second) return true;
+    m_scene.AddCompanionFile(fileMakeAbsolutePath(fileGetCurrentDirectory(), path));
 
     IoFile file(IoFile::QUIET | IoFile::TEXT);
     if (!file.OpenFile(path, true)) return false;
@@ -196,13 +229,29 @@ void WriteWavefrontMaterials(const C3DScene& scene, const CString& fileName) {
         appendColor("Ks", material.GetSpecularColor());
         append("d", {1 - material.GetTransparencyFactor()});
         append("Ns", {material.GetSpecularFactor() * kFullShininess});
-        for (const auto& [keyword, type] : kMaps)
+        const auto appendStatement = [&](const CString& keyword, const CString& arguments, const CMaterialMap* map) {
+            text += ToLineText(keyword);
+            if (!arguments.IsEmpty()) text += ' ' + ToLineText(arguments);
+            if (map) text += ' ' + ToLineText(GetTextureName(scene, *map, fileName));
+            text += '\n';
+        };
+        std::vector<CMaterialExtras::CStatement> extras;
+        if (material.GetExtras().format == kWavefrontClass) extras = material.GetExtras().statements;
+        for (const auto& [name, type] : kMaps) {
+            const CString keyword = FromUtf8(name);
+            const auto options = std::ranges::find(extras, keyword, &CMaterialExtras::CStatement::keyword);
             if (const CMaterialMap* map = material.GetMaterialMap(type))
-                text += std::string(keyword) + ' ' + ToLineText(GetTextureName(scene, *map, fileName)) + '\n';
+                appendStatement(keyword, options == extras.end() ? CString() : options->arguments, map);
+            if (options != extras.end()) extras.erase(options);
+        }
+        for (const auto& [keyword, arguments, file] : extras) {
+            const CMaterialMap texture(file, kWavefrontTextureChannel, MAP_DIFFUSE, PROJECTION_UV);
+            appendStatement(keyword, arguments, file.IsEmpty() ? nullptr : &texture);
+        }
         text += '\n';
     }
 
     CParserFile file(fileName, CParserFile::WRITE);
     file.FileWrite(text.data(), text.size());
-    file.Finish();
+    file.FinishAnyway();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/Numbers.h"
 #include "platform/core/Text.h"
 
 #include <cstdint>
@@ -7,6 +8,8 @@
 #include <unordered_map>
 
 class C3DScene;
+
+constexpr unsigned kWavefrontClass = "WAVF"_4cc;
 
 /// The texture coordinates that materials refer to.
 constexpr unsigned kWavefrontTextureChannel = 1;

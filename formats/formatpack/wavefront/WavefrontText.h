@@ -39,6 +39,7 @@ public:
         return std::equal(keyword.begin(), keyword.end(), m_keyword.begin(), m_keyword.end(),
                           [](char a, char b) { return (a | 0x20) == (b | 0x20); });
     }
+    std::string_view GetKeyword() const { return m_keyword; }
     void SkipStatement() {
         if (m_at == m_end || *m_at != '\n')
             while (CutLine().ends_with('\\')) {

@@ -49,10 +49,10 @@ TEST(Levels, EqualWhatAReductionGives) {
     EXPECT_EQ(GetShape(*levels), GetShape(*reduced));
 }
 
-TEST(Levels, AreFoundAgainAfterSettingsChanged) {
+TEST(Levels, AreFoundAgainAfterTheReductionWasFreed) {
     const auto object = MakeTextured().Make();
     Reduce(*object, 0.1);
-    object->SetUVWTolerance(0.001f);
+    object->InvalidateOptimization();
     bool cancelled;
     const CRef<CMultiresolutionObject> levels(object->GetMultiresolutionObject(cancelled));
     int faces, points;

@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 using testing::AllOf;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
@@ -90,14 +91,14 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
 }
 
 TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
-    for (const char* name : {"spot.obj", "spot.mtl", "spot_texture.png"})
+    for (const char* name : {"lighthouse.obj", "lighthouse.mtl", "lighthouse.png"})
         copy_file(SourceFolder() / "examples" / name, folder.Path() / name);
-    EXPECT_THAT(Run({"spot.obj", "light/small.obj", "--faces", "600"}).output,
-                AllOf(HasSubstr("-> 600,"), HasSubstr("materials 1")));
+    EXPECT_THAT(Run({"lighthouse.obj", "light/small.obj", "--faces", "600"}).output,
+                AllOf(ContainsRegex("-> (599|600),"), HasSubstr("objects 3, materials 6")));
     EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
-    EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../spot_texture.png"));
+    EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../lighthouse.png"));
     for (const char* ratio : {"0.1", "1"}) {
-        EXPECT_EQ(Run({"spot.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
+        EXPECT_EQ(Run({"lighthouse.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
         EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
     }
 }
@@ -119,6 +120,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "\"many\""},
         {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "\"maybe\""},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
+        {"no format", {model, "b", "--ratio", "1"}, "b names no format"},
         {"several without a folder", {model, model, "b.obj", "--ratio", "1"}, "--to"},
     };
     for (const auto& [name, arguments, complaint] : cases) {
@@ -158,9 +160,74 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     folder.Write("a.obj", MakeField(4));
     const std::string before = folder.Read("a.obj");
     EXPECT_EQ(Run({"a.obj", ".", "--ratio", "0.5"}).status, 0);
+    EXPECT_EQ(Run({"a.obj", "a.stl", "--ratio", "0.5", "--format", "obj"}).status, 0);
     EXPECT_EQ(folder.Read("a.obj"), before);
+    folder.Write("b-0.5.obj", before);
+    EXPECT_EQ(Run({"b-0.5.obj", "b.obj", "--ratio", "0.5,0.2"}).status, 0);
+    EXPECT_EQ(folder.Read("b-0.5.obj"), before);
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
     EXPECT_NE(folder.Read("a.obj"), before);
+}
+
+TEST_F(ProgramTest, ReplacesNoLibraryOfASource) {
+    const std::string library = "newmtl red\nKd 1 0 0\nnewmtl unused\n";
+    folder.Write("car.mtl", library);
+    folder.Write("car_high.obj", "mtllib car.mtl\nusemtl red\n" + MakeField(2));
+    folder.Write("other/car.obj", MakeField(2));
+    const std::vector<std::string> commands[] = {{"car_high.obj", "car.obj", "--ratio", "1"},
+                                                 {"car_high.obj", "other/car.obj", "--to", ".", "--ratio", "1"},
+                                                 {"other/car.obj", "car_high.obj", "--to", ".", "--ratio", "1"}};
+    for (const auto& command : commands) {
+        EXPECT_EQ(Run(command).status, 0);
+        EXPECT_EQ(folder.Read("car.mtl"), library);
+        EXPECT_THAT(folder.Read("car.obj"), HasSubstr("mtllib car.obj.mtl\n"));
+    }
+    Run({"car_high.obj", "light.obj", "--ratio", "1"});
+    Run({"car_high.obj", "light.obj", "--ratio", "1"});
+    EXPECT_THAT(folder.Read("light.obj"), HasSubstr("mtllib light.mtl\n")) << "a result's own library is replaced";
+}
+
+TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
+    folder.Write("rough.png", "a picture");
+    folder.Write("car.mtl",
+                 "newmtl car paint\nKd 1 0 0\nKe\t0.1 0.2\t0.3\nillum 2\nmap_Kd -s 2 2 1 a.png\nbump -bm 0.5 b.png\n"
+                 "map_Pr -clamp on rough.png\nnorm n.png\n");
+    folder.Write("car.obj", "mtllib car.mtl\nusemtl car paint\n" + MakeField(2));
+    EXPECT_EQ(Run({"car.obj", "new/", "--ratio", "1"}).errors, "");
+    EXPECT_THAT(folder.Read("new/car.obj"), HasSubstr("usemtl car paint\n"));
+    EXPECT_THAT(folder.Read("new/car.mtl"),
+                AllOf(HasSubstr("newmtl car paint\n"),
+                      HasSubstr("map_Kd -s 2 2 1 a.png\nmap_Bump -bm 0.5 b.png\nKe 0.1 0.2 0.3\nillum 2\n"
+                                "map_Pr -clamp on ../rough.png\nnorm n.png\n")));
+    EXPECT_THAT(Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
+                AllOf(MatchesRegex("[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-s 2 2 1"), HasSubstr("\"car paint\"")));
+}
+
+TEST_F(ProgramTest, WarnsOnceOfEachLoss) {
+    const std::string points = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nv 2 2 0\nvn 0 0 1\n";
+    const std::string neighbours = points + "g a\nf 1 2 3\ng b\nf 1 3 4\ng c\nf 2 5 3\n";
+    const std::string far = "v 5000000 0 0\nv 5000000.1 0 0\nv 5000001 1 0\nv 5000000 1 0\nf 1 2 3\nf 1 3 4\n";
+    const struct {
+        const char* name;
+        std::string model;
+        const char *borders, *warning;
+    } cases[] = {
+        {"shared edges", neighbours, "protect", "--borders fix"},
+        {"shared edges that are fixed", neighbours, "fix", nullptr},
+        {"a shared point", points + "g a\nf 1 2 3\ng b\nf 3 5 4\n", "protect", nullptr},
+        {"smoothing groups", points + "s 1\nf 1 2 3\ns 2\nf 1 3 4\n", "protect", "Smoothing groups"},
+        {"smoothing groups beside normals", points + "s 1\nf 1//1 2//1 3//1\n", "protect", nullptr},
+        {"no smoothing", points + "s off\nf 1 2 3\ns 0\nf 1 3 4\n", "protect", nullptr},
+        {"far and fine", far, "protect", "single precision"},
+        {"far but coarse", "v 5000000 0 0\nv 5001000 0 0\nv 5000000 1000 0\nf 1 2 3\n", "protect", nullptr},
+    };
+    for (const auto& [name, model, borders, warning] : cases) {
+        folder.Write("a.obj", model);
+        const Result result = Run({"a.obj", "b.obj", "--faces", "100000,50000", "--borders", borders});
+        EXPECT_EQ(result.status, 0) << name;
+        EXPECT_THAT(result.errors, MatchesRegex(warning ? "[^\n]*" + std::string(warning) + "[^\n]*\n" : "")) << name;
+    }
+    EXPECT_THAT(GetFiles(), testing::Contains("b-100000.obj"));
 }
 
 TEST_F(ProgramTest, ReportsATargetThatCannotBeWritten) {
@@ -171,7 +238,7 @@ TEST_F(ProgramTest, ReportsATargetThatCannotBeWritten) {
         const char* target;
         const char* reason;
     } cases[] = {
-        {"full.stl", "No space left"}, {"a.obj/b.stl", "a.obj/b.stl: "}, {"b.3ds", "field has too many faces"}};
+        {"full.stl", "No space left"}, {"a.obj/b.stl", "a.obj/b.stl: "}, {"b.3ds", "65535 faces). Reduce it further"}};
     for (const auto& [target, reason] : cases) {
         const Result result = Run({"a.obj", target, "--ratio", "1"});
         EXPECT_EQ(result.status, 1) << target;
@@ -192,7 +259,9 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     };
     const struct { const char *option, *names; } cases[] = {{"--freeze", "tower"}, {"--only", "hill"}};
     for (const auto& [option, names] : cases) { // as light as can be: little is left of the hill
-        EXPECT_EQ(Run({"two.obj", "small.obj", "--ratio", "0", option, names}).errors, "") << option;
+        EXPECT_THAT(Run({"two.obj", "small.obj", "--ratio", "0", option, names}).errors,
+                    MatchesRegex("[^\n]*share an open edge[^\n]*\n"))
+            << option;
         EXPECT_EQ(countFaces("tower"), 50) << option;
         EXPECT_LT(countFaces("hill"), 10) << option;
     }

@@ -5,30 +5,103 @@
 #include "platform/core/UserFolder.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/records/CustomData.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <dlfcn.h>
 #include <filesystem>
 #include <mutex>
 #include <sys/utsname.h>
+#include <utility>
 
 namespace {
 
-std::mutex identityLock;
+std::recursive_mutex identityLock;
 CString productName;
-CString preferencesFolder;
+CString applicationFolder, userPreferencesFolder, commonPreferencesFolder; // empty unless they were set
 
 CString UserDataFolder(const CString& product) {
     return GetUserFolder("XDG_DATA_HOME", ".local/share") + L"Brindlex/" +
            (product.IsEmpty() ? GetInternalProductName() : product) + L"/";
 }
 
+CString GetFolder(const CString& setting) {
+    const std::scoped_lock lock(identityLock);
+    return setting;
+}
+
+void SetFolder(CString& setting, const CString& folder) {
+    const std::scoped_lock lock(identityLock);
+    setting = folder;
+    fileSlashTerminate(setting);
+}
+
+CString GetPreferencesPath(const CString& setting, bool create) {
+    CString folder = GetFolder(setting);
+    if (folder.IsEmpty()) folder = UserDataFolder({}) + L"Preferences/";
+    if (create) fileCreateDirectory(folder, true);
+    return folder;
+}
+
+/// What is remembered of the build that ran last.
+struct CBuild {
+    CString date, time; // as in "Mar  7 2026" and "09:05:00"
+    int major = -1, minor = -1;
+
+    /// The time of the library's file, the same in every zone and language.
+    void SetToRunning() {
+        CTime built;
+        fileGetLastWriteDate(GetLibraryPath(), built);
+        const std::time_t seconds = built.GetTime();
+        std::tm at{};
+        gmtime_r(&seconds, &at);
+        const CString month = CString(L"JanFebMarAprMayJunJulAugSepOctNovDec").Mid(3 * at.tm_mon, 3);
+        date = FormatString(L"%s %2d %d", month, at.tm_mday, 1900 + at.tm_year);
+        time = FormatString(L"%02d:%02d:%02d", at.tm_hour, at.tm_min, at.tm_sec);
+    }
+    void ReadSettings() {
+        date = GetProfileString(L"settings", L"currentVersionDate");
+        time = GetProfileString(L"settings", L"currentVersionTime");
+        major = GetProfileInt(L"settings", L"currentVersionMajor", -1);
+        minor = GetProfileInt(L"settings", L"currentVersionMinor", -1);
+    }
+    void WriteSettings() const {
+        WriteProfileString(L"settings", L"currentVersionDate", date);
+        WriteProfileString(L"settings", L"currentVersionTime", time);
+        WriteProfileInt(L"settings", L"currentVersionMajor", major);
+        WriteProfileInt(L"settings", L"currentVersionMinor", minor);
+    }
+    void ReadPreferences() {
+        CCustomData record;
+        record.LoadFromPrefs(GetPreferencesFile(), "SE64"_4cc, "1STL"_4cc);
+        record.GetString("DATE"_4cc, date);
+        record.GetString("TIME"_4cc, time);
+        record.GetInt("VERM"_4cc, major, -1);
+        record.GetInt("VERN"_4cc, minor, -1);
+    }
+    void WritePreferences() const {
+        CCustomData record;
+        record.SetString("DATE"_4cc, date);
+        record.SetString("TIME"_4cc, time);
+        record.SetInt("VERM"_4cc, major);
+        record.SetInt("VERN"_4cc, minor);
+        GetUserPreferencesPath(true);
+        record.SaveToPrefs(GetPreferencesFile(), "SE64"_4cc, "1STL"_4cc);
+    }
+};
+
 }
 
 CString GetApplicationPath(bool folderOnly) {
     std::error_code none;
     const CString path = FromUtf8(std::filesystem::read_symlink("/proc/self/exe", none).native());
-    return folderOnly ? fileStripName(path) : path;
+    CString folder = GetFolder(applicationFolder);
+    if (folder.IsEmpty()) folder = fileStripName(path);
+    return folderOnly ? folder : folder + fileStripPath(path);
+}
+
+void SetApplicationPath(const CString& folder) {
+    if (fileDirectoryExists(folder)) SetFolder(applicationFolder, folder);
 }
 
 CString GetApplicationName(bool withoutExtension) { return fileStripPath(GetApplicationPath(false), withoutExtension); }
@@ -54,40 +127,25 @@ CString GetUserApplicationDataPath(const CString& product) {
     return folder;
 }
 
-CString GetUserPreferencesPath(bool create) {
-    CString folder;
-    {
-        const std::scoped_lock lock(identityLock);
-        folder = preferencesFolder;
-    }
-    if (folder.IsEmpty()) folder = UserDataFolder({}) + L"Preferences/";
-    if (create) fileCreateDirectory(folder, true);
-    return folder;
-}
-
-void SetUserPreferencesPath(const CString& folder) {
-    const std::scoped_lock lock(identityLock);
-    preferencesFolder = folder;
-    fileSlashTerminate(preferencesFolder);
-}
+CString GetUserPreferencesPath(bool create) { return GetPreferencesPath(userPreferencesFolder, create); }
+CString GetCommonPreferencesPath(bool create) { return GetPreferencesPath(commonPreferencesFolder, create); }
+void SetUserPreferencesPath(const CString& folder) { SetFolder(userPreferencesFolder, folder); }
+void SetCommonPreferencesPath(const CString& folder) { SetFolder(commonPreferencesFolder, folder); }
 
 CString GetPreferencesFile() { return GetUserPreferencesPath(false) + GetInternalProductName() + L".prefs"; }
 
-bool IsFirstLaunch(int* major, int* minor) {
-    CTime built;
-    fileGetLastWriteDate(GetLibraryPath(), built);
-    const CString stamp = FromUtf8(std::to_string(built.GetTime()));
-    if (GetProfileString(L"settings", L"currentVersionDate") == stamp) return false;
+bool IsFirstLaunch(int* major, int* minor, unsigned flags) {
+    const bool isInFile = flags & FIRST_LAUNCH_PREFERENCES_FILE;
+    CBuild last;
+    isInFile ? last.ReadPreferences() : last.ReadSettings();
+    CBuild running = last;
+    running.SetToRunning();
+    if (running.date == last.date && running.time == last.time) return false;
 
-    WriteProfileString(L"settings", L"currentVersionDate", stamp);
-    const auto exchange = [](const wchar_t* entry, int* number) {
-        if (!number) return;
-        const int before = GetProfileInt(L"settings", entry, -1);
-        WriteProfileInt(L"settings", entry, *number);
-        *number = before;
-    };
-    exchange(L"currentVersionMajor", major);
-    exchange(L"currentVersionMinor", minor);
+    if (flags & FIRST_LAUNCH_DELETE_SETTINGS) CSettings::GetUserSettings().RemoveKey(GetProfileKey({}).TrimRight(L'/'));
+    if (major) running.major = std::exchange(*major, last.major);
+    if (minor) running.minor = std::exchange(*minor, last.minor);
+    isInFile ? running.WritePreferences() : running.WriteSettings();
     return true;
 }
 

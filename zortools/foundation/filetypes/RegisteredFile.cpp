@@ -67,16 +67,12 @@ public:
     void Reset() {
         m_types.clear();
         m_classes.clear();
-        for (const KnownFormat& format : kKnownFormats) {
-            CFileExt type{format.description, format.extensions, format.classCode, format.properties};
-            if (type.IsReadable()) type.m_loader = FILE_BY_LIBRARY;
-            if (type.IsWritable()) type.m_saver = FILE_BY_LIBRARY;
-            Register(std::move(type));
-        }
+        AddKnownFormats();
     }
 
     bool Register(CFileExt type);
     void Unregister(unsigned classCode, unsigned abilities);
+    void UnregisterPlugin(IoPluginEntry entry);
 
     const CFileExt* Find(unsigned classCode) const {
         const auto found = m_types.find(classCode);
@@ -94,6 +90,18 @@ public:
     const std::map<unsigned, CFileExt>& Types() const { return m_types; }
 
 private:
+    /// Those that are missing; of two with one class, the later one counts.
+    void AddKnownFormats() {
+        const std::map<unsigned, CFileExt> present = m_types;
+        for (const KnownFormat& format : kKnownFormats) {
+            if (present.contains(format.classCode)) continue;
+            CFileExt type{format.description, format.extensions, format.classCode, format.properties};
+            if (type.IsReadable()) type.m_loader = FILE_BY_LIBRARY;
+            if (type.IsWritable()) type.m_saver = FILE_BY_LIBRARY;
+            Register(std::move(type));
+        }
+    }
+
     /// A format that nothing here can read or write never stands before one that works.
     void PutWorkingFirst(std::vector<unsigned>& classes) {
         std::stable_partition(classes.begin(), classes.end(),
@@ -157,6 +165,19 @@ void CRegisteredFile::Unregister(unsigned classCode, unsigned abilities) {
     if (remove) m_types.erase(classCode);
 }
 
+void CRegisteredFile::UnregisterPlugin(IoPluginEntry entry) {
+    std::vector<unsigned> classes;
+    for (const auto& [classCode, type] : m_types)
+        if (type.m_entry == entry) classes.push_back(classCode);
+    for (const unsigned classCode : classes) {
+        CFileExt& type = m_types[classCode];
+        type.m_entry = nullptr;
+        Unregister(classCode, (type.m_loader == FILE_BY_LIBRARY ? 0u : FILE_READABLE) |
+                                  (type.m_saver == FILE_BY_LIBRARY ? 0u : FILE_WRITABLE));
+    }
+    if (!classes.empty()) AddKnownFormats();
+}
+
 /// The one registry, locked for as long as this lives.
 class CLockedRegistry {
 public:
@@ -204,6 +225,8 @@ void fileUnregisterFile(const CString& name, unsigned abilities) {
     if (const CFileExt* type = registry->FindFirst(fileGetExtension(name)))
         registry->Unregister(type->m_class, abilities);
 }
+
+void fileUnregisterPlugin(IoPluginEntry entry) { CLockedRegistry()->UnregisterPlugin(entry); }
 
 void fileReleaseRegisteredFiles() { CLockedRegistry()->Reset(); }
 

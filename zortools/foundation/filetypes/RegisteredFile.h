@@ -11,6 +11,8 @@
 bool fileRegisterFile(CFileExt type);
 /// Takes abilities (`FILE_READABLE`, `FILE_WRITABLE`) from the format of the name's extension; both remove it.
 void fileUnregisterFile(const CString& name, unsigned abilities);
+/// Takes back what the plug-in of that entry function reads and writes.
+void fileUnregisterPlugin(IoPluginEntry entry);
 /// Back to the formats known from the start.
 void fileReleaseRegisteredFiles();
 

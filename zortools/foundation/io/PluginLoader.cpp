@@ -20,7 +20,16 @@
 
 namespace {
 
-std::map<std::pair<CString, CString>, void*> plugins; // by path and entry name; null for one that is of no use
+struct CLoadedPlugin {
+    CSharedLibrary library;
+    CString path;
+    void* entry = nullptr;
+    int loads = 0;
+};
+
+/// By module and entry name. Never destroyed: what is still loaded at the end of the process may still be in use.
+auto& loadedPlugins = *new std::map<std::pair<void*, CString>, CLoadedPlugin>;
+std::set<std::pair<CString, CString>> badPlugins; // by path and entry name
 std::set<unsigned> wantedClasses;
 CString pluginsFolder;
 
@@ -59,7 +68,8 @@ bool IsWholeLibrary(std::string_view bytes) {
     return header.e_shoff <= bytes.size() && tables <= bytes.size() - header.e_shoff;
 }
 
-void* Load(const CString& path, const CString& entryName) {
+/// The entry function of the library that is opened, or null.
+void* Open(CSharedLibrary& library, const CString& path, const CString& entryName) {
     const auto refuse = [&](const CString& reason) {
         WarningBox(FormatString(5351, fileStripPath(path)), reason);
         return nullptr;
@@ -75,38 +85,77 @@ void* Load(const CString& path, const CString& entryName) {
     const std::string release(rest.substr(0, rest.find('\0')));
     if (release != ZORTOOLS_RELEASE) return refuse(FormatString(5148, path, release, ZORTOOLS_RELEASE));
 
-    CSharedLibrary library;
     CString reason;
     if (!library.Open(path, &reason)) return refuse(reason);
-    void* entry = reinterpret_cast<void*>(library.Find<void()>(ToUtf8(entryName).c_str()));
-    if (entry) library.Release();
-    return entry;
+    return reinterpret_cast<void*>(library.Find<void()>(ToUtf8(entryName).c_str()));
 }
 
-void RegisterFormats(IoPluginEntry entry, unsigned kind) {
+/// False when the plug-in offers none that is wanted.
+bool RegisterFormats(IoPluginEntry entry, unsigned kind) {
     CArray<CFileExt> types;
-    if (!entry(IO_PLUGIN_LIST, &types)) return;
+    if (!entry(IO_PLUGIN_LIST, &types)) return false;
+    bool isWanted = false;
     for (CFileExt& type : types) {
         if (!(type.m_properties & kind)) continue;
         if (!wantedClasses.empty() && !wantedClasses.contains(type.m_class)) continue;
         type.m_entry = entry;
         fileRegisterFile(type);
+        isWanted = true;
     }
+    return isWanted;
+}
+
+const wchar_t* GetEntryName(unsigned kind) {
+    return kind == FILE_3D ? L"Init3DParser" : kind == FILE_IMAGE ? L"InitBitmapParser" : nullptr;
 }
 
 }
 
-void* LoadPlugin(const CString& path, const CString& entryName) {
-    const auto [place, isNew] = plugins.try_emplace({path, entryName});
-    if (isNew) place->second = Load(path, entryName);
-    return place->second;
+bool LoadPlugin(const CString& path, const CString& entryName, _DllInfo& info) {
+    info = {};
+    if (badPlugins.contains({path, entryName})) return false;
+    CSharedLibrary library;
+    void* const entry = Open(library, path, entryName);
+    if (!entry) {
+        badPlugins.insert({path, entryName});
+        return false;
+    }
+    info = {library.GetHandle(), entry};
+    CLoadedPlugin& plugin = loadedPlugins[{info.module, entryName}];
+    plugin = {std::move(library), path, entry, plugin.loads + 1};
+    return true;
+}
+
+void FreePlugin(void* module, const CString& entryName, bool markBad) {
+    const auto found = loadedPlugins.find({module, entryName});
+    if (found == loadedPlugins.end()) return;
+    CLoadedPlugin& plugin = found->second;
+    if (markBad) badPlugins.insert({plugin.path, entryName});
+    if (--plugin.loads > 0) return;
+    fileUnregisterPlugin(reinterpret_cast<IoPluginEntry>(plugin.entry));
+    loadedPlugins.erase(found);
+}
+
+void FreePlugins(const CString& entryName) {
+    std::vector<void*> modules;
+    for (const auto& [key, plugin] : loadedPlugins)
+        if (key.second == entryName) modules.push_back(key.first);
+    for (void* module : modules) FreePlugin(module, entryName, false);
 }
 
 void RegisterIOPlugins(unsigned kind) {
-    const wchar_t* entryName = kind == FILE_3D ? L"Init3DParser" : kind == FILE_IMAGE ? L"InitBitmapParser" : nullptr;
+    const wchar_t* entryName = GetEntryName(kind);
     if (!entryName) return;
-    for (const CString& path : fileFindFiles(GetPluginsDirectory(), L"*.so"))
-        if (void* entry = LoadPlugin(path, entryName)) RegisterFormats(reinterpret_cast<IoPluginEntry>(entry), kind);
+    for (const CString& path : fileFindFiles(GetPluginsDirectory(), L"*.so")) {
+        _DllInfo plugin;
+        if (LoadPlugin(path, entryName, plugin) &&
+            !RegisterFormats(reinterpret_cast<IoPluginEntry>(plugin.entry), kind))
+            FreePlugin(plugin.module, entryName, true);
+    }
+}
+
+void FreeIOPlugins(unsigned kind) {
+    if (const wchar_t* entryName = GetEntryName(kind)) FreePlugins(entryName);
 }
 
 int FilterPlugins(unsigned classCode) {

@@ -53,6 +53,7 @@ constexpr TextEntry kTexts[] = {
     {5270, L"No", L"Non"},
     {5279, L"File %s already exists.\nDo you want to replace it?",
      L"Le fichier %s existe déjà.\nVoulez-vous le remplacer ?"},
+    {5282, L"RGBA: %d %d %d %d", L"RVBA : %d %d %d %d"},
     {5283, L"RGB: %d %d %d", L"RVB : %d %d %d"},
     {5305, L"False", L"Faux"},
     {5325, L"True", L"Vrai"},

@@ -2,6 +2,7 @@
 
 #include "platform/core/Array.h"
 #include "platform/core/Time.h"
+#include "platform/core/VirtualKeys.h"
 
 // Texts for the user, by their numbers in the text tables. Formats are "%s" and "%d" texts with checked arguments.
 
@@ -41,6 +42,5 @@ CString GetFileDateString(const CTime& time, bool date, bool timeOfDay, bool lon
 /// Reads "2003:9:1 10:0:0". A date that does not exist gives the current time; missing fields are taken from it.
 bool ConvertText2Time(const CString& text, CTime& time);
 
-enum KeyModifiers : unsigned { KEY_SHIFT = 1, KEY_CONTROL = 2, KEY_ALT = 4 };
 /// "Ctrl+Page up": the name of a virtual key with its modifiers.
 CString Key2String(unsigned key, unsigned modifiers);

@@ -54,6 +54,9 @@ void ReplaceText(std::vector<std::byte>& bytes, std::string_view text, std::stri
 TEST(SceneStream, BringsEverythingBack) {
     const CRef<C3DScene> scene = MakeFullScene();
     scene->GetRoot()->CreateKey<C3DVectorKey>(0, kScaleKey).SetVector({2.0f, 2.0f, 2.0f});
+    CMaterialMap& wood = *scene->GetMaterialByName(L"Wood")->GetDiffuseMaps(); // but for what maps don't store
+    wood.SetFlag(MAP_IGNORE_ALPHA, false);
+    wood.SetAlphaFileName({});
     const std::string before = CSceneDescription::Of(*scene);
     const CRef<C3DScene> loaded = LoadScene(Stored(*scene));
     EXPECT_EQ(CSceneDescription::Of(*loaded), before);
@@ -118,6 +121,8 @@ TEST(SceneStream, MaterialsHaveTheLayoutOthersRead) {
     material->SetName(L"Wood");
     material->SetFlags(MATERIAL_UNTINTED | MATERIAL_NAME_CHANGED, true);
     material->AddMaterialMap(L"a.png", 7, MAP_SPECULAR, PROJECTION_PLANAR)->SetAxis(MAP_AXIS_Z);
+    material->GetSpecularMaps()->SetFlag(MAP_NO_TILING_U); // these two are not stored
+    material->GetSpecularMaps()->SetAlphaFileName(L"mask.png");
     EXPECT_EQ(StoredText(table),
               Bytes(uint16_t(1), Class("C3DMaterial", 1), 0u, 0x102u, Text(u"Wood"), 0u, 0u, // no keys, first maps
                     1u, 0u, Text(u"a.png"), 3u, 2u, 2u, 0u, 7u, 0u, 0u, -1, 5u));

@@ -176,14 +176,16 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
         ColorMaterial("Both", Chunk(0xA020, Chunk(0x0011, "\x96\x96\x96") + Chunk(0x0012, "\x80\x80\x80"))) +
         ColorMaterial("Glass",
                       Chunk(0xA050, Chunk(0x0031, Values(0.25f))) + Chunk(0xA040, Chunk(0x0030, Values(int16_t(80))))) +
-        ColorMaterial("Wood", map(0, 0)) + ColorMaterial("Tilted", map(0x12, 45));
+        ColorMaterial("Fence", Chunk(0xA210, Chunk(0xA300, Text("HOLES.JPG")))) + ColorMaterial("Wood", map(0, 0)) +
+        ColorMaterial("Tilted", map(0x12, 45));
     const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(editor + Tetrahedron("A", {0, 0, 0}))));
     ASSERT_TRUE(scene);
     const auto get = [&](const wchar_t* name) -> const C3DMaterial& { return *scene->GetMaterialByName(name); };
     EXPECT_EQ(get(L"Plain").GetDiffuseColor(), (CRGBColor{0, 0, 0}));
     EXPECT_FLOAT_EQ(get(L"Plain").GetSpecularFactor(), 0.5f);
     EXPECT_EQ(get(L"Grey").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
-    EXPECT_EQ(get(L"Both").GetDiffuseColor(), (CRGBColor{128, 128, 128}));
+    EXPECT_EQ(get(L"Both").GetDiffuseColor(), (CRGBColor{150, 150, 150}));
+    EXPECT_EQ(get(L"Fence").GetTransparencyMaps()->GetProjection(), PROJECTION_NONE);
     EXPECT_FLOAT_EQ(get(L"Glass").GetTransparencyFactor(), 0.25f);
     EXPECT_FLOAT_EQ(get(L"Glass").GetSpecularFactor(), 0.8f);
 
@@ -396,4 +398,34 @@ TEST_F(StudioIo, WritesNothingThatHasNoRoom) {
     EXPECT_FALSE(Save(*scene, folder.File("a.3ds")));
     EXPECT_EQ(result, IO_WRONG_OPTIONS);
     EXPECT_EQ(folder.Read("a.3ds"), "old");
+}
+
+TEST_F(StudioIo, KeepsPivots) {
+    const std::string tag = Tag(0, "A", kNoParent, Pivot(0, 2, 0) + Position(5, 2, 0));
+    const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(Tetrahedron("A", {5, 0, 0}, Shift({5, 0, 0})), tag)));
+    ASSERT_TRUE(Save(*scene, folder.File("b.3ds")));
+    const std::string bytes = folder.Read("b.3ds");
+    EXPECT_EQ(Find(bytes, {0x4D4D, 0xB000, 0xB002, 0xB013}), Values(0.0f, 2.0f, 0.0f));
+    EXPECT_NE(bytes.find(Axes(Shift({5, 0, 0}))), bytes.npos);
+    EXPECT_EQ(Places(*Read(folder.File("b.3ds"))), "A@5,0,0");
+}
+
+TEST_F(StudioIo, SaysOnceThatSmoothingGroupsAreDropped) {
+    for (const uint32_t group : {0u, 4u}) {
+        const std::string mesh = PointArray(kCorners) + FaceArray(Chunk(0x4150, Values(0u, 0u, group, group)));
+        ASSERT_TRUE(Read(folder.Write("a.3ds", File(Object("A", mesh) + Object("B", mesh)))));
+        EXPECT_EQ(std::ranges::count(importLog.GetLog(), IoLogInfo::warning, &IoLogInfo::level), group ? 1 : 0);
+    }
+}
+
+TEST_F(StudioIo, CutsOnlyNamesThatLeadToNoTexture) {
+    folder.Write("in/stonewall_big.jpeg", "a picture");
+    const std::pair<const char*, const char*> cases[] = {{"brickwall_big.jpeg", "brickwal.jpe"},
+                                                         {"stonewall_big.jpeg", "stonewa.jpeg"}};
+    for (const auto& [name, written] : cases) {
+        const std::string editor = ColorMaterial("Wall", Chunk(0xA200, Chunk(0xA300, Text(name)))) +
+                                   Object("A", PointArray(kCorners) + FaceArray(MaterialGroup("Wall", {0, 1, 2, 3})));
+        ASSERT_TRUE(Save(*Read(folder.Write("in/a.3ds", File(editor))), folder.File("b.3ds")));
+        EXPECT_NE(folder.Read("b.3ds").find(Chunk(0xA300, Text(written))), std::string::npos) << name;
+    }
 }

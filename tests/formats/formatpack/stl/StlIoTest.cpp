@@ -57,6 +57,10 @@ TEST_F(StlIo, ReadsEveryFormThatIsAround) {
          "SOLID Ding an sich\r\nFACET NORMAL 0 0 1\r\nOUTER LOOP\r\nVERTEX 0 0 0\r\n"
          "VERTEX 1 0 0\r\nVERTEX 0 1e0 +0\r\nENDLOOP\r\nENDFACET\r\nENDSOLID\r\n",
          "Ding an sich", 1, 3},
+        {"text with comments",
+         "# by hand\nsolid Ding # a solid\nfacet normal 0 0 1 # one facet\nouter loop\nvertex 0 0 0 # first vertex\n"
+         "vertex 1 0 0#second\nvertex 0 1 0\nendloop# done\nendfacet\nendsolid # of the solid",
+         "Ding", 1, 3},
         {"text with two solids", "solid a\n" + facet + "endsolid a\nsolid b\n" + facet + "endsolid b\n", "a b", 2, 6},
         {"text cut within a facet", "solid a\n" + facet + facet.substr(0, 60), "a", 1, 3},
         {"text without normals",
@@ -111,9 +115,36 @@ TEST_F(StlIo, KnowsBothOrdersOfColours) {
     for (const auto& [text, color] : cases) {
         const CRef<C3DScene> scene = Read(folder.Write("model.stl", MakeBinary({facet}, text)));
         ASSERT_TRUE(scene);
-        const uint32_t material = GetMesh(*scene).GetFaceList()->GetMaterials()[0];
-        EXPECT_EQ(scene->GetMaterialByID(material)->GetDiffuseColor(), color) << text;
+        CVCFaceList* faces;
+        CVCPointList* colors;
+        ASSERT_TRUE(GetMesh(*scene).GetChannels()->GetVCChannelByIndex(0, faces, colors));
+        EXPECT_EQ(colors->GetPoints()[0].color, color) << text;
     }
+}
+
+TEST_F(StlIo, GivesFacetsTheirNormalsUnlessTheCallerWantsNone) {
+    std::vector<Facet> facets = kSquare;
+    facets[0].normal = {0, 0.6, 0.8};
+    facets[1].normal = {0, 0, 0};
+    facets[0].color = facets[1].color = 0x83E0;
+    const CString binary = folder.Write("binary.stl", MakeBinary(facets));
+    const CString text = folder.Write(
+        "text.stl", "solid\nfacet normal 0 0.6 0.8\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 1 1 0\nendloop\n"
+                    "facet\nouter loop\nvertex 0 0 0\nvertex 1 1 0\nvertex 0 1 0\nendloop\n");
+    for (const CString& file : {binary, text}) {
+        const CRef<C3DScene> scene = Read(file);
+        CNormalFaceList* faces;
+        C3DVectorList* normals;
+        ASSERT_TRUE(GetMesh(*scene).GetChannels()->GetSpecNormalChannel(faces, normals));
+        EXPECT_EQ(normals->GetPoints()[faces->GetCorners(0)[2]], facets[0].normal);
+        EXPECT_EQ(normals->GetPoints()[faces->GetCorners(1)[0]], C3DTVector<float>(0, 0, 1)) << "the face's own";
+    }
+
+    CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS);
+    const CRef<C3DScene> lean(C3DIo({binary, 0}, FILE_PARSER_LOADING).Read(false, &options));
+    EXPECT_EQ(GetMesh(*lean).GetChannels()->GetChannelsNumber(CHANNEL_VC | CHANNEL_SPEC_NORMAL, true), 0);
+    EXPECT_EQ(lean->GetMaterialByID(GetMesh(*lean).GetFaceList()->GetMaterials()[0])->GetDiffuseColor(),
+              (CRGBColor{0, 255, 0}));
 }
 
 TEST_F(StlIo, WritesTheWholeSceneAsTrianglesInPlace) {

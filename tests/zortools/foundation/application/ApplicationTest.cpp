@@ -7,7 +7,7 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/records/CustomData.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -50,6 +50,35 @@ TEST_F(Application, KeepsSettingsWhenANewBuildStarts) {
     EXPECT_EQ(major, 10);
     EXPECT_EQ(minor, 2);
     EXPECT_EQ(GetProfileString(L"settings", L"curdir"), L"/models");
+    EXPECT_THAT(ToUtf8(GetProfileString(L"settings", L"currentVersionDate") + L" " +
+                       GetProfileString(L"settings", L"currentVersionTime")),
+                testing::MatchesRegex("[A-Z][a-z]{2} [ 123][0-9] [0-9]{4} [0-9]{2}:[0-9]{2}:[0-9]{2}"));
+}
+
+TEST_F(Application, RemembersABuildInThePreferencesFile) {
+    WriteProfileString(L"settings", L"curdir", L"/models");
+    int major = 10, minor = 2;
+    EXPECT_TRUE(IsFirstLaunch(&major, &minor, FIRST_LAUNCH_PREFERENCES_FILE | FIRST_LAUNCH_DELETE_SETTINGS));
+    EXPECT_FALSE(IsFirstLaunch(nullptr, nullptr, FIRST_LAUNCH_PREFERENCES_FILE));
+    EXPECT_EQ(GetProfileString(L"settings", L"curdir"), L"");
+    CCustomData record;
+    ASSERT_TRUE(record.LoadFromPrefs(GetPreferencesFile(), "SE64"_4cc, "1STL"_4cc));
+    EXPECT_TRUE(record.GetInt("VERN"_4cc, minor) && minor == 2);
+    EXPECT_TRUE(IsFirstLaunch()) << "the settings know nothing of it";
+}
+
+TEST_F(Application, TakesOtherFolders) {
+    const CString own = GetApplicationPath(true), user = GetUserPreferencesPath(false);
+    SetApplicationPath(m_home.File("missing"));
+    EXPECT_EQ(GetApplicationPath(true), own);
+    SetApplicationPath(m_home.File(""));
+    EXPECT_EQ(GetApplicationPath(false), m_home.File("test-zortools-foundation"));
+    SetApplicationPath(own);
+
+    SetCommonPreferencesPath(m_home.File("common"));
+    EXPECT_EQ(GetCommonPreferencesPath(false), m_home.File("common/"));
+    EXPECT_EQ(GetUserPreferencesPath(false), user);
+    SetCommonPreferencesPath({});
 }
 
 TEST_F(Application, ClosesWithItsLastUser) {

@@ -98,7 +98,27 @@ TEST_F(PluginLoader, SkipsWhatIsBrokenAndGoesOn) {
     RegisterIOPlugins(FILE_3D);
     EXPECT_EQ(fileGetClass(L"a.word"), "WRD0"_4cc);
     EXPECT_THAT(m_messages, ElementsAre(HasSubstr("a-cut.so"), HasSubstr("b-text.so"), HasSubstr("c-cut.so")));
-    EXPECT_FALSE(LoadPlugin(m_folder.File("plugins/words.so"), L"InitBitmapParser"));
+    _DllInfo info;
+    EXPECT_FALSE(LoadPlugin(m_folder.File("plugins/words.so"), L"InitBitmapParser", info));
+}
+
+TEST_F(PluginLoader, ReleasesAPluginWithItsLastLoad) {
+    m_folder.Write("plugins/words.so", Plugin());
+    RegisterIOPlugins(FILE_3D);
+    RegisterIOPlugins(FILE_3D);
+    FreeIOPlugins(FILE_IMAGE);
+    FreeIOPlugins(FILE_3D);
+    EXPECT_TRUE(CTestIo(L"text.word").Read("first"));
+    FreeIOPlugins(FILE_3D);
+    EXPECT_EQ(fileGetClass(L"a.word"), 0u) << "no format points into code that is gone";
+
+    const CString path = m_folder.File("plugins/words.so");
+    _DllInfo info;
+    ASSERT_TRUE(LoadPlugin(path, L"Init3DParser", info));
+    FreePlugin(info.module, L"Init3DParser", true);
+    EXPECT_FALSE(LoadPlugin(path, L"Init3DParser", info));
+    EXPECT_EQ(info.entry, nullptr);
+    EXPECT_THAT(m_messages, IsEmpty());
 }
 
 TEST_F(PluginLoader, FindsItsFolder) {

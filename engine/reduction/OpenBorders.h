@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+
+class C3DGeomObject;
+class C3DScene;
+class C3DSceneNode;
+
+/// Whether points of open borders lie on one another. Many files hold a point once for each of its texture coordinates
+/// or normals, which tears the mesh along its seams; reduced like that, the seams would gape.
+bool HasTornSeams(const C3DGeomObject& object);
+
+/// Two nodes whose meshes have an open edge at the same place in the scene, where a reduction may part them.
+std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene);

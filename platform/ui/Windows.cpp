@@ -1,0 +1,44 @@
+#include "platform/ui/Windows.h"
+
+#include "platform/core/TextTable.h"
+
+#include <QApplication>
+#include <QLayout>
+#include <QLibraryInfo>
+#include <QTranslator>
+
+void ActivateLayouts(QWidget& widget) {
+    for (QWidget* child : widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        if (!child->isWindow()) ActivateLayouts(*child);
+    if (QLayout* layout = widget.layout()) {
+        layout->invalidate();
+        layout->activate();
+    }
+}
+
+void FitToContents(QWidget& window) {
+    window.ensurePolished();
+    ActivateLayouts(window);
+    const QLayout* layout = window.layout();
+    if (!layout) return;
+    QSize size = layout->totalSizeHint().expandedTo(window.minimumSize());
+    if (window.isVisible()) size.setWidth(std::max(window.width(), layout->totalMinimumSize().width()));
+    if (layout->hasHeightForWidth()) size.setHeight(layout->totalHeightForWidth(size.width()));
+    window.resize(size);
+}
+
+void InstallQtTranslations() {
+    static QPointer<QTranslator> translator;
+    delete translator;
+    if (GetTextLanguage() != TextLanguage::French) return;
+    translator = new QTranslator(qApp);
+    if (translator->load("qtbase_fr", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(translator);
+}
+
+CFocusKeeper::CFocusKeeper() : m_active(QApplication::activeWindow()), m_focus(QApplication::focusWidget()) {}
+
+CFocusKeeper::~CFocusKeeper() {
+    if (m_active && m_active->isVisible()) m_active->activateWindow();
+    if (m_focus && m_focus->isVisible()) m_focus->setFocus();
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+/// Brings the layouts in a widget up to date after controls were hidden or shown, the innermost first.
+void ActivateLayouts(QWidget& widget);
+
+/// Gives a window the height that its content asks for, also where texts wrap. One that is on screen keeps its width
+/// unless it needs more.
+void FitToContents(QWidget& window);
+
+/// Makes Qt's own buttons and dialogs speak the language of our texts; to be called again when that changes.
+void InstallQtTranslations();
+
+/// Notes the active window and the focus, and hands both back at its end: not every desktop does that when a modal
+/// window goes.
+class CFocusKeeper {
+public:
+    CFocusKeeper();
+    ~CFocusKeeper();
+    CFocusKeeper(const CFocusKeeper&) = delete;
+    CFocusKeeper& operator=(const CFocusKeeper&) = delete;
+
+private:
+    QPointer<QWidget> m_active;
+    QPointer<QWidget> m_focus;
+};

@@ -1,0 +1,109 @@
+#include "tests/formats/FormatTest.h"
+
+#include <array>
+
+namespace {
+
+struct Sample {
+    const char* file;
+    std::array<int64_t, 4> counts; ///< faces, points, objects, materials
+    IO_FILE_RESULT result = IO_SUCCESS;
+};
+
+// By folder, in the order of the alphabet; the damaged files last.
+const Sample kSamples[] = {
+    {"3ds/CameraRollAnimWithChildObject.3ds", {24, 52, 2, 0}},
+    {"3ds/RotatingCube.3DS", {12, 26, 1, 0}},
+    {"3ds/circle.3ds", {48, 120, 1, 1}},
+    {"3ds/cube_hierarchy.3ds", {96, 64, 8, 3}},
+    {"3ds/cube_with_diffuse_texture.3DS", {12, 32, 1, 1}},
+    {"3ds/cube_with_texture_transformations.3ds", {12, 8, 1, 5}},
+    {"3ds/p47d.3ds", {3500, 1931, 21, 23}},
+    {"3ds/test1.3ds", {108, 288, 9, 3}},
+
+    {"a3d/cube_with_vertexcolors.a3d", {}, IO_BAD_FORMAT},
+
+    {"dxf/3dface.dxf", {28, 106, 1, 1}},
+    {"dxf/POLI-ALL210_12.DXF", {1, 119, 31, 2}},
+    {"dxf/PinkEggFromLW.dxf", {288, 266, 1, 1}},
+    {"dxf/bin_dxf_r12.dxf", {0, 4, 1, 1}},
+    {"dxf/lineTest.dxf", {2, 7, 2, 1}},
+    {"dxf/wuson.dxf", {3732, 3205, 1, 1}},
+
+    {"kmz/doc.kmz", {}, IO_NO_INFORMATION},
+    {"kmz/jinyi.kmz", {}, IO_CUSTOM_TEXT},
+    {"kmz/model-macky.kmz", {}, IO_CUSTOM_TEXT},
+
+    {"obj/box_UTF16BE.obj", {6, 8, 1, 1}},
+    {"obj/concave_polygon.obj", {1, 64, 1, 1}},
+    {"obj/cornell_box_multimaterial.obj", {18, 72, 8, 5}},
+    {"obj/cube with white spaces.obj", {6, 8, 1, 5}},
+    {"obj/cube_mtllib_after_g.obj", {12, 8, 1, 1}},
+    {"obj/cube_with_vertexcolors.obj", {12, 8, 1, 0}},
+    {"obj/face_in_group_name_mid_file.obj", {2, 6, 2, 0}},
+    {"obj/groups.obj", {2308, 1418, 15, 0}},
+    {"obj/hundred_cubes.obj", {600, 800, 100, 3}},
+    {"obj/issue-319-002.obj", {3, 20, 1, 0}},
+    {"obj/jinyi.obj", {12, 227, 1, 1}},
+    {"obj/lines_triangles_colors.obj", {6, 12, 3, 3}},
+    {"obj/mtl filename with whitespace issue46.obj", {6, 24, 6, 1}},
+    {"obj/mtllib-multiple-files-issue-112.obj", {1, 3, 1, 1}},
+    {"obj/number_formats.obj", {1, 3, 1, 0}},
+    {"obj/point_cloud.obj", {}, IO_NO_INFORMATION},
+    {"obj/regr01.obj", {2710, 2108, 55, 12}},
+    {"obj/shipquads.obj", {482, 480, 1, 1}},
+    {"obj/skinned_anim_000001.obj", {3864, 3872, 1, 1}},
+    {"obj/spider.obj", {1368, 762, 19, 5}},
+    {"obj/spot_triangulated.obj", {5856, 2930, 1, 0}},
+    {"obj/testmixed.obj", {6, 8, 1, 1}},
+    {"obj/two_meshes_with_same_name.obj", {2, 4, 1, 0}},
+    {"obj/wallhole.obj", {13, 92, 1, 0}},
+
+    {"stl/3DSMaxExport.STL", {2000, 1042, 1, 0}},
+    {"stl/Spider_ascii.stl", {1312, 722, 1, 0}},
+    {"stl/cube_meshlab_binary.stl", {12, 8, 1, 0}},
+    {"stl/cylinder.stl", {416, 210, 1, 0}},
+    {"stl/landscape.stl", {32258, 16384, 1, 0}},
+    {"stl/single_triangle_no_normal.stl", {1, 3, 1, 0}},
+    {"stl/stl_empty_bin.stl", {}, IO_NO_INFORMATION},
+    {"stl/triangle_with_empty_solid.stl", {1, 3, 1, 0}},
+    {"stl/triangle_with_two_solids.stl", {2, 6, 2, 0}},
+    {"stl/two_objects_mixed_case_names.stl", {24, 16, 2, 0}},
+
+    {"truespace/molecule.cob", {512, 456, 4, 2}},
+    {"truespace/spider_4_3_ascii.cob", {1368, 762, 1, 4}},
+    {"truespace/spider_6_6.cob", {1368, 762, 1, 4}},
+
+    {"broken/chunk-longer-than-file.3ds", {12, 26, 1, 0}},
+    {"broken/count-huge.cob", {384, 342, 3, 2}},
+    {"broken/count-huge.stl", {416, 210, 1, 0}},
+    {"broken/cut-in-a-number.obj", {}, IO_NO_INFORMATION},
+    {"broken/cut-in-a-triangle.stl", {99, 88, 1, 0}},
+    {"broken/cut-in-half.3ds", {1626, 1197, 14, 23}},
+    {"broken/cut.kmz", {}, IO_BAD_FORMAT},
+    {"broken/empty.obj", {}, IO_NO_INFORMATION},
+    {"broken/index-out-of-range.3ds", {11, 25, 1, 0}},
+    {"broken/index-out-of-range.obj", {11, 8, 1, 0}},
+    {"broken/index-zero.obj", {1, 3, 1, 0}},
+    {"broken/nan-and-inf.obj", {6, 8, 1, 1}},
+    {"broken/picture.obj", {}, IO_NO_INFORMATION},
+    {"broken/text-for-a-number.dxf", {2, 8, 2, 1}},
+};
+
+}
+
+/// Files written by other programs, from "models" in the folder that OMBREVAX_SAMPLES names.
+TEST_F(FormatTest, RealSamplesGiveTheirCountsOrTheirRefusal) {
+    const char* const samples = getenv("OMBREVAX_SAMPLES");
+    if (!samples) GTEST_SKIP() << "OMBREVAX_SAMPLES is not set";
+    for (const Sample& sample : kSamples) {
+        SCOPED_TRACE(sample.file);
+        const CRef<C3DScene> scene = Read(FromUtf8(std::string(samples) + "/models/" + sample.file));
+        EXPECT_EQ(result, sample.result);
+        ASSERT_EQ(bool(scene), result == IO_SUCCESS);
+        if (!scene) continue;
+        const std::array<int64_t, 4> counts = {scene->GetFaceNbr(), scene->GetPointNbr(),
+                                               scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY), scene->GetMaterialNumber()};
+        EXPECT_EQ(counts, sample.counts);
+    }
+}
