@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "bitmapzor/image/layers/ImageAttributes.h"
 
 /// The tags of Exif 2.2 that are read or shown in a way of their own.
 enum class ExifTag : uint16_t {
@@ -50,5 +50,4 @@ enum class ExifTag : uint16_t {
     Sharpness = 41994,
 };
 
-/// The code of the image attribute that holds a tag: "EX" and the tag's number.
-constexpr unsigned ExifAttribute(ExifTag tag) { return 0x45580000u | static_cast<unsigned>(tag); }
+constexpr uint32_t ExifAttribute(ExifTag tag) { return ExifAttribute(static_cast<uint16_t>(tag)); }
