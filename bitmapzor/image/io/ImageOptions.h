@@ -17,34 +17,34 @@ enum ImageDialog : unsigned {
 
 /// Values are UInt unless another kind is named.
 enum ImageOption : uint32_t {
-    OPTION_FRAMES = FourCC("2DFR"), ///< pointer to the CFrameBitmap being saved, for as long as a dialog is shown
+    OPTION_FRAMES = "2DFR"_4cc, ///< pointer to the CFrameBitmap being saved, for as long as a dialog is shown
 
     // Animations and movies
-    OPTION_WIDTH = FourCC("WIDY"), ///< Int for a movie, as is the height
-    OPTION_HEIGHT = FourCC("HEIG"),
-    OPTION_KEEP_PROPORTIONS = FourCC("KPPR"), ///< Bool
-    OPTION_KEEP_SIZE = FourCC("KPSZ"),        ///< 1: frames are cropped or centred, not resized
-    OPTION_BACKGROUND = FourCC("BACK"),       ///< ULong: the colour around smaller frames
-    OPTION_COLOR_COUNT = FourCC("CONB"),
-    OPTION_PALETTE_MODE = FourCC("MODE"), ///< 0 exact if possible, 1 exact only, 2 adaptive
-    OPTION_DITHER = FourCC("DITH"),
+    OPTION_WIDTH = "WIDY"_4cc, ///< Int for a movie, as is the height
+    OPTION_HEIGHT = "HEIG"_4cc,
+    OPTION_KEEP_PROPORTIONS = "KPPR"_4cc, ///< Bool
+    OPTION_KEEP_SIZE = "KPSZ"_4cc,        ///< 1: frames are cropped or centred, not resized
+    OPTION_BACKGROUND = "BACK"_4cc,       ///< ULong: the colour around smaller frames
+    OPTION_COLOR_COUNT = "CONB"_4cc,
+    OPTION_PALETTE_MODE = "MODE"_4cc, ///< 0 exact if possible, 1 exact only, 2 adaptive
+    OPTION_DITHER = "DITH"_4cc,
 
     // Animations
-    OPTION_TRANSPARENT = FourCC("TRSP"),       ///< Bool
-    OPTION_TRANSPARENT_COLOR = FourCC("TRCL"), ///< ULong
-    OPTION_DELAY = FourCC("DELA"),             ///< Float, in seconds
-    OPTION_DISPOSAL = FourCC("DISP"),
-    OPTION_LOOPS = FourCC("ITER"),
-    OPTION_LZW = FourCC("LZWC"), ///< Bool
+    OPTION_TRANSPARENT = "TRSP"_4cc,       ///< Bool
+    OPTION_TRANSPARENT_COLOR = "TRCL"_4cc, ///< ULong
+    OPTION_DELAY = "DELA"_4cc,             ///< Float, in seconds
+    OPTION_DISPOSAL = "DISP"_4cc,
+    OPTION_LOOPS = "ITER"_4cc,
+    OPTION_LZW = "LZWC"_4cc, ///< Bool
 
     // Movies; see MovieSettings
-    OPTION_RATE = FourCC("RATE"), ///< Int
-    OPTION_REDUCE_COLORS = FourCC("256C"),
-    OPTION_COMPRESSOR = FourCC("COMP"),         ///< ULong
-    OPTION_COMPRESSOR_QUALITY = FourCC("QUAL"), ///< Long, as are the next two
-    OPTION_DATA_RATE = FourCC("AVIR"),
-    OPTION_KEY_FRAMES = FourCC("KEYF"),
-    OPTION_BITS = FourCC("DEPH"), ///< Int
+    OPTION_RATE = "RATE"_4cc, ///< Int
+    OPTION_REDUCE_COLORS = "256C"_4cc,
+    OPTION_COMPRESSOR = "COMP"_4cc,         ///< ULong
+    OPTION_COMPRESSOR_QUALITY = "QUAL"_4cc, ///< Long, as are the next two
+    OPTION_DATA_RATE = "AVIR"_4cc,
+    OPTION_KEY_FRAMES = "KEYF"_4cc,
+    OPTION_BITS = "DEPH"_4cc, ///< Int
 };
 
 // Values of attributes that the dialogs set.
