@@ -4,10 +4,14 @@
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FilePath.h"
 
+#include <map>
+#include <mutex>
+
 void* FindInImageModule(const wchar_t* module, const char* function) {
-    CSharedLibrary library;
-    if (!library.Open(fileStripName(GetLibraryPath()) + L"" OMBREVAX_MODULE_SUBDIR L"/" + module + L".so")) return nullptr;
-    void* found = library.Find<void>(function);
-    library.Release();
-    return found;
+    static std::mutex lock;
+    static auto& loaded = *new std::map<CString, CSharedLibrary>; // their objects may outlive ours
+    const std::lock_guard guard(lock);
+    CSharedLibrary& library = loaded[module];
+    if (!library.IsOpen()) library.Open(fileStripName(GetLibraryPath()) + L"" OMBREVAX_MODULE_SUBDIR L"/" + module + L".so");
+    return library.IsOpen() ? library.Find<void>(function) : nullptr;
 }
