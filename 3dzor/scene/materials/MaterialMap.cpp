@@ -169,8 +169,8 @@ bool CMaterialMap::operator==(const CMaterialMap& other) const {
 void CMaterialMap::Serialize(CArchiveEx& archive) {
     SerializeKeys(archive);
     if (archive.IsStoring()) {
-        archive << m_fileName << int(m_type) << int(m_projection) << int(m_axis)
-                << uint32_t(Texture(m_texture).state) << m_channelId;
+        archive << m_fileName << int(m_type) << int(m_projection) << int(m_axis) << uint32_t(Texture(m_texture).state)
+                << m_channelId;
         return;
     }
     if (auto* key = static_cast<C3DMatrixKey*>(GetKey(0, KEY_AT, kAxisExchangeKey))) {

@@ -13,7 +13,8 @@ constexpr int kDeepestLink = 14;
 
 class CDirectoryWalk {
 public:
-    CDirectoryWalk(std::span<const std::byte> tiff, std::endian order, const std::function<void(const ExifEntry&)>& visit)
+    CDirectoryWalk(std::span<const std::byte> tiff, std::endian order,
+                   const std::function<void(const ExifEntry&)>& visit)
         : m_tiff(tiff), m_order(order), m_visit(visit), m_budget(4 * tiff.size()) {}
 
     void Run(uint32_t first) {

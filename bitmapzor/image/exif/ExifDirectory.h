@@ -7,7 +7,21 @@
 #include <span>
 
 /// The field types of TIFF 6.0.
-enum class ExifType : uint16_t { None, Byte, Ascii, Short, Long, Rational, SByte, Undefined, SShort, SLong, SRational, Float, Double };
+enum class ExifType : uint16_t {
+    None,
+    Byte,
+    Ascii,
+    Short,
+    Long,
+    Rational,
+    SByte,
+    Undefined,
+    SShort,
+    SLong,
+    SRational,
+    Float,
+    Double
+};
 
 struct ExifEntry {
     ExifTag tag;

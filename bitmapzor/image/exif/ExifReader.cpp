@@ -13,7 +13,8 @@ CString DecodeText(std::string_view bytes) { return IsValidUtf8(bytes) ? FromUtf
 
 CString DecodeAscii(std::string_view bytes) {
     std::string text(bytes.substr(0, bytes.find('\0')));
-    std::ranges::replace_if(text, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    std::ranges::replace_if(
+        text, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     return DecodeText(text);
 }
 
@@ -56,15 +57,19 @@ CTagValue Decode(ExifEntry entry) {
     case SRational:
     case Float:
     case Double:
-        if (entry.count == 1) value.SetFloat(ReadReal(in, entry.type));
-        else while (in.BytesLeft()) value.AddFloat(ReadReal(in, entry.type));
+        if (entry.count == 1)
+            value.SetFloat(ReadReal(in, entry.type));
+        else
+            while (in.BytesLeft()) value.AddFloat(ReadReal(in, entry.type));
         break;
     default: {
         const bool isSigned = entry.type == SByte || entry.type == SShort || entry.type == SLong;
         for (uint32_t i = 0; i < entry.count; i++) {
             const int64_t number = ReadInteger(in, entry.type);
-            if (entry.count == 1) isSigned ? value.SetInt(int32_t(number)) : value.SetUInt(uint32_t(number));
-            else isSigned || entry.type == Short ? value.AddInt(int32_t(number)) : value.AddUInt(uint32_t(number));
+            if (entry.count == 1)
+                isSigned ? value.SetInt(int32_t(number)) : value.SetUInt(uint32_t(number));
+            else
+                isSigned || entry.type == Short ? value.AddInt(int32_t(number)) : value.AddUInt(uint32_t(number));
         }
     }
     }
@@ -78,16 +83,18 @@ bool ReadExifAttributes(CLayerBitmap& image, const void* segment, uint64_t lengt
     return VisitExifEntries({static_cast<const std::byte*>(segment), length}, [&](const ExifEntry& entry) {
         if (!FindAttribute(ExifAttribute(entry.tag)) || (entry.ofThumbnail && ofPicture.contains(entry.tag))) return;
         if (!entry.ofThumbnail) ofPicture.insert(entry.tag);
-        if (const CTagValue value = Decode(entry); !value.IsEmpty()) image.SetImageAttribute(ExifAttribute(entry.tag), value);
+        if (const CTagValue value = Decode(entry); !value.IsEmpty())
+            image.SetImageAttribute(ExifAttribute(entry.tag), value);
     });
 }
 
 bool SetExifAttributeFromProperty(CLayerBitmap* image, const char* name, const char* text) {
     if (!image) return false;
     const auto table = GetAttributeTable();
-    const auto row = std::find_if(table.rbegin(), table.rend(), [&](const _AttributeInfo& row) { // of twins, the later one
-        return (row.flags & ATTRIBUTE_IS_EXIF) && strcasecmp(row.name, name) == 0;
-    });
+    const auto row =
+        std::find_if(table.rbegin(), table.rend(), [&](const _AttributeInfo& row) { // of twins, the later one
+            return (row.flags & ATTRIBUTE_IS_EXIF) && strcasecmp(row.name, name) == 0;
+        });
     if (row == table.rend()) return false;
     CTagValue value;
     value.SetText(DecodeText(text));

@@ -3,10 +3,13 @@
 #include "bitmapzor/image/io/ImageOptions.h"
 
 CFrameFitting::CFrameFitting(const CCustomData& options, CSize size)
-    : m_size(size), m_keepSize(GetUIntOr(options, OPTION_KEEP_SIZE, 0)), m_colors(int(std::min(GetUIntOr(options, OPTION_COLOR_COUNT, 256), 256u))) {
+    : m_size(size), m_keepSize(GetUIntOr(options, OPTION_KEEP_SIZE, 0)),
+      m_colors(int(std::min(GetUIntOr(options, OPTION_COLOR_COUNT, 256), 256u))) {
     options.GetULong(OPTION_BACKGROUND, m_background);
     const uint32_t mode = GetUIntOr(options, OPTION_PALETTE_MODE, 0);
-    m_paletteFlags = mode == 1 ? INDEXED_EXACT_ONLY : mode == 2 ? INDEXED_QUANTIZE : INDEXED_QUANTIZE | INDEXED_TRY_EXACT;
+    m_paletteFlags = mode == 1   ? INDEXED_EXACT_ONLY
+                     : mode == 2 ? INDEXED_QUANTIZE
+                                 : INDEXED_QUANTIZE | INDEXED_TRY_EXACT;
     if (GetUIntOr(options, OPTION_DITHER, 0)) m_paletteFlags |= INDEXED_DITHER;
 }
 
@@ -23,6 +26,7 @@ bool CFrameFitting::Fit(Bitmap& picture) const {
 
 CRef<indexedBitmap> CFrameFitting::ReduceColors(Bitmap& picture) const {
     auto* indexed = dynamic_cast<indexedBitmap*>(&picture);
-    if (indexed && indexed->GetType() == BITMAP_INDEXED && indexed->GetColorNbr() <= m_colors) return CRef<indexedBitmap>::Share(indexed);
+    if (indexed && indexed->GetType() == BITMAP_INDEXED && indexed->GetColorNbr() <= m_colors)
+        return CRef<indexedBitmap>::Share(indexed);
     return CRef(indexedBitmap::Create(&picture, false, m_colors, m_paletteFlags));
 }

@@ -50,7 +50,8 @@ void RegisterImageFormats() {
 }
 
 std::unique_ptr<C2DParser> CreateImageParser(CFileIo& io) {
-    if (io.GetParser() == FILE_BY_MAGICK) return io.GetClass() == "GIF "_4cc ? Create<gifIO>(io) : Create<CMagickParser>(io);
+    if (io.GetParser() == FILE_BY_MAGICK)
+        return io.GetClass() == "GIF "_4cc ? Create<gifIO>(io) : Create<CMagickParser>(io);
     for (const auto& own : kFormats)
         if (own.classCode == io.GetClass()) return own.create(io);
     return nullptr;

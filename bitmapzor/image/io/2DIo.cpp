@@ -144,12 +144,14 @@ IoBitmapResult C2DIo::OpenForSaving(CFrameBitmap& frames) {
 
     if (GetNameWithoutExt().IsEmpty()) {
         CFileNameSpec chosen(fileGetCurrentDirectory(), GetClass());
-        if (IsSilentMode() || !GetUserInterface().ChooseSaveFile(chosen, GetKindOf(), GetParent())) return IO_BITMAP_STOPPED;
+        if (IsSilentMode() || !GetUserInterface().ChooseSaveFile(chosen, GetKindOf(), GetParent()))
+            return IO_BITMAP_STOPPED;
         const unsigned preparedClass = GetClass();
         SetNewFileName(chosen);
         if (GetClass() != preparedClass) return OpenForSaving(frames); // the parser at hand writes another format
     }
-    const IoBitmapResult result = Guard([&] { return GetParser()->PrepareSaving(GetCompleteName(), frames, m_imageCount); });
+    const IoBitmapResult result =
+        Guard([&] { return GetParser()->PrepareSaving(GetCompleteName(), frames, m_imageCount); });
     if (dialog != IO_NO_DIALOG && result == IO_BITMAP_READY) SaveIoParameters(false, GetCustomData(), GetClass());
     return result;
 }
@@ -171,7 +173,8 @@ bool C2DIo::SaveOptionsDialog(CFrameBitmap* frames, int count) {
     if (answered.HasData(kOffered)) {
         answered.RemoveCustom(kOffered);
         for (uint32_t i = 0, kind; i < own.GetIDCount(); i++)
-            if (const uint32_t id = own.GetIDByIndex(i, kind); HaveSameValue(own, answered, id)) answered.RemoveCustom(id);
+            if (const uint32_t id = own.GetIDByIndex(i, kind); HaveSameValue(own, answered, id))
+                answered.RemoveCustom(id);
         SetBitmapData(answered);
     }
     return accepted;
@@ -182,7 +185,8 @@ void C2DIo::SetParserParametersToBitmap(CFrameBitmap* frames, IoShowDialog shown
     CCustomData attributes;
     GetBitmapData(attributes);
     const bool overwrite = shown != IO_NO_DIALOG || IsFlagSet(FILE_PARSER_DEFAULT_OPTIONS);
-    frames->GetFrame(0)->GetCustomData().Copy(attributes, overwrite ? CCustomData::overwritePresent : CCustomData::keepPresent);
+    frames->GetFrame(0)->GetCustomData().Copy(attributes,
+                                              overwrite ? CCustomData::overwritePresent : CCustomData::keepPresent);
 }
 
 bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converted) {
@@ -193,7 +197,8 @@ bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converte
         if (verdict == EXPORT_IMPOSSIBLE || !frame->HasNeededLayers(neededLayers) ||
             !frame->GetLayerByType(BITMAP_PICTURE_TYPES) || CLayerBitmap::NeededLayerNbr(convertTo) != 1)
             return false;
-        if (converted.IsEmpty() && !IsSilentMode() && CMessageBox(7381, MB_YESNO | MB_ICONQUESTION) != IDYES) return false;
+        if (converted.IsEmpty() && !IsSilentMode() && CMessageBox(7381, MB_YESNO | MB_ICONQUESTION) != IDYES)
+            return false;
         if (!converted.Add(*frame, BitmapType(convertTo & BITMAP_PICTURE_TYPES))) return false;
     }
     return true;
@@ -229,7 +234,8 @@ bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
     CLayerBitmap stamp;
     stamp.SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
     frames.GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
-    for (CLayerBitmap* frame : frames) frame->GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
+    for (CLayerBitmap* frame : frames)
+        frame->GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
     return true;
 }
 
@@ -246,9 +252,12 @@ CString C2DIo::GetParametersInfo(const CCustomData& options, unsigned classCode,
     return io.GetParser()->GetParametersInfo();
 }
 
-bool C2DIo::ShowDialog(unsigned classCode, bool loading, int count, CFrameBitmap* frames, CCustomData* options, CWnd* parent) {
+bool C2DIo::ShowDialog(unsigned classCode, bool loading, int count, CFrameBitmap* frames, CCustomData* options,
+                       CWnd* parent) {
     if (CFileExt format; !fileGetExtensionInfo(classCode, format)) return false;
-    C2DIo io(classCode, FILE_PARSER_SILENT | (loading ? FILE_PARSER_LOADING : 0u) | (options ? FILE_PARSER_DEFAULT_OPTIONS : 0u), parent);
+    C2DIo io(classCode,
+             FILE_PARSER_SILENT | (loading ? FILE_PARSER_LOADING : 0u) | (options ? FILE_PARSER_DEFAULT_OPTIONS : 0u),
+             parent);
     if (!io.InitParser()) return false;
     if (options) io.GetCustomData() = *options;
     const bool accepted = loading ? io.GetParser()->LoadOptionsDialog() : io.SaveOptionsDialog(frames, count);

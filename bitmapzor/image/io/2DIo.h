@@ -38,7 +38,8 @@ public:
     /// A format's options in words; empty when it has no parser.
     static CString GetParametersInfo(const CCustomData& options, unsigned classCode, bool loading);
     /// Shows a format's dialog, on `options` or else on the stored ones; false without a parser, and on cancel.
-    static bool ShowDialog(unsigned classCode, bool loading, int count, CFrameBitmap* frames, CCustomData* options, CWnd* parent);
+    static bool ShowDialog(unsigned classCode, bool loading, int count, CFrameBitmap* frames, CCustomData* options,
+                           CWnd* parent);
 
 protected:
     CFileParser* InitParser() override;

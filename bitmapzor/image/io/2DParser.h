@@ -36,8 +36,12 @@ public:
 
     virtual bool SaveOptionsDialog(CFrameBitmap* frames, int count) { return true; }
     /// Says, in masks for `HasNeededLayers`, which layer is written and which ones must be there before a conversion.
-    virtual BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) { return EXPORT_IMPOSSIBLE; }
-    virtual IoBitmapResult PrepareSaving(const CString& path, CFrameBitmap& frames, int count) { return IO_BITMAP_READY; }
+    virtual BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
+        return EXPORT_IMPOSSIBLE;
+    }
+    virtual IoBitmapResult PrepareSaving(const CString& path, CFrameBitmap& frames, int count) {
+        return IO_BITMAP_READY;
+    }
     /// `index`: the number of the first of these frames in the whole sequence.
     virtual bool Save(const CString& path, CFrameBitmap& frames, int index);
     bool Save(const CString& path, CLayerBitmap& image, int index);

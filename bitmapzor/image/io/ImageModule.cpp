@@ -12,6 +12,7 @@ void* FindInImageModule(const wchar_t* module, const char* function) {
     static auto& loaded = *new std::map<CString, CSharedLibrary>; // their objects may outlive ours
     const std::lock_guard guard(lock);
     CSharedLibrary& library = loaded[module];
-    if (!library.IsOpen()) library.Open(fileStripName(GetLibraryPath()) + L"" OMBREVAX_MODULE_SUBDIR L"/" + module + L".so");
+    if (!library.IsOpen())
+        library.Open(fileStripName(GetLibraryPath()) + L"" OMBREVAX_MODULE_SUBDIR L"/" + module + L".so");
     return library.IsOpen() ? library.Find<void>(function) : nullptr;
 }

@@ -12,7 +12,14 @@ namespace {
 
 using Bytes = std::vector<std::byte>;
 
-enum Marker : uint8_t { kStartOfImage = 0xD8, kStartOfScan = 0xDA, kApp0 = 0xE0, kExif = 0xE1, kApp15 = 0xEF, kComment = 0xFE };
+enum Marker : uint8_t {
+    kStartOfImage = 0xD8,
+    kStartOfScan = 0xDA,
+    kApp0 = 0xE0,
+    kExif = 0xE1,
+    kApp15 = 0xEF,
+    kComment = 0xFE
+};
 
 struct Segment {
     Marker marker;
@@ -40,7 +47,9 @@ bool ResetOrientation(Bytes& file) {
     bool changed = false;
     const auto reset = [&](const ExifEntry& entry) {
         if (entry.tag != ExifTag::Orientation || entry.count != 1) return;
-        if (entry.type == ExifType::Ascii || entry.type == ExifType::Float || entry.value.empty() || entry.value.size() > 4) return;
+        if (entry.type == ExifType::Ascii || entry.type == ExifType::Float || entry.value.empty() ||
+            entry.value.size() > 4)
+            return;
         const size_t lowest = entry.order == std::endian::big ? entry.value.size() - 1 : 0;
         std::byte& orientation = file[entry.value.data() - file.data() + lowest];
         if (orientation < std::byte(2) || orientation > std::byte(8)) return;
@@ -55,7 +64,8 @@ bool ResetOrientation(Bytes& file) {
 void CopyComments(const Bytes& from, Bytes& to) {
     Bytes comments;
     for (const Segment& segment : ListSegments(from))
-        if (segment.marker == kComment) comments.insert(comments.end(), &from[segment.start], from.data() + segment.start + segment.size);
+        if (segment.marker == kComment)
+            comments.insert(comments.end(), &from[segment.start], from.data() + segment.start + segment.size);
     size_t place = 2; // behind the segments that say what kind of JPEG it is
     for (const Segment& segment : ListSegments(to))
         if (segment.marker >= kApp0 && segment.marker <= kApp15) place = segment.start + segment.size;
@@ -64,8 +74,9 @@ void CopyComments(const Bytes& from, Bytes& to) {
 
 TJXOP ChooseOperation(unsigned flags) {
     constexpr std::pair<unsigned, TJXOP> kOperations[] = {
-        {JPEG_FLIP_HORIZONTAL, TJXOP_HFLIP}, {JPEG_FLIP_VERTICAL, TJXOP_VFLIP}, {JPEG_ROTATE_270, TJXOP_ROT270}, {JPEG_ROTATE_180, TJXOP_ROT180},
-        {JPEG_ROTATE_90, TJXOP_ROT90}, {JPEG_TRANSPOSE, TJXOP_TRANSPOSE}, {JPEG_TRANSVERSE, TJXOP_TRANSVERSE}};
+        {JPEG_FLIP_HORIZONTAL, TJXOP_HFLIP}, {JPEG_FLIP_VERTICAL, TJXOP_VFLIP}, {JPEG_ROTATE_270, TJXOP_ROT270},
+        {JPEG_ROTATE_180, TJXOP_ROT180},     {JPEG_ROTATE_90, TJXOP_ROT90},     {JPEG_TRANSPOSE, TJXOP_TRANSPOSE},
+        {JPEG_TRANSVERSE, TJXOP_TRANSVERSE}};
     for (const auto& [flag, operation] : kOperations)
         if (flags & flag) return operation;
     return TJXOP_NONE;
@@ -74,7 +85,8 @@ TJXOP ChooseOperation(unsigned flags) {
 /// The crop from the border of a block on; nothing when it is not inside the transformed picture.
 std::optional<tjregion> AlignCrop(const CRect& crop, CSize picture, int sampling, int operation) {
     CSize block(tjMCUWidth[sampling], tjMCUHeight[sampling]);
-    if (operation == TJXOP_ROT90 || operation == TJXOP_ROT270 || operation == TJXOP_TRANSPOSE || operation == TJXOP_TRANSVERSE) {
+    if (operation == TJXOP_ROT90 || operation == TJXOP_ROT270 || operation == TJXOP_TRANSPOSE ||
+        operation == TJXOP_TRANSVERSE) {
         std::swap(block.cx, block.cy);
         std::swap(picture.cx, picture.cy);
     }
@@ -87,9 +99,11 @@ std::optional<Bytes> Transform(const Bytes& source, unsigned flags, const CRect&
     const std::unique_ptr<void, decltype(&tjDestroy)> codec(tjInitTransform(), tjDestroy);
     const auto* bytes = reinterpret_cast<const unsigned char*>(source.data());
     int width = 0, height = 0, sampling = 0, colorspace = 0;
-    if (!codec || source.empty() || tjDecompressHeader3(codec.get(), bytes, source.size(), &width, &height, &sampling, &colorspace) != 0)
+    if (!codec || source.empty() ||
+        tjDecompressHeader3(codec.get(), bytes, source.size(), &width, &height, &sampling, &colorspace) != 0)
         return std::nullopt;
-    if (uint64_t(width) * uint64_t(height) / 64 > source.size() * 8) return std::nullopt; // a block takes a bit at least
+    if (uint64_t(width) * uint64_t(height) / 64 > source.size() * 8)
+        return std::nullopt; // a block takes a bit at least
 
     const bool copyAll = (flags & (JPEG_COPY_NONE | JPEG_COPY_COMMENTS | JPEG_COPY_ALL)) == JPEG_COPY_ALL;
     tjtransform transform{};
@@ -104,7 +118,8 @@ std::optional<Bytes> Transform(const Bytes& source, unsigned flags, const CRect&
     }
     unsigned char* made = nullptr;
     unsigned long size = 0;
-    const int status = tjTransform(codec.get(), bytes, source.size(), 1, &made, &size, &transform, TJFLAG_STOPONWARNING | TJFLAG_LIMITSCANS);
+    const int status = tjTransform(codec.get(), bytes, source.size(), 1, &made, &size, &transform,
+                                   TJFLAG_STOPONWARNING | TJFLAG_LIMITSCANS);
     const std::unique_ptr<unsigned char, decltype(&tjFree)> owner(made, tjFree);
     if (status != 0) return std::nullopt;
 

@@ -3,6 +3,7 @@
 #include "bitmapzor/image/io/ImageModule.h"
 
 const CMovieLibrary* GetMovieLibrary() {
-    static const auto entry = reinterpret_cast<const CMovieLibrary* (*)()>(FindInImageModule(L"avi-movies", "GetAviLibrary"));
+    static const auto entry =
+        reinterpret_cast<const CMovieLibrary* (*)()>(FindInImageModule(L"avi-movies", "GetAviLibrary"));
     return entry ? entry() : nullptr;
 }

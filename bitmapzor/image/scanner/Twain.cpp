@@ -40,7 +40,8 @@ void CTwain::CloseDSM() {
     m_managerOpen = false;
 }
 
-bool CTwain::CallTwainProc(TW_IDENTITY* origin, TW_IDENTITY* destination, TwainGroup group, TwainData kind, TwainMessage message, void* data) {
+bool CTwain::CallTwainProc(TW_IDENTITY* origin, TW_IDENTITY* destination, TwainGroup group, TwainData kind,
+                           TwainMessage message, void* data) {
     m_result = m_entry ? m_entry(origin, destination, group, kind, message, data) : TwainResult::Failure;
     if (m_entry && m_result != TwainResult::Success)
         m_entry(origin, destination, TwainGroup::Control, TwainData::Status, TwainMessage::Get, &m_status);

@@ -49,7 +49,8 @@ public:
     bool EndTransfer();
     void CancelTransfer();
 
-    bool CallTwainProc(TW_IDENTITY* origin, TW_IDENTITY* destination, TwainGroup group, TwainData kind, TwainMessage message, void* data);
+    bool CallTwainProc(TW_IDENTITY* origin, TW_IDENTITY* destination, TwainGroup group, TwainData kind,
+                       TwainMessage message, void* data);
     TwainResult GetRC() const { return m_result; }
     TW_STATUS GetStatus() const { return m_status; }
     bool IsValidDriver() const { return m_entry != nullptr; }
@@ -78,5 +79,6 @@ private:
     CWnd* m_parent = nullptr;
     TW_STATUS m_status;
     TwainResult m_result = TwainResult::Success;
-    bool m_managerOpen = false, m_sourceSelected = false, m_sourceOpen = false, m_sourceEnabled = false, m_modalUI = true;
+    bool m_managerOpen = false, m_sourceSelected = false, m_sourceOpen = false, m_sourceEnabled = false,
+         m_modalUI = true;
 };

@@ -43,10 +43,27 @@ enum class TwainMessage : uint16_t {
     CloseRequest = 0x102,
 };
 
-enum class TwainResult : uint16_t { Success = 0, Failure = 1, CheckStatus = 2, Cancel = 3, NotSourceEvent = 5, TransferDone = 6 };
+enum class TwainResult : uint16_t {
+    Success = 0,
+    Failure = 1,
+    CheckStatus = 2,
+    Cancel = 3,
+    NotSourceEvent = 5,
+    TransferDone = 6
+};
 
 /// Why the last request failed.
-enum class TwainCondition : uint16_t { Success, NoSource, OutOfSequence, BadRequest, BadCapability, BadValue, NoPaper, PaperJam, DeviceError };
+enum class TwainCondition : uint16_t {
+    Success,
+    NoSource,
+    OutOfSequence,
+    BadRequest,
+    BadCapability,
+    BadValue,
+    NoPaper,
+    PaperJam,
+    DeviceError
+};
 
 enum TwainCapability : uint16_t {
     TWAIN_TRANSFER_COUNT = 1,      ///< how many images are wanted; −1: all that the source has

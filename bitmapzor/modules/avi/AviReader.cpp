@@ -56,7 +56,8 @@ bool CAviReader::Open() {
     m_format.reset(format);
 
     const std::span streams(format->streams, format->nb_streams);
-    const auto video = std::ranges::find(streams, AVMEDIA_TYPE_VIDEO, [](AVStream* s) { return s->codecpar->codec_type; });
+    const auto video =
+        std::ranges::find(streams, AVMEDIA_TYPE_VIDEO, [](AVStream* s) { return s->codecpar->codec_type; });
     if (video == streams.end()) return false;
     m_stream = *video;
     for (AVStream* stream : streams)
@@ -66,7 +67,8 @@ bool CAviReader::Open() {
     m_start = AV_NOPTS_VALUE;
     if (!OpenDecoder() || !DecodeNext()) return false;
     // Seeking would pass over changes of the palette, and lose count of pictures that are stored out of order.
-    m_canSeek = m_next->format != AV_PIX_FMT_PAL8 && !m_decoder->has_b_frames && avformat_index_get_entries_count(m_stream) > 0;
+    m_canSeek =
+        m_next->format != AV_PIX_FMT_PAL8 && !m_decoder->has_b_frames && avformat_index_get_entries_count(m_stream) > 0;
     return true;
 }
 
@@ -75,17 +77,20 @@ bool CAviReader::OpenDecoder() {
     const AVCodec* codec = avcodec_find_decoder(m_stream->codecpar->codec_id);
     m_decoder.reset(codec ? avcodec_alloc_context3(codec) : nullptr);
     if (!m_decoder || avcodec_parameters_to_context(m_decoder.get(), m_stream->codecpar) < 0) return false;
-    m_decoder->max_pixels = std::clamp<int64_t>(int64_t(m_file.GetLength()) * kPixelsPerByte, kPixelsOfAnyFile, INT_MAX);
+    m_decoder->max_pixels =
+        std::clamp<int64_t>(int64_t(m_file.GetLength()) * kPixelsPerByte, kPixelsOfAnyFile, INT_MAX);
     return avcodec_open2(m_decoder.get(), codec, nullptr) >= 0;
 }
 
 bool CAviReader::SendPacket() {
     const AvPointer<AVPacket> packet(av_packet_alloc());
-    if (!packet || av_read_frame(m_format.get(), packet.get()) < 0) return avcodec_send_packet(m_decoder.get(), nullptr) >= 0;
+    if (!packet || av_read_frame(m_format.get(), packet.get()) < 0)
+        return avcodec_send_packet(m_decoder.get(), nullptr) >= 0;
     if (packet->stream_index != m_stream->index || packet->size == 0 || packet->dts == AV_NOPTS_VALUE) return true;
     if (m_start == AV_NOPTS_VALUE) m_start = packet->dts;
     if (!m_decoder->has_b_frames) m_sent.clear();
-    if (avcodec_send_packet(m_decoder.get(), packet.get()) >= 0) m_sent.push_back(std::max<int64_t>(packet->dts - m_start, 0));
+    if (avcodec_send_packet(m_decoder.get(), packet.get()) >= 0)
+        m_sent.push_back(std::max<int64_t>(packet->dts - m_start, 0));
     return true; // a damaged packet leaves the picture before it
 }
 
@@ -106,7 +111,9 @@ bool CAviReader::DecodeNext() {
 /// Brings the decoder to a place at or before a frame.
 bool CAviReader::MoveNear(int index) {
     const bool passed = index < m_shownPosition || !m_format;
-    const AVIndexEntry* key = m_canSeek && m_format ? avformat_index_get_entry_from_timestamp(m_stream, m_start + index, AVSEEK_FLAG_BACKWARD) : nullptr;
+    const AVIndexEntry* key =
+        m_canSeek && m_format ? avformat_index_get_entry_from_timestamp(m_stream, m_start + index, AVSEEK_FLAG_BACKWARD)
+                              : nullptr;
     if (!key) return !passed || Open();
     if (!passed && key->timestamp - m_start <= std::max(m_shownPosition, m_nextPosition)) return true;
 

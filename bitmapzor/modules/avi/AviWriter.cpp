@@ -44,9 +44,11 @@ AvPointer<AVFrame> MakePicture(const MovieFrame& frame, bool bottomUp) {
     if (!picture) return nullptr;
     const size_t rowSize = frame.GetRowSize();
     for (ptrdiff_t y = 0; y < frame.height; y++)
-        std::memcpy(picture->data[0] + (bottomUp ? frame.height - 1 - y : y) * picture->linesize[0], &frame.pixels[y * rowSize], rowSize);
+        std::memcpy(picture->data[0] + (bottomUp ? frame.height - 1 - y : y) * picture->linesize[0],
+                    &frame.pixels[y * rowSize], rowSize);
     if (frame.indexed)
-        std::ranges::transform(frame.palette, reinterpret_cast<uint32_t*>(picture->data[1]), [](uint32_t color) { return color | 0xFF000000; });
+        std::ranges::transform(frame.palette, reinterpret_cast<uint32_t*>(picture->data[1]),
+                               [](uint32_t color) { return color | 0xFF000000; });
     return picture;
 }
 
@@ -93,7 +95,8 @@ bool CAviWriter::OpenEncoder(const MovieSettings& settings) {
 bool CAviWriter::Create(CFile& file, const MovieSettings& settings) {
     m_bytes = MakeStream(file, true);
     AVFormatContext* format = nullptr;
-    if (!m_bytes || !OpenEncoder(settings) || avformat_alloc_output_context2(&format, nullptr, "avi", nullptr) < 0) return false;
+    if (!m_bytes || !OpenEncoder(settings) || avformat_alloc_output_context2(&format, nullptr, "avi", nullptr) < 0)
+        return false;
     m_format.reset(format);
     format->pb = m_bytes.get();
     format->flags |= AVFMT_FLAG_BITEXACT;

@@ -46,13 +46,15 @@ void AvDeleter::operator()(AVFormatContext* format) const {
 AvPointer<AVIOContext> MakeStream(CFile& file, bool writing) {
     constexpr int kBufferSize = 1 << 16;
     auto* buffer = static_cast<uint8_t*>(av_malloc(kBufferSize));
-    AVIOContext* stream = buffer ? avio_alloc_context(buffer, kBufferSize, writing, &file, ReadBytes, WriteBytes, Seek) : nullptr;
+    AVIOContext* stream =
+        buffer ? avio_alloc_context(buffer, kBufferSize, writing, &file, ReadBytes, WriteBytes, Seek) : nullptr;
     if (!stream) av_free(buffer);
     return AvPointer<AVIOContext>(stream);
 }
 
 bool ConvertPixels(const AVFrame& from, AVFrame& to) {
-    const AvPointer<SwsContext> converter(sws_getContext(from.width, from.height, AVPixelFormat(from.format), to.width, to.height,
-        AVPixelFormat(to.format), SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT, nullptr, nullptr, nullptr));
+    const AvPointer<SwsContext> converter(sws_getContext(
+        from.width, from.height, AVPixelFormat(from.format), to.width, to.height, AVPixelFormat(to.format),
+        SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT, nullptr, nullptr, nullptr));
     return converter && sws_scale(converter.get(), from.data, from.linesize, 0, from.height, to.data, to.linesize) > 0;
 }

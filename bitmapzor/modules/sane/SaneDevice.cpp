@@ -26,15 +26,18 @@ uint8_t GetSample(const uint8_t* row, size_t index, const SANE_Parameters& frame
 }
 
 /// Puts a frame into a page of blue, green and red, or of grey. Some devices scan the three colours one after another.
-bool AddFrame(const std::vector<uint8_t>& bytes, const SANE_Parameters& frame, std::vector<uint8_t>& page, TW_IMAGEINFO& info) {
+bool AddFrame(const std::vector<uint8_t>& bytes, const SANE_Parameters& frame, std::vector<uint8_t>& page,
+              TW_IMAGEINFO& info) {
     const size_t samples = frame.format == SANE_FRAME_RGB ? 3 : 1;
-    if (frame.format > SANE_FRAME_BLUE || (frame.depth != 1 && frame.depth != 8 && frame.depth != 16) || frame.pixels_per_line <= 0 ||
+    if (frame.format > SANE_FRAME_BLUE || (frame.depth != 1 && frame.depth != 8 && frame.depth != 16) ||
+        frame.pixels_per_line <= 0 ||
         int64_t(frame.bytes_per_line) < (int64_t(frame.pixels_per_line) * frame.depth + 7) / 8 * int64_t(samples))
         return false;
     const int rows = int(bytes.size() / frame.bytes_per_line);
     const int channels = frame.format == SANE_FRAME_GRAY ? 1 : 3;
     if (page.empty()) {
-        info = {.width = frame.pixels_per_line, .height = rows, .samplesPerPixel = channels, .bitsPerPixel = 8 * channels};
+        info = {
+            .width = frame.pixels_per_line, .height = rows, .samplesPerPixel = channels, .bitsPerPixel = 8 * channels};
         page.resize(size_t(info.width) * rows * channels);
     }
     if (rows == 0 || frame.pixels_per_line != info.width || channels != info.samplesPerPixel) return false;
@@ -54,7 +57,16 @@ TwainImage PackDib(const std::vector<uint8_t>& page, const TW_IMAGEINFO& info) {
     const uint32_t colors = info.samplesPerPixel == 1 ? 256 : 0;
     const auto perMetre = uint32_t(std::lround(info.xResolution / 0.0254));
     const uint32_t planesAndBits = 1 | uint32_t(info.bitsPerPixel) << 16;
-    std::vector<uint32_t> header = {40, uint32_t(info.width), uint32_t(info.height), planesAndBits, 0, uint32_t(stride * info.height), perMetre, perMetre, colors, 0};
+    std::vector<uint32_t> header = {40,
+                                    uint32_t(info.width),
+                                    uint32_t(info.height),
+                                    planesAndBits,
+                                    0,
+                                    uint32_t(stride * info.height),
+                                    perMetre,
+                                    perMetre,
+                                    colors,
+                                    0};
     for (uint32_t grey = 0; grey < colors; grey++) header.push_back(grey * 0x010101);
 
     const size_t headerSize = header.size() * sizeof(uint32_t);

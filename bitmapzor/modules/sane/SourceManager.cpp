@@ -36,7 +36,8 @@ std::vector<TW_IDENTITY> ListSources() {
         source.productName = FromUtf8((*devices)->name);
     }
     if (const char* preferred = std::getenv("SANE_DEFAULT_DEVICE"))
-        std::ranges::stable_partition(sources, [&](const TW_IDENTITY& s) { return ToUtf8(s.productName) == preferred; });
+        std::ranges::stable_partition(sources,
+                                      [&](const TW_IDENTITY& s) { return ToUtf8(s.productName) == preferred; });
     return sources;
 }
 
@@ -204,7 +205,8 @@ void CSession::Finish() {
 
 }
 
-extern "C" TwainResult CallSourceManager(TW_IDENTITY* origin, TW_IDENTITY*, TwainGroup, TwainData kind, TwainMessage message, void* data) {
+extern "C" TwainResult CallSourceManager(TW_IDENTITY* origin, TW_IDENTITY*, TwainGroup, TwainData kind,
+                                         TwainMessage message, void* data) {
     static std::map<uint32_t, CSession> sessions; // by the id of the program
     static uint32_t lastId = 0;
     if (!origin) return TwainResult::Failure;

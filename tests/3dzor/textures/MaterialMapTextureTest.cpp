@@ -18,8 +18,10 @@ protected:
 }
 
 TEST_F(TextureTest, PicturesBecomeRgbOrRgbaWithOpaqueAt255) {
-    const CString rgb = Write("rgb.tga", BITMAP_RGB, Bytes({1, 2, 3, 4, 5, 6})), grey = Write("grey.png", BITMAP_G8, Bytes({10, 200}));
-    const CString rgba = Write("rgba.tga", BITMAP_RGBA, Bytes({1, 2, 3, 0, 4, 5, 6, 55})), ga = Write("ga.png", BITMAP_GA, Bytes({10, 0, 200, 55}));
+    const CString rgb = Write("rgb.tga", BITMAP_RGB, Bytes({1, 2, 3, 4, 5, 6})),
+                  grey = Write("grey.png", BITMAP_G8, Bytes({10, 200}));
+    const CString rgba = Write("rgba.tga", BITMAP_RGBA, Bytes({1, 2, 3, 0, 4, 5, 6, 55})),
+                  ga = Write("ga.png", BITMAP_GA, Bytes({10, 0, 200, 55}));
     const struct {
         CString file, alpha;
         std::string pixels;

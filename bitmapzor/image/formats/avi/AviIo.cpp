@@ -15,7 +15,9 @@ Bitmap* ToBitmap(const MovieFrame& frame) {
     std::memcpy(bitmap->GetLine(0), frame.pixels.data(), frame.pixels.size());
     if (frame.indexed) {
         std::array<rgbPixel, 256> palette;
-        std::ranges::transform(frame.palette, palette.begin(), [](uint32_t c) { return rgbPixel{uint8_t(c >> 16), uint8_t(c >> 8), uint8_t(c)}; });
+        std::ranges::transform(frame.palette, palette.begin(), [](uint32_t c) {
+            return rgbPixel{uint8_t(c >> 16), uint8_t(c >> 8), uint8_t(c)};
+        });
         static_cast<indexedBitmap*>(bitmap)->SetLut(palette.data(), int(palette.size()));
     }
     return bitmap;
@@ -24,9 +26,11 @@ Bitmap* ToBitmap(const MovieFrame& frame) {
 MovieFrame ToMovieFrame(const Bitmap& bitmap) {
     const auto* indexed = dynamic_cast<const indexedBitmap*>(&bitmap);
     const auto* pixels = static_cast<const uint8_t*>(bitmap.GetLine(0));
-    MovieFrame frame{bitmap.GetWidth(), bitmap.GetHeight(), indexed != nullptr, {pixels, pixels + bitmap.GetMemorySize()}};
+    MovieFrame frame{
+        bitmap.GetWidth(), bitmap.GetHeight(), indexed != nullptr, {pixels, pixels + bitmap.GetMemorySize()}};
     if (indexed)
-        std::transform(indexed->GetLut(), indexed->GetLut() + frame.palette.size(), frame.palette.begin(), [](rgbPixel c) { return uint32_t(c.r << 16 | c.g << 8 | c.b); });
+        std::transform(indexed->GetLut(), indexed->GetLut() + frame.palette.size(), frame.palette.begin(),
+                       [](rgbPixel c) { return uint32_t(c.r << 16 | c.g << 8 | c.b); });
     return frame;
 }
 
@@ -45,14 +49,18 @@ IoBitmapResult aviIO::PrepareReading(const CString& path) {
     const CMovieLibrary* library = GetMovieLibrary();
     if (library && m_source.Open(path, CFile::modeRead)) m_reader = library->OpenReader(m_source);
     if (m_reader) return IO_BITMAP_READY;
-    GetIoMgr().SetIoError(!library ? IO_UNKNOWN_TYPE : !m_source.IsOpen() ? IO_ACCESS_REFUSED : ShouldCancelThread() ? IO_CANCELLED : IO_BAD_FORMAT);
+    GetIoMgr().SetIoError(!library               ? IO_UNKNOWN_TYPE
+                          : !m_source.IsOpen()   ? IO_ACCESS_REFUSED
+                          : ShouldCancelThread() ? IO_CANCELLED
+                                                 : IO_BAD_FORMAT);
     return IO_BITMAP_FAILED;
 }
 
 CLayerBitmap* aviIO::Read(const CString&, int index) {
     if (index < 0 || index >= GetFrameNbr()) return nullptr;
     MovieFrame frame;
-    if (!m_reader->ReadFrame(index, frame)) return GetIoMgr().SetIoError(ShouldCancelThread() ? IO_CANCELLED : IO_BAD_FORMAT), nullptr;
+    if (!m_reader->ReadFrame(index, frame))
+        return GetIoMgr().SetIoError(ShouldCancelThread() ? IO_CANCELLED : IO_BAD_FORMAT), nullptr;
     auto image = std::make_unique<CLayerBitmap>();
     image->AddLayer(ToBitmap(frame));
     image->SetFileFrameInfo(unsigned(index), unsigned(GetFrameNbr()));
@@ -73,7 +81,9 @@ MovieSettings aviIO::GetSettings() const {
     return s;
 }
 
-bool aviIO::SaveOptionsDialog(CFrameBitmap* frames, int) { return ShowOptionsDialog(DIALOG_AVI, frames) && ChooseCompressor(); }
+bool aviIO::SaveOptionsDialog(CFrameBitmap* frames, int) {
+    return ShowOptionsDialog(DIALOG_AVI, frames) && ChooseCompressor();
+}
 
 bool aviIO::ChooseCompressor() {
     CCustomData& options = GetIoMgr().GetCustomData();
@@ -81,7 +91,8 @@ bool aviIO::ChooseCompressor() {
     while (ShowOptionsDialog(DIALOG_AVI_COMPRESSOR, nullptr)) {
         const int kept = GetCompressorBits(GetSettings().handler);
         const bool suits = kept == 0 || (!hasPalette && kept > 15);
-        if (!suits && CMessageBox(hasPalette ? 7225 : 7224, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES) continue;
+        if (!suits && CMessageBox(hasPalette ? 7225 : 7224, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
+            continue;
         options.SetInt(OPTION_BITS, hasPalette && kept == 0 ? 8 : 24); // every compressor takes 24 bits
         return true;
     }
@@ -115,7 +126,8 @@ CRef<Bitmap> aviIO::PrepareBitmap(const CLayerBitmap& frame) const {
 
 bool aviIO::Save(const CString&, CFrameBitmap& frames, int index) {
     for (const CLayerBitmap* frame : frames) {
-        const int writtenBefore = std::exchange(m_written, 0); // a movie that lacks a frame does not replace the old file
+        const int writtenBefore =
+            std::exchange(m_written, 0); // a movie that lacks a frame does not replace the old file
         const CRef<Bitmap> picture = m_writer ? PrepareBitmap(*frame) : CRef<Bitmap>();
         if (!picture || !m_writer->WriteFrame(ToMovieFrame(*picture), index++)) {
             CloseMovieFile();

@@ -8,7 +8,9 @@ namespace {
 
 using Bytes = std::span<const std::byte>;
 
-bool StartsWith(Bytes bytes, std::string_view signature) { return CByteReader(bytes).Text(signature.size()) == signature; }
+bool StartsWith(Bytes bytes, std::string_view signature) {
+    return CByteReader(bytes).Text(signature.size()) == signature;
+}
 
 Bitmap* ReadBitmapFile(Bytes file) {
     CByteReader in(file);

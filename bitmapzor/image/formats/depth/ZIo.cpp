@@ -64,7 +64,8 @@ bool zIO::Save(const CString& path, CFrameBitmap& frames, int) {
     const Bitmap* depths = frames.IsEmpty() ? nullptr : frames.GetFrame(0)->GetLayerByType(BITMAP_Z);
     if (!depths) return GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE), false;
     return WriteFile(path, [&](IoFile& file) {
-        Write(file, static_cast<const float*>(depths->GetLine(0)), unsigned(depths->GetWidth()), unsigned(depths->GetHeight()));
+        Write(file, static_cast<const float*>(depths->GetLine(0)), unsigned(depths->GetWidth()),
+              unsigned(depths->GetHeight()));
     });
 }
 

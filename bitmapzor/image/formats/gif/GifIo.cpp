@@ -51,7 +51,8 @@ bool gifIO::Save(const CString& path, CFrameBitmap& frames, int) {
 bool gifIO::PrepareBitmap(CLayerBitmap* frame) {
     if (!frame) return false;
     const CCustomData& options = GetIoMgr().GetCustomData();
-    const CFrameFitting fitting(options, {int(GetUIntOr(options, OPTION_WIDTH, 0)), int(GetUIntOr(options, OPTION_HEIGHT, 0))});
+    const CFrameFitting fitting(options,
+                                {int(GetUIntOr(options, OPTION_WIDTH, 0)), int(GetUIntOr(options, OPTION_HEIGHT, 0))});
     CRef<Bitmap> picture(frame->DetachLayerByType(BITMAP_INDEXED));
     if (!picture) picture = CRef(frame->DetachStandardLayer(false));
     frame->RemoveAll();

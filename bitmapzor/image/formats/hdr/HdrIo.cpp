@@ -24,7 +24,8 @@ std::optional<CSize> ReadHeader(CByteReader& in) {
     bool isRgbe = false;
     for (std::string_view line; !(line = ReadLine(in)).empty();) isRgbe |= line == "FORMAT=32-bit_rle_rgbe";
     std::string sizeLine(ReadLine(in).substr(0, 64));
-    std::ranges::replace_if(sizeLine, [](char c) { return c == '+' || c == '-' || c == 'X' || c == 'Y'; }, ' ');
+    std::ranges::replace_if(
+        sizeLine, [](char c) { return c == '+' || c == '-' || c == 'X' || c == 'Y'; }, ' ');
     CSize size;
     if (!isRgbe || ScanText(sizeLine, "%d %d", {&size.cy, &size.cx}).fields != 2) return std::nullopt;
     return size;
@@ -65,7 +66,8 @@ bool ReadPlane(CByteReader& in, std::span<Rgbe> row, size_t component) {
 bool ReadRow(CByteReader& in, std::span<Rgbe> row) {
     const size_t start = in.Position();
     const Rgbe first = ReadPixel(in);
-    if (row.size() < 8 || row.size() > 0x7FFF || first[0] != 2 || first[1] != 2 || (first[2] & 0x80)) return in.Seek(start) && ReadOldLine(in, row);
+    if (row.size() < 8 || row.size() > 0x7FFF || first[0] != 2 || first[1] != 2 || (first[2] & 0x80))
+        return in.Seek(start) && ReadOldLine(in, row);
     if (size_t(first[2] << 8 | first[3]) != row.size()) return false;
     for (size_t component = 0; component < first.size(); component++)
         if (!ReadPlane(in, row, component)) return false;

@@ -22,7 +22,8 @@ bool ReadBitmapHeader(CByteReader in, Picture& picture) {
     picture.planes = in.U8();
     picture.hasMaskPlane = in.U8() == 1;
     picture.compression = in.Read<IlbmCompression>();
-    return !in.Failed() && (picture.planes <= 8 || picture.planes == 24) && picture.compression <= IlbmCompression::byteRun;
+    return !in.Failed() && (picture.planes <= 8 || picture.planes == 24) &&
+           picture.compression <= IlbmCompression::byteRun;
 }
 
 /// Reads the chunks before BODY, and leaves the reader at its data.
@@ -56,7 +57,8 @@ int CompletePalette(Picture& picture) {
             palette.push_back({grey, grey, grey});
         }
     if (picture.displayMode & kHalfBrite)
-        for (const rgbPixel color : std::vector(palette)) palette.push_back({uint8_t(color.r / 2), uint8_t(color.g / 2), uint8_t(color.b / 2)});
+        for (const rgbPixel color : std::vector(palette))
+            palette.push_back({uint8_t(color.r / 2), uint8_t(color.g / 2), uint8_t(color.b / 2)});
     const int used = std::min(int(palette.size()), indexedBitmap::kMaxColors);
     palette.resize(indexedBitmap::kMaxColors);
     return used;
@@ -120,10 +122,14 @@ void DecodeHoldAndModify(std::span<const uint8_t> indices, const Picture& pictur
 bool iffIO::Decode(std::span<const std::byte> file, CLayerBitmap& image) {
     CByteReader in(file, std::endian::big);
     Picture picture;
-    if (!ReadChunks(in, picture) || !IsBelievableSize(in, picture.width, picture.height, sizeof(rgbPixel), 2 * size_t(picture.planes))) return false;
+    if (!ReadChunks(in, picture) ||
+        !IsBelievableSize(in, picture.width, picture.height, sizeof(rgbPixel), 2 * size_t(picture.planes)))
+        return false;
 
     const bool modifies = picture.planes != 24 && (picture.displayMode & kHoldAndModify);
-    const BitmapType type = picture.planes == 24 || modifies ? BITMAP_RGB : picture.palette.empty() ? BITMAP_G8 : BITMAP_INDEXED;
+    const BitmapType type = picture.planes == 24 || modifies ? BITMAP_RGB
+                            : picture.palette.empty()        ? BITMAP_G8
+                                                             : BITMAP_INDEXED;
     const int colors = CompletePalette(picture);
     image.AddLayer(Bitmap::CreateBitmap(type, picture.width, picture.height));
     Bitmap& layer = *image.GetLayer(0);

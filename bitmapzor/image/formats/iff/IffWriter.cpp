@@ -41,7 +41,8 @@ Bytes MakeBody(const Bitmap& layer, int planes) {
         const auto* row = static_cast<const uint8_t*>(layer.GetLine(y));
         for (int plane = 0; plane < planes; plane++) {
             bits.assign(GetIlbmRowSize(layer.GetWidth()), 0);
-            for (size_t x = 0; x < size_t(layer.GetWidth()); x++) bits[x / 8] |= (row[x * pixelSize + plane / 8] >> plane % 8 & 1) << (7 - x % 8);
+            for (size_t x = 0; x < size_t(layer.GetWidth()); x++)
+                bits[x / 8] |= (row[x * pixelSize + plane / 8] >> plane % 8 & 1) << (7 - x % 8);
             PackRow(bits, body);
         }
     }
@@ -72,7 +73,8 @@ bool iffIO::Save(const CString& path, CFrameBitmap& frames, int) {
     for (const BitmapType type : {BITMAP_RGBA, BITMAP_RGB, BITMAP_G8, BITMAP_INDEXED})
         if (!layer && !frames.IsEmpty()) layer = frames.GetFrame(0)->GetLayerByType(type);
     if (!layer || layer->IsEmpty()) return GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE), false;
-    if (std::max(layer->GetWidth(), layer->GetHeight()) > UINT16_MAX) return GetIoMgr().SetIoError(IO_WRONG_OPTIONS), false;
+    if (std::max(layer->GetWidth(), layer->GetHeight()) > UINT16_MAX)
+        return GetIoMgr().SetIoError(IO_WRONG_OPTIONS), false;
 
     const int planes = layer->GetPixelMemorySize() == 1 ? 8 : 24;
     std::vector<std::pair<const char*, Bytes>> chunks{{"BMHD", MakeHeader(*layer, planes)}};

@@ -23,7 +23,8 @@ constexpr struct {
     {&ChromaticityInfo::blue_primary, ATTRIBUTE_BLUE_CHROMA_X, ATTRIBUTE_BLUE_CHROMA_Y},
     {&ChromaticityInfo::white_point, ATTRIBUTE_WHITE_CHROMA_X, ATTRIBUTE_WHITE_CHROMA_Y},
 };
-constexpr std::pair<const char*, uint32_t> kTextProperties[] = {{"comment", ATTRIBUTE_COMMENT}, {"label", ATTRIBUTE_LABEL}};
+constexpr std::pair<const char*, uint32_t> kTextProperties[] = {{"comment", ATTRIBUTE_COMMENT},
+                                                                {"label", ATTRIBUTE_LABEL}};
 
 template <class Parameter, class Value>
 void Set(CLayerBitmap& image, uint32_t code, void (CTagValue::*setter)(Parameter), const Value& given) {
@@ -75,11 +76,13 @@ void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
     while (const char* name = MagickCore::GetNextImageProperty(source))
         if (strncasecmp(name, "exif:", 5) == 0) properties.emplace_back(name);
     for (const std::string& name : properties)
-        if (const char* text = MagickCore::GetImageProperty(source, name.c_str())) SetExifAttributeFromProperty(&image, name.c_str() + 5, text);
+        if (const char* text = MagickCore::GetImageProperty(source, name.c_str()))
+            SetExifAttributeFromProperty(&image, name.c_str() + 5, text);
 }
 
 void WriteResolution(MagickCore::Image& target, const CLayerBitmap& image) {
-    if (const auto unit = Get(image, ATTRIBUTE_RES_UNIT); unit && unit->GetUInt() <= MagickCore::PixelsPerCentimeterResolution)
+    if (const auto unit = Get(image, ATTRIBUTE_RES_UNIT);
+        unit && unit->GetUInt() <= MagickCore::PixelsPerCentimeterResolution)
         target.units = MagickCore::ResolutionType(unit->GetUInt());
     const auto x = Get(image, ATTRIBUTE_RES_X), y = Get(image, ATTRIBUTE_RES_Y);
     if (!x || !y) return;
@@ -125,8 +128,11 @@ void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, un
     }
     setNumber(ATTRIBUTE_COLORSPACE, source.colorspace);
     for (const auto& [property, code] : kTextProperties)
-        if (const char* text = MagickCore::GetImageProperty(&source, property); text && *text) Set(image, code, &CTagValue::SetText, FromUtf8(text));
-    setUnlessZero(ATTRIBUTE_COMPRESS, source.compression == MagickCore::LosslessJPEGCompression ? MagickCore::JPEGCompression : source.compression);
+        if (const char* text = MagickCore::GetImageProperty(&source, property); text && *text)
+            Set(image, code, &CTagValue::SetText, FromUtf8(text));
+    setUnlessZero(ATTRIBUTE_COMPRESS, source.compression == MagickCore::LosslessJPEGCompression
+                                          ? MagickCore::JPEGCompression
+                                          : source.compression);
     setNumber(ATTRIBUTE_DEPTH, source.depth);
     if (fileClass == "FPX "_4cc) Set(image, ATTRIBUTE_FPX_VIEW, &CTagValue::SetText, FromUtf8(magick.view()));
     Set(image, ATTRIBUTE_GAMMA, &CTagValue::SetFloat, source.gamma);
@@ -145,7 +151,8 @@ void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, un
 
 void InheritFromLayerBitmap(Magick::Image& magick, const CLayerBitmap& image) {
     magick.depth(8);
-    if (const auto value = Get(image, ATTRIBUTE_BACKGROUND_COLOR)) magick.backgroundColor(ToMagickColor(value->GetColor()));
+    if (const auto value = Get(image, ATTRIBUTE_BACKGROUND_COLOR))
+        magick.backgroundColor(ToMagickColor(value->GetColor()));
     if (const auto value = Get(image, ATTRIBUTE_FPX_VIEW)) magick.view(ToUtf8(value->GetText()));
     if (const auto value = Get(image, ATTRIBUTE_QUALITY)) magick.quality(std::max(value->GetUInt(), 1u));
 
@@ -157,18 +164,24 @@ void InheritFromLayerBitmap(Magick::Image& magick, const CLayerBitmap& image) {
     };
     if (const auto n = number(ATTRIBUTE_ANIMATION_DELAY)) target.delay = *n;
     if (const auto n = number(ATTRIBUTE_ANIMATION_ITERATION)) target.iterations = *n;
-    if (const auto n = number(ATTRIBUTE_COMPRESS, MagickCore::JBIG2Compression)) magick.compressType(MagickCore::CompressionType(*n));
-    if (const auto n = number(ATTRIBUTE_GIF_DISPOSAL, MagickCore::PreviousDispose)) target.dispose = MagickCore::DisposeType(*n);
+    if (const auto n = number(ATTRIBUTE_COMPRESS, MagickCore::JBIG2Compression))
+        magick.compressType(MagickCore::CompressionType(*n));
+    if (const auto n = number(ATTRIBUTE_GIF_DISPOSAL, MagickCore::PreviousDispose))
+        target.dispose = MagickCore::DisposeType(*n);
     if (const auto n = number(ATTRIBUTE_INTERLACE, MagickCore::PNGInterlace)) // partitions would be files of their own
-        magick.interlaceType(*n == MagickCore::PartitionInterlace ? MagickCore::PlaneInterlace : MagickCore::InterlaceType(*n));
-    if (const auto n = number(ATTRIBUTE_ORIENTATION, MagickCore::LeftBottomOrientation)) target.orientation = MagickCore::OrientationType(*n);
-    if (const auto n = number(ATTRIBUTE_RENDERING_INTENT, MagickCore::RelativeIntent)) target.rendering_intent = MagickCore::RenderingIntent(*n);
+        magick.interlaceType(*n == MagickCore::PartitionInterlace ? MagickCore::PlaneInterlace
+                                                                  : MagickCore::InterlaceType(*n));
+    if (const auto n = number(ATTRIBUTE_ORIENTATION, MagickCore::LeftBottomOrientation))
+        target.orientation = MagickCore::OrientationType(*n);
+    if (const auto n = number(ATTRIBUTE_RENDERING_INTENT, MagickCore::RelativeIntent))
+        target.rendering_intent = MagickCore::RenderingIntent(*n);
     if (const auto value = Get(image, ATTRIBUTE_GAMMA)) target.gamma = value->GetFloat();
     for (const auto& primary : kPrimaries)
         if (const auto x = Get(image, primary.x), y = Get(image, primary.y); x && y)
             target.chromaticity.*primary.point = {x->GetFloat(), y->GetFloat(), 0};
     for (const auto& [property, code] : kTextProperties)
-        if (const auto value = Get(image, code)) MagickCore::SetImageProperty(&target, property, ToUtf8(value->GetText()).c_str());
+        if (const auto value = Get(image, code))
+            MagickCore::SetImageProperty(&target, property, ToUtf8(value->GetText()).c_str());
 
     const auto x = number(ATTRIBUTE_PAGE_X), y = number(ATTRIBUTE_PAGE_Y);
     const auto width = number(ATTRIBUTE_PAGE_WIDTH), height = number(ATTRIBUTE_PAGE_HEIGHT);

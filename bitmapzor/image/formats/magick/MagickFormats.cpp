@@ -10,8 +10,10 @@ namespace {
 // What is offered. Movies, pages of text, ImageMagick's own formats and whatever is no file (CAPTION, INLINE, TILE,
 // STEGANO, ...) are not.
 constexpr std::string_view kReadAndWritten =
-    "A AI AVS B BGR BGRA BIE BMPM BRG C CAL CALS CIN CMYA CMYK DCX DIB DPX EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 EXR FAX "
-    "FITS FTS G G3 GBR GIF GIF8 GRAY GRB GROU HRZ ICB IPL J2C JBG JBIG JNG JP2 JPC JPEG JPG JPX K M MNG MONO MTV O OTB P7 "
+    "A AI AVS B BGR BGRA BIE BMPM BRG C CAL CALS CIN CMYA CMYK DCX DIB DPX EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 EXR "
+    "FAX "
+    "FITS FTS G G3 GBR GIF GIF8 GRAY GRB GROU HRZ ICB IPL J2C JBG JBIG JNG JP2 JPC JPEG JPG JPX K M MNG MONO MTV O OTB "
+    "P7 "
     "PAL PALM PAM PBM PCD PCDS PCT PCX PDF PDFA PGM PICO PICT PJPE PM PNG PNG2 PNG3 PNG8 PNM PPM PS PTIF R RAS RBG RGB "
     "RGBA RGBO SGI SUN TGA TIF TIF6 TIFF UYVY VDA VDB VICA VIFF VST WBMP XPM XV Y YCBC YCBR YUV";
 constexpr std::string_view kOnlyRead =
@@ -52,9 +54,11 @@ void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& for
 
     auto found = std::ranges::find_if(types, [&](const MagickType& t) { return t.type.m_description == description; });
     if (found == types.end()) {
-        if (std::ranges::any_of(types, [&](const MagickType& t) { return t.type.m_class == code; })) return; // GRAYA after GRAY
+        if (std::ranges::any_of(types, [&](const MagickType& t) { return t.type.m_class == code; }))
+            return; // GRAYA after GRAY
         const unsigned kind = FILE_IMAGE | (IsAmongClasses(code, kCommon) ? FILE_MAIN_FORMAT : 0u) |
-                              (IsAmongClasses(code, kWithOptions) ? FILE_SAVE_OPTIONS : 0u) | (format.adjoin ? kSeveralImages : 0u);
+                              (IsAmongClasses(code, kWithOptions) ? FILE_SAVE_OPTIONS : 0u) |
+                              (format.adjoin ? kSeveralImages : 0u);
         found = types.insert(found, {{description, {}, code, kind}, {}});
     }
     CFileExt& type = found->type;
@@ -84,8 +88,11 @@ void Ignore(MagickCore::ExceptionType, const char*, const char*) {}
 }
 
 unsigned GetMagickFormatCode(std::string_view name) {
-    constexpr std::pair<std::string_view, unsigned> kOwnCodes[] = {
-        {"tiff64", "TIF6"_4cc}, {"cmyka", "CMYA"_4cc}, {"clipboard", "CLPB"_4cc}, {"ycbcr", "YCBR"_4cc}, {"bmp", "BMPM"_4cc}};
+    constexpr std::pair<std::string_view, unsigned> kOwnCodes[] = {{"tiff64", "TIF6"_4cc},
+                                                                   {"cmyka", "CMYA"_4cc},
+                                                                   {"clipboard", "CLPB"_4cc},
+                                                                   {"ycbcr", "YCBR"_4cc},
+                                                                   {"bmp", "BMPM"_4cc}};
     for (const auto& [known, code] : kOwnCodes)
         if (CStringA(name).CompareNoCase(known) == 0) return code;
     return ToCode(name);
@@ -103,7 +110,8 @@ std::string FindMagickFormat(unsigned classCode, const CString& extension) {
     const CStringA spelled = ToUtf8(extension.Mid(1));
     for (const auto& [type, names] : GetTypes()) {
         if (type.m_class != classCode) continue;
-        const auto name = std::ranges::find_if(names, [&](const std::string& n) { return spelled.CompareNoCase(n) == 0; });
+        const auto name =
+            std::ranges::find_if(names, [&](const std::string& n) { return spelled.CompareNoCase(n) == 0; });
         return name == names.end() ? names.front() : *name;
     }
     return {};
@@ -113,7 +121,8 @@ std::string FindMagickFormat(const CStringA& extension, unsigned ability) {
     const CString dotted = L"." + CString(FromUtf8(extension));
     CFileExt type;
     for (unsigned i = 0; fileGetFileExt(dotted, type, i); i++)
-        if ((ability == FILE_READABLE ? type.m_loader : type.m_saver) == FILE_BY_MAGICK) return FindMagickFormat(type.m_class, dotted);
+        if ((ability == FILE_READABLE ? type.m_loader : type.m_saver) == FILE_BY_MAGICK)
+            return FindMagickFormat(type.m_class, dotted);
     return {};
 }
 

@@ -26,18 +26,21 @@ bool GoOnUnlessCancelled(const char*, int64_t, uint64_t, void*) { return !Should
 
 /// Photographs often carry the extension of another common format; empty when the bytes are of none of these.
 std::string RecognizeFormat(std::string_view bytes) {
-    constexpr std::pair<std::string_view, const char*> kSignatures[] = {{"\xFF\xD8\xFF", "JPEG"}, {"\x89PNG\r\n\x1A\n", "PNG"}, {"GIF87a", "GIF"}, {"GIF89a", "GIF"}};
+    constexpr std::pair<std::string_view, const char*> kSignatures[] = {
+        {"\xFF\xD8\xFF", "JPEG"}, {"\x89PNG\r\n\x1A\n", "PNG"}, {"GIF87a", "GIF"}, {"GIF89a", "GIF"}};
     for (const auto& [signature, format] : kSignatures)
         if (bytes.starts_with(signature)) return format;
     return {};
 }
 
 bool CanUseGhostscript() {
-    if (!MagickCore::IsRightsAuthorized(MagickCore::CoderPolicyDomain, MagickCore::ReadPolicyRights, "PDF")) return false;
+    if (!MagickCore::IsRightsAuthorized(MagickCore::CoderPolicyDomain, MagickCore::ReadPolicyRights, "PDF"))
+        return false;
     const char* path = std::getenv("PATH");
     const CString folders = FromUtf8(path ? path : "");
     for (int at = 0; at >= 0;)
-        if (const CString folder = folders.Tokenize(L":", at); !folder.IsEmpty() && fileIsExecutable(folder + L"/gs")) return true;
+        if (const CString folder = folders.Tokenize(L":", at); !folder.IsEmpty() && fileIsExecutable(folder + L"/gs"))
+            return true;
     return false;
 }
 
@@ -62,10 +65,12 @@ std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::str
     info.adjoin = MagickCore::MagickTrue;
 
     const CMagickErrors errors;
-    std::unique_ptr<MagickCore::Image, decltype(&MagickCore::DestroyImageList)> list(nullptr, MagickCore::DestroyImageList);
+    std::unique_ptr<MagickCore::Image, decltype(&MagickCore::DestroyImageList)> list(nullptr,
+                                                                                     MagickCore::DestroyImageList);
     MagickCore::Image* last = nullptr;
     for (const Magick::Image& image : images) {
-        MagickCore::Image* link = errors.Check(MagickCore::CloneImage(image.constImage(), 0, 0, MagickCore::MagickTrue, errors));
+        MagickCore::Image* link =
+            errors.Check(MagickCore::CloneImage(image.constImage(), 0, 0, MagickCore::MagickTrue, errors));
         MagickCore::CopyMagickString(link->magick, info.magick, sizeof link->magick);
         MagickCore::CopyMagickString(link->filename, info.filename, sizeof link->filename);
         link->scene = last ? last->scene + 1 : 0;
@@ -76,7 +81,8 @@ std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::str
     size_t length = 0;
     const std::unique_ptr<unsigned char, decltype(&MagickCore::RelinquishMagickMemory)> bytes(
         MagickCore::ImagesToBlob(&info, list.get(), &length, errors), MagickCore::RelinquishMagickMemory);
-    for (MagickCore::Image* link = list.get(); link; link = link->next) MagickCore::InheritException(errors, &link->exception);
+    for (MagickCore::Image* link = list.get(); link; link = link->next)
+        MagickCore::InheritException(errors, &link->exception);
     ThrowUnlessUsable(errors, bytes && length > 0);
     const auto* first = reinterpret_cast<const std::byte*>(bytes.get());
     return {first, first + length};
@@ -111,12 +117,16 @@ void CMagickParser::MagickCheckDelegates() const {
 void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
     const unsigned fileClass = GetIoMgr().GetClass();
     const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
-    const auto geometry = [&](size_t factor) { return Magick::Geometry(factor * size_t(std::max(m_neededSize.cx, 1)), factor * size_t(std::max(m_neededSize.cy, 1))); };
+    const auto geometry = [&](size_t factor) {
+        return Magick::Geometry(factor * size_t(std::max(m_neededSize.cx, 1)),
+                                factor * size_t(std::max(m_neededSize.cy, 1)));
+    };
     const auto setDensity = [&](size_t dots) { request.density(Magick::Geometry(dots, dots)); };
 
     if (IsAmongClasses(fileClass, kPostScriptClasses)) {
         const float longest = float(std::max({m_neededSize.cx, m_neededSize.cy, 1}));
-        setDensity(HasNeededSize() ? std::max(size_t(longest * (preview ? 1.5f : 2) * 10 / 85), size_t(1)) : 150); // for a page of 8.5 inches
+        setDensity(HasNeededSize() ? std::max(size_t(longest * (preview ? 1.5f : 2) * 10 / 85), size_t(1))
+                                   : 150); // for a page of 8.5 inches
         request.size(HasNeededSize() ? geometry(1) : Magick::Geometry(4096, 4096));
         request.subImage(size_t(frame)); // the pages before it come as empty images
         request.subRange(1);
@@ -159,8 +169,10 @@ CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
         CFileIo& io = GetIoMgr();
         Images images;
         if (IoFile file; file.OpenFile(path, true)) {
-            std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {}) : RecognizeFormat(file.GetText());
-            if (format.empty() && !io.GetAlternativeClass()) format = FindMagickFormat(io.GetClass(), io.GetExtension());
+            std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {})
+                                                          : RecognizeFormat(file.GetText());
+            if (format.empty() && !io.GetAlternativeClass())
+                format = FindMagickFormat(io.GetClass(), io.GetExtension());
             if (file.GetBytes().empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
             images = Decode(file.GetBytes(), format, std::max(frame, 0));
         } else {
@@ -185,29 +197,35 @@ CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
 magickBitmap* CMagickParser::LoadFromMemory(const void* data, size_t length, const CStringA& format, int colorspace) {
     return Guard(true, [&] {
         const std::span bytes(static_cast<const std::byte*>(data), length);
-        CRef<magickBitmap> bitmap(new magickBitmap(new Magick::Image(Decode(bytes, FindMagickFormat(format, FILE_READABLE), 0).front())));
-        if (colorspace != MagickCore::UndefinedColorspace) bitmap->SetColorSpace(MagickCore::ColorspaceType(colorspace));
+        CRef<magickBitmap> bitmap(
+            new magickBitmap(new Magick::Image(Decode(bytes, FindMagickFormat(format, FILE_READABLE), 0).front())));
+        if (colorspace != MagickCore::UndefinedColorspace)
+            bitmap->SetColorSpace(MagickCore::ColorspaceType(colorspace));
         return bitmap.Detach();
     });
 }
 
 IoShowDialog CMagickParser::MustShowDialog(CFrameBitmap* frames) {
-    if (GetIoMgr().IsLoading() || !IsAmongClasses(GetIoMgr().GetClass(), "JP2 JPC JPEG PDF PNG PS3")) return IO_NO_DIALOG;
+    if (GetIoMgr().IsLoading() || !IsAmongClasses(GetIoMgr().GetClass(), "JP2 JPC JPEG PDF PNG PS3"))
+        return IO_NO_DIALOG;
     CTagValue confirmed;
-    if (frames && !frames->IsEmpty()) frames->GetFrame(0)->GetImageAttribute(ATTRIBUTE_USER_QUALITY, confirmed, TAGDATA_BOOL);
+    if (frames && !frames->IsEmpty())
+        frames->GetFrame(0)->GetImageAttribute(ATTRIBUTE_USER_QUALITY, confirmed, TAGDATA_BOOL);
     return confirmed.GetBool() ? IO_NO_DIALOG : IO_DIALOG_AVAILABLE;
 }
 
 bool CMagickParser::SaveOptionsDialog(CFrameBitmap* frames, int) {
     if (GetIoMgr().GetClass() == "JPEG"_4cc) return ShowOptionsDialog(DIALOG_JPEG, frames);
-    return !IsAmongClasses(GetIoMgr().GetClass(), "EPS3 JP2 MNG PDF PNG") || ShowOptionsDialog(DIALOG_COMPRESSION, frames);
+    return !IsAmongClasses(GetIoMgr().GetClass(), "EPS3 JP2 MNG PDF PNG") ||
+           ShowOptionsDialog(DIALOG_COMPRESSION, frames);
 }
 
 CString CMagickParser::GetParametersInfo() {
     if (!IsAmongClasses(GetIoMgr().GetClass(), "EPS3 FPX JP2 JPEG MNG PDF PNG")) return {};
     const CCustomData attributes = GetBitmapData();
     CString text = FormatString(7263, GetUIntOr(attributes, ATTRIBUTE_QUALITY, kDefaultQuality));
-    if (GetIoMgr().GetClass() == "JPEG"_4cc) text += YesNoString(7265, GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced);
+    if (GetIoMgr().GetClass() == "JPEG"_4cc)
+        text += YesNoString(7265, GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced);
     return text;
 }
 
@@ -233,13 +251,15 @@ void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
     const Bitmap* alpha = frame.GetLayerByType(BITMAP_ALPHA);
     const Bitmap* shown = frame.GetStandardLayer(true);
     const bool transparent = GetUIntOr(frame.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifTransparent;
-    if (!alpha && transparent && shown != layer && shown->HasAlpha()) alpha = shown; // its conversion to a palette has none
+    if (!alpha && transparent && shown != layer && shown->HasAlpha())
+        alpha = shown; // its conversion to a palette has none
     const auto mask = alpha ? alpha->As<alphaBitmap>() : CRef<const alphaBitmap>();
     const std::unique_ptr<Magick::Image> image(magickBitmap::ConvertFromBitmap(layer, mask.Get(), true));
     image->quiet(true);
     InheritFromLayerBitmap(*image, frame);
     // The page is the canvas of a GIF. One that was only the picture's size may stem from before a change of that size.
-    if (const MagickCore::RectangleInfo page = image->constImage()->page; page.x == 0 && page.y == 0 && (convertTo & BITMAP_INDEXED))
+    if (const MagickCore::RectangleInfo page = image->constImage()->page;
+        page.x == 0 && page.y == 0 && (convertTo & BITMAP_INDEXED))
         image->image()->page = {};
     images.push_back(*image);
 }
@@ -252,7 +272,9 @@ bool CMagickParser::Save(const CString& path, CFrameBitmap& frames, int) {
         Images images;
         for (CLayerBitmap* frame : frames) AddImageToWrite(images, *frame);
         if (images.empty()) return GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE), false;
-        const auto bytes = Encode(images, FindMagickFormat(io.GetAlternativeClass() ? io.GetAlternativeClass() : io.GetClass(), io.GetExtension()));
+        const auto bytes =
+            Encode(images, FindMagickFormat(io.GetAlternativeClass() ? io.GetAlternativeClass() : io.GetClass(),
+                                            io.GetExtension()));
         CSafeFile file(path);
         file.Write(bytes.data(), bytes.size());
         file.Commit();

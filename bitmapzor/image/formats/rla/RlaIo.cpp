@@ -19,9 +19,10 @@ struct Channel {
     size_t planes;
 };
 constexpr Channel kChannels[] = {
-    {'Z', BITMAP_Z, 4}, {'E', BITMAP_MATERIAL, 1}, {'O', BITMAP_OBJECT, 2}, {'U', BITMAP_UV, 8}, {'N', BITMAP_NORMAL, 4},
-    {'R', BITMAP_NONCLAMPED, 4}, {'C', BITMAP_COVERAGE, 1}, {'B', BITMAP_BACKGROUND, 3}, {'I', BITMAP_OBJECT, 2},
-    {'G', BITMAP_MATERIALCOLOR, 3}, {'T', BITMAP_TRANSPARENCY, 3}, {'V', BITMAP_VELOCITY, 8}, {'W', BITMAP_WEIGHT, 3}, {'M', BITMAP_COVERAGE16, 2},
+    {'Z', BITMAP_Z, 4},      {'E', BITMAP_MATERIAL, 1},      {'O', BITMAP_OBJECT, 2},       {'U', BITMAP_UV, 8},
+    {'N', BITMAP_NORMAL, 4}, {'R', BITMAP_NONCLAMPED, 4},    {'C', BITMAP_COVERAGE, 1},     {'B', BITMAP_BACKGROUND, 3},
+    {'I', BITMAP_OBJECT, 2}, {'G', BITMAP_MATERIALCOLOR, 3}, {'T', BITMAP_TRANSPARENCY, 3}, {'V', BITMAP_VELOCITY, 8},
+    {'W', BITMAP_WEIGHT, 3}, {'M', BITMAP_COVERAGE16, 2},
 };
 
 struct Header {
@@ -83,7 +84,8 @@ public:
     bool Read(CLayerBitmap& image, int y) {
         auto* colors = static_cast<rgbPixel*>(image.GetLayer(0)->GetLine(y));
         for (int channel = 0; channel < m_header.colorChannels; channel++)
-            if (!ReadSamples(m_header.colorBits, channel < 3 ? &colors->r + channel : nullptr, sizeof(rgbPixel))) return false;
+            if (!ReadSamples(m_header.colorBits, channel < 3 ? &colors->r + channel : nullptr, sizeof(rgbPixel)))
+                return false;
         if (m_header.colorChannels < 3)
             for (rgbPixel& pixel : std::span(colors, m_width)) pixel.g = pixel.b = pixel.r;
 
@@ -96,7 +98,9 @@ public:
         for (unsigned i = 2; Bitmap* layer = image.GetLayer(i); i++) {
             const auto planes = size_t(layer->GetPixelMemorySize());
             for (size_t plane = planes; plane-- > 0;)
-                if (CByteReader record = NextRecord(m_in.U16()); !Unpack(record, static_cast<uint8_t*>(layer->GetLine(y)) + plane, m_width, planes)) return false;
+                if (CByteReader record = NextRecord(m_in.U16());
+                    !Unpack(record, static_cast<uint8_t*>(layer->GetLine(y)) + plane, m_width, planes))
+                    return false;
         }
         return !m_header.hasLayerData || SkipLayerData();
     }
@@ -135,7 +139,8 @@ private:
         const int32_t entries = CByteReader(m_in.Bytes(4)).I32(); // little-endian
         size_t planes = entries > 0 ? 2 : 0;
         for (const Channel& channel : m_header.channels)
-            if (entries > 0 && (channel.type != BITMAP_WEIGHT || m_header.revision != kRevisionWithoutWeights)) planes += channel.planes;
+            if (entries > 0 && (channel.type != BITMAP_WEIGHT || m_header.revision != kRevisionWithoutWeights))
+                planes += channel.planes;
         while (planes-- > 0) NextRecord(m_in.U32());
         return entries >= 0 && !m_in.Failed();
     }
@@ -162,7 +167,8 @@ bool rlaIO::Decode(std::span<const std::byte> file, CLayerBitmap& image) {
     AddNewLayer<rgbBitmap>(image, header.width, header.height);
     AddNewLayer<alphaBitmap>(image, header.width, header.height);
     for (const Channel& channel : header.channels)
-        if (channel.type != BITMAP_WEIGHT) image.AddLayer(Bitmap::CreateBitmap(channel.type, header.width, header.height));
+        if (channel.type != BITMAP_WEIGHT)
+            image.AddLayer(Bitmap::CreateBitmap(channel.type, header.width, header.height));
 
     // Render information and names may follow the table; its places lead past them.
     CByteReader places = in.Sub(size_t(header.height) * sizeof(uint32_t));

@@ -2,7 +2,8 @@
 
 #include "bitmapzor/image/formats/ByteParser.h"
 
-/// Reads Wavefront RLA and RPF pictures: an RGB layer, an alpha layer, and one for each channel that the renderer added.
+/// Reads Wavefront RLA and RPF pictures: an RGB layer, an alpha layer, and one for each channel that the renderer
+/// added.
 class rlaIO : public CByteParser {
 public:
     using CByteParser::CByteParser;

@@ -40,7 +40,8 @@ bool DecodeRow(CByteReader& in, const Packet& packet, std::byte* out, size_t wid
         if (packet.compression != Compression::raw) {
             count = in.U8();
             repeated = packet.compression == Compression::pureRuns || count >= 128;
-            if (packet.compression == Compression::mixedRuns) count = count < 128 ? count + 1 : count == 128 ? in.U16() : count - 127;
+            if (packet.compression == Compression::mixedRuns)
+                count = count < 128 ? count + 1 : count == 128 ? in.U16() : count - 127;
         }
         const auto bytes = in.Bytes((repeated ? 1 : count) * pixelSize);
         if (in.Failed() || count > width) return false;
@@ -66,7 +67,9 @@ bool PicIO::Decode(std::span<const std::byte> file, CLayerBitmap& image) {
     std::vector<std::byte> unused(size_t(width) * kMostPackets);
     for (int y = 0; y < height; y++)
         for (const Packet& packet : packets) {
-            void* row = packet.channels == kColorChannels ? colors.GetLine(y) : packet.channels == kAlphaChannel ? static_cast<void*>(alpha->GetLine(y)) : unused.data();
+            void* row = packet.channels == kColorChannels  ? colors.GetLine(y)
+                        : packet.channels == kAlphaChannel ? static_cast<void*>(alpha->GetLine(y))
+                                                           : unused.data();
             if (!DecodeRow(in, packet, static_cast<std::byte*>(row), size_t(width))) return false;
         }
     if (alpha)

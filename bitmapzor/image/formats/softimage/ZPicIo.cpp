@@ -46,7 +46,8 @@ CLayerBitmap* zPicIO::Read(const CString& path, int frame) {
     if (!image || !(m_options & ZPIC_CONVERT)) return image;
     const CString converted = fileRemoveExtension(path) + fileGetMainExtension("ZFIL"_4cc);
     C2DIo io(CFileNameSpec(converted, "ZFIL"_4cc), FILE_PARSER_SILENT);
-    if (io.PrepareSaving(*image, 1) == IO_BITMAP_READY && io.Save(*image, 0) && (m_options & ZPIC_DELETE) && converted != path)
+    if (io.PrepareSaving(*image, 1) == IO_BITMAP_READY && io.Save(*image, 0) && (m_options & ZPIC_DELETE) &&
+        converted != path)
         std::remove(ToUtf8(path).c_str());
     return image;
 }

@@ -27,12 +27,14 @@ std::string Directory(const std::vector<Entry>& entries, uint32_t start = 8, uin
 }
 
 std::string Segment(const std::string& directories, bool big = true) {
-    return std::string("Exif\0\0", 6) + (big ? "MM" + Big(42, 2) + Big(8, 4) : "II" + Little(42, 2) + Little(8, 4)) + directories;
+    return std::string("Exif\0\0", 6) + (big ? "MM" + Big(42, 2) + Big(8, 4) : "II" + Little(42, 2) + Little(8, 4)) +
+           directories;
 }
 
 std::string GetText(const CLayerBitmap& image, int tag) {
     CTagValue value;
-    return image.GetImageAttribute(ExifAttribute(uint16_t(tag)), value, TAGDATA_TEXT) ? ToUtf8(value.GetText()) : "absent";
+    return image.GetImageAttribute(ExifAttribute(uint16_t(tag)), value, TAGDATA_TEXT) ? ToUtf8(value.GetText())
+                                                                                      : "absent";
 }
 
 std::string Show(const std::string& segment, int tag) {
@@ -64,7 +66,8 @@ TEST(Exif, ValuesAreShownWithUnitsAndNames) {
         {{274, 13, 1, {1}}, "absent"},
     };
     for (const bool big : {true, false})
-        for (const auto& [entry, text] : cases) EXPECT_EQ(Show(Segment(Directory({entry}, 8, 0, big), big), entry.tag), text);
+        for (const auto& [entry, text] : cases)
+            EXPECT_EQ(Show(Segment(Directory({entry}, 8, 0, big), big), entry.tag), text);
 
     const std::string sound = Segment(Directory({{274, 3, 1, {3}}}));
     EXPECT_EQ(Show(std::string("Exif\0\1", 6) + sound, 274), "Bottom/Right");
@@ -73,7 +76,8 @@ TEST(Exif, ValuesAreShownWithUnitsAndNames) {
 }
 
 TEST(Exif, ThePictureWinsOverItsThumbnailAndLinksMayLoop) {
-    std::string directories = Directory({{282, 5, 1, {2835, 100}}, {296, 3, 1, {3}}, {34665, 4, 1, {8}}, {34665, 4, 1, {200}}}, 8, 100);
+    std::string directories =
+        Directory({{282, 5, 1, {2835, 100}}, {296, 3, 1, {3}}, {34665, 4, 1, {8}}, {34665, 4, 1, {200}}}, 8, 100);
     directories.resize(92);
     directories += Directory({{259, 3, 1, {6}}, {282, 5, 1, {300, 1}}, {296, 3, 1, {2}}}, 100);
     directories.resize(192);
@@ -96,7 +100,9 @@ TEST(Exif, ThePictureWinsOverItsThumbnailAndLinksMayLoop) {
 TEST_F(ImageFileTest, JpegFilesAreTurnedAndCroppedWithoutLoss) {
     ASSERT_TRUE(Save("plain.jpg", *MakeGradient(64, 32)));
     const std::string exif = Segment(Directory({{274, 3, 1, {6}}}));
-    const std::string photo = folder.Read("plain.jpg").insert(20, "\xFF\xE1" + Big(uint32_t(exif.size() + 2), 2) + exif + "\xFF\xFE" + Big(4, 2) + "hi");
+    const std::string photo =
+        folder.Read("plain.jpg")
+            .insert(20, "\xFF\xE1" + Big(uint32_t(exif.size() + 2), 2) + exif + "\xFF\xFE" + Big(4, 2) + "hi");
     const struct {
         unsigned flags;
         CRect crop;

@@ -14,7 +14,11 @@ TEST_F(ImageFileTest, MoviesGiveTheirFramesBackInAnyOrder) {
         const char* name;
         uint32_t compressor;
         int bits, tolerance;
-    } cases[] = {{"full frames", 0, 24, 0}, {"palettes", 0, 8, 12}, {"Motion JPEG", "MJPG"_4cc, 24, 8}, {"Cinepak", "cvid"_4cc, 24, 9}, {"Video 1", "msvc"_4cc, 24, 16}};
+    } cases[] = {{"full frames", 0, 24, 0},
+                 {"palettes", 0, 8, 12},
+                 {"Motion JPEG", "MJPG"_4cc, 24, 8},
+                 {"Cinepak", "cvid"_4cc, 24, 9},
+                 {"Video 1", "msvc"_4cc, 24, 16}};
     CFrameBitmap frames;
     AddFrames(frames, 9, 36, 32);
     for (const auto& c : cases) {
@@ -88,7 +92,8 @@ TEST_F(ImageFileTest, AnimatedGifsGetOneSizeAndKeepTimingAndTransparency) {
     EXPECT_EQ(image->GetWidth(), 32);
     EXPECT_EQ(GetUIntOr(image->GetCustomData(), ATTRIBUTE_ANIMATION_DELAY, 0), 7u);
     EXPECT_EQ(GetUIntOr(image->GetCustomData(), ATTRIBUTE_ANIMATION_ITERATION, 0), 5u);
-    EXPECT_EQ(GetBytes(image->GetLayerByType(BITMAP_ALPHA)), std::string(8 * 32, '\xFF') + std::string(16 * 32, '\0') + std::string(8 * 32, '\xFF'));
+    EXPECT_EQ(GetBytes(image->GetLayerByType(BITMAP_ALPHA)),
+              std::string(8 * 32, '\xFF') + std::string(16 * 32, '\0') + std::string(8 * 32, '\xFF'));
 }
 
 TEST_F(ImageFileTest, ASingleGifTakesTransparencyFromAlphaAndItsCanvasFromItsSize) {

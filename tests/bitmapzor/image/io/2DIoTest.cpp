@@ -38,9 +38,19 @@ TEST_F(ImageFileTest, FormatsAreOfferedAsThePolicySays) {
     const struct {
         const wchar_t* name;
         unsigned classCode, abilities;
-    } cases[] = {{L"a.jpg", "JPEG"_4cc, both}, {L"a.tif", "TIFF"_4cc, both}, {L"a.tga", "ICB "_4cc, both}, {L"a.psd", "PSD "_4cc, FILE_READABLE},
-                 {L"a.rgb", "RGB "_4cc, FILE_WRITABLE}, {L"a.bmp", "BMP "_4cc, FILE_READABLE}, {L"a.bmp3", "BMP3"_4cc, FILE_WRITABLE},
-                 {L"a.ico", "ICON"_4cc, both}, {L"a.ani", "CURS"_4cc, both}, {L"a.msl", 0, 0}, {L"a.miff", 0, 0}, {L"a.caption", 0, 0}, {L"a.tile", 0, 0}};
+    } cases[] = {{L"a.jpg", "JPEG"_4cc, both},
+                 {L"a.tif", "TIFF"_4cc, both},
+                 {L"a.tga", "ICB "_4cc, both},
+                 {L"a.psd", "PSD "_4cc, FILE_READABLE},
+                 {L"a.rgb", "RGB "_4cc, FILE_WRITABLE},
+                 {L"a.bmp", "BMP "_4cc, FILE_READABLE},
+                 {L"a.bmp3", "BMP3"_4cc, FILE_WRITABLE},
+                 {L"a.ico", "ICON"_4cc, both},
+                 {L"a.ani", "CURS"_4cc, both},
+                 {L"a.msl", 0, 0},
+                 {L"a.miff", 0, 0},
+                 {L"a.caption", 0, 0},
+                 {L"a.tile", 0, 0}};
     for (const auto& c : cases) {
         EXPECT_EQ(fileGetClass(c.name), c.classCode) << ToUtf8(c.name);
         EXPECT_EQ(fileGetProperties(c.name) & both, c.abilities) << ToUtf8(c.name);
@@ -51,7 +61,8 @@ TEST_F(ImageFileTest, FormatsAreOfferedAsThePolicySays) {
 
 TEST_F(ImageFileTest, LosslessFormatsGiveThePixelsBackUnderAnyName) {
     const Image image = MakeGradient(20, 17, 99);
-    for (const char* name : {"a.png", "a.bmp", "a.tif", "a.tga", "a.ppm", "a.pcx", "a.sgi", "a.ico", "a%d.png", "msl:x.png", "|x[0].png", "@é.png"}) {
+    for (const char* name : {"a.png", "a.bmp", "a.tif", "a.tga", "a.ppm", "a.pcx", "a.sgi", "a.ico", "a%d.png",
+                             "msl:x.png", "|x[0].png", "@é.png"}) {
         ASSERT_TRUE(Save(name, *image)) << name << resultText;
         EXPECT_TRUE(exists(folder.Path() / name)) << name;
         const Image back = Read(name);
@@ -68,7 +79,8 @@ TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
     EXPECT_EQ(result, IO_UNKNOWN_TYPE);
     EXPECT_FALSE(Decode("empty.png", ""));
     EXPECT_EQ(result, IO_BAD_FORMAT);
-    EXPECT_FALSE(Decode("drawing.png", R"(<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>)"));
+    EXPECT_FALSE(Decode("drawing.png",
+                        R"(<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>)"));
     EXPECT_EQ(result, IO_CUSTOM_TEXT);
 
     CUser user; // both parsers of the extension fail
@@ -77,7 +89,8 @@ TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
     EXPECT_FALSE(io.Read(0));
     EXPECT_EQ(user.messages.size(), 1u);
 
-    EXPECT_EQ(C2DIo(CFileNameSpec(folder.Write("a.swf", "FWS"), 0), FILE_PARSER_LOADING).PrepareReading(), IO_BITMAP_FAILED);
+    EXPECT_EQ(C2DIo(CFileNameSpec(folder.Write("a.swf", "FWS"), 0), FILE_PARSER_LOADING).PrepareReading(),
+              IO_BITMAP_FAILED);
     EXPECT_EQ(user.notices, std::vector{7003u});
     EXPECT_EQ(user.messages.size(), 1u);
 
@@ -188,6 +201,7 @@ TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
     EXPECT_FALSE(parser.LoadFromMemory(bytes.data(), bytes.size(), "text"));
 
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "JPEG"_4cc, false)), "Quality: 75\nProgressive: Yes\n");
-    EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "GIF "_4cc, false)), "Compression: Yes\nProgressive: Yes\nAlpha: Yes\n");
+    EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "GIF "_4cc, false)),
+              "Compression: Yes\nProgressive: Yes\nAlpha: Yes\n");
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "HDR "_4cc, true)), "No parameters\n");
 }

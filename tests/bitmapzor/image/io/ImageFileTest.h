@@ -24,13 +24,16 @@ inline std::string GetBytes(const Bitmap* bitmap) {
     return bitmap ? std::string(static_cast<const char*>(bitmap->GetLine(0)), bitmap->GetMemorySize()) : "no layer";
 }
 
-inline rgbPixel GetColor(const CLayerBitmap& image, int x, int y) { return image.GetLayer(0)->As<rgbBitmap>()->GetLine(y)[x]; }
+inline rgbPixel GetColor(const CLayerBitmap& image, int x, int y) {
+    return image.GetLayer(0)->As<rgbBitmap>()->GetLine(y)[x];
+}
 
 /// Red grows to the right and green downwards.
 inline Image MakeGradient(int width, int height, uint8_t blue = 0) {
     auto* colors = new rgbBitmap(width, height);
     for (int y = 0; y < height; y++)
-        for (int x = 0; x < width; x++) colors->GetLine(y)[x] = {uint8_t(x * 255 / width), uint8_t(y * 255 / height), blue};
+        for (int x = 0; x < width; x++)
+            colors->GetLine(y)[x] = {uint8_t(x * 255 / width), uint8_t(y * 255 / height), blue};
     auto image = std::make_unique<CLayerBitmap>();
     image->AddLayer(colors);
     return image;

@@ -1,5 +1,5 @@
-#include "bitmapzor/image/dib/Dib.h"
 #include "bitmapzor/image/scanner/Twain.h"
+#include "bitmapzor/image/dib/Dib.h"
 #include "tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -49,7 +49,8 @@ private:
 }
 
 TEST(Twain, TheGlassGivesOnePageInEveryMode) {
-    for (const char* mode : {"mode Gray\ndepth 1\n", "mode Gray\ndepth 16\n", "mode Color\ndepth 8\n", "mode Color\ndepth 8\nthree-pass true\n"}) {
+    for (const char* mode : {"mode Gray\ndepth 1\n", "mode Gray\ndepth 16\n", "mode Color\ndepth 8\n",
+                             "mode Color\ndepth 8\nthree-pass true\n"}) {
         CScanner scanner(mode);
         ASSERT_TRUE(scanner.DSMOpen() && scanner.SelectSource());
         EXPECT_EQ(scanner.Run(5), 1u) << mode;
