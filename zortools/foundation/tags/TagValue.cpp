@@ -4,6 +4,7 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/FileInfo.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/tags/TagParameters.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -13,19 +14,6 @@
 namespace {
 
 constexpr uint32_t kRawBytes = 583; // where the record keeps them
-
-/// "(a(b(c)))" gives a, b and c.
-std::vector<CString> SplitParameters(std::wstring_view text) {
-    std::vector<CString> names;
-    size_t left = text.find(L'('), right = text.rfind(L')');
-    while (left != text.npos && right != text.npos && left < right) {
-        const size_t next = text.find(L'(', left + 1);
-        names.push_back(text.substr(left + 1, std::min(next, right) - left - 1));
-        left = next;
-        right = text.rfind(L')', right - 1);
-    }
-    return names;
-}
 
 /// A stored date: year, month, day of the week, day, hour, minute, second, millisecond.
 using StoredDate = std::array<uint16_t, 8>;
@@ -200,7 +188,7 @@ _TAGDATA_INFO CTagValue::HandleParameters(const CString& name) {
 }
 
 bool CTagValue::HandleParametersAndConvertToType(_TAGDATA_INFO wanted, const CString& parameters) {
-    for (const CString& name : SplitParameters(parameters)) m_type = HandleParameters(name);
+    for (const CString& name : SplitTagParameters(parameters)) m_type = HandleParameters(name);
     wanted = static_cast<_TAGDATA_INFO>(wanted & TAGDATA_TYPE_MASK);
     if (IsEmpty()) return false;
     if (wanted && !Convert(wanted)) return false;

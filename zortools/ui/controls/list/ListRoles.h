@@ -1,0 +1,6 @@
+#pragma once
+
+#include <Qt>
+
+/// What CCustomListCtrl keeps in the first cell of each item.
+enum ListRole { ListDataRole = Qt::UserRole, ListRankRole, ListGroupRole, ListGroupTitleRole };
