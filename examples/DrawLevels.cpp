@@ -17,7 +17,7 @@
 
 int main(int count, char** arguments) {
     constexpr double kLevels[] = {1, 0.25, 0.1, 0.03};
-    constexpr int kWidth = 400, kHeight = 400;
+    constexpr int kWidth = 440, kHeight = 440;
     if (count != 3) return std::fputs("usage: draw-levels MODEL PICTURE\n", stderr), 2;
     InitBitmapZor(0);
     Init3DZor(0);
