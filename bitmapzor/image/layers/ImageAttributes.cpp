@@ -1,14 +1,14 @@
 #include "bitmapzor/image/layers/ImageAttributes.h"
 
+#include "zortools/foundation/tags/TagParameters.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
 
 enum Group : uint32_t { kSize = 1, kDescription, kShooting, kCamera, kSensor, kSamples, kOther, kEncoding };
 
-// Flags of the tags.
+/// A flag of the tags, beside their TagFlags.
 constexpr uint32_t kFromExif = 0x8000000;
-constexpr uint32_t kShootingDate = 0x4000000;
 
 constexpr _AttributeInfo General(const char* name, ImageAttribute code, _TAGDATA_INFO type) {
     return {name, ATTRIBUTE_IS_GENERAL | ATTRIBUTE_IS_HIDDEN, type, code, 0, kSize};
@@ -234,8 +234,8 @@ constexpr _AttributeInfo kAttributes[] = {
     Exif("TimeZoneOffset", 34858),
     Exif("SelfTimerMode", 34859),
     Exif("ExifVersion", 36864),
-    Exif("DateTimeOriginal", 36867, TAGDATA_DATE | kShootingDate, kShooting, 7280),
-    Exif("DateTimeDigitized", 36868, TAGDATA_DATE | kShootingDate, kShooting, 7279),
+    Exif("DateTimeOriginal", 36867, TAGDATA_DATE | uint32_t{TAGFLAG_NOEXPANDWRITABLE}, kShooting, 7280),
+    Exif("DateTimeDigitized", 36868, TAGDATA_DATE | uint32_t{TAGFLAG_NOEXPANDWRITABLE}, kShooting, 7279),
     Exif("ComponentsConfiguration", 37121, TAGDATA_UINTARRAY, kEncoding),
     Exif("CompressedBitsPerPixel", 37122, TAGDATA_FLOAT, kEncoding),
     Exif("ShutterSpeedValue", 37377, TAGDATA_DURATION, kShooting, 7286),
@@ -305,6 +305,17 @@ constexpr _AttributeInfo kAttributes[] = {
 }
 
 CString _AttributeInfo::GetLabel() const { return labelId ? LoadStringW(labelId) : CString(FromUtf8(name)); }
+
+unsigned _AttributeInfo::GetGroupNameId() const {
+    switch (group) {
+    case kSize:
+    case kSamples: return 7201;
+    case kDescription: return 7196;
+    case kShooting:
+    case kCamera: return 7192;
+    default: return 7219;
+    }
+}
 
 std::span<const _AttributeInfo> GetAttributeTable() { return kAttributes; }
 

@@ -67,6 +67,8 @@ struct _AttributeInfo {
 
     _TAGDATA_INFO GetValueType() const { return _TAGDATA_INFO(type & TAGDATA_TYPE_MASK); }
     CString GetLabel() const;
+    /// The number of the text that places its tag in a menu.
+    unsigned GetGroupNameId() const;
 };
 
 /// Every known attribute: the general ones, then those of Exif.

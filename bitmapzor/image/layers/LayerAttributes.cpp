@@ -1,6 +1,7 @@
 #include "bitmapzor/image/layers/LayerBitmap.h"
 
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/tags/Tags.h"
 
 namespace {
 
@@ -69,6 +70,22 @@ int CLayerBitmap::GetNextImageAttribute(const CCustomData& record, int position,
     label.Empty();
     text.Empty();
     return -1;
+}
+
+void CLayerBitmap::InitTags(CTags& tags) {
+    for (const _AttributeInfo* row : GetVisibleAttributesInOrder()) {
+        const CString name = L"<bmap" + FromUtf8(row->name) + L">";
+        if (row->labelId)
+            tags.InsertTag(name, row->type, kImageTagClass, row->id, row->labelId, row->GetGroupNameId());
+        else
+            tags.InsertTag(name, row->type, kImageTagClass, row->id, row->name, row->GetGroupNameId());
+    }
+}
+
+bool CLayerBitmap::GetDataFromTag(const CCustomData& record, const CTagInfo& tag, CTagValue& value,
+                                  _TAGDATA_INFO wanted) {
+    return tag.GetTagClass() == kImageTagClass &&
+           GetImageAttribute(record, tag.GetTagID(), value, wanted, tag.GetParameters());
 }
 
 void CLayerBitmap::RemoveProfilesData() {

@@ -4,6 +4,9 @@
 #include "bitmapzor/image/pixels/Bitmap.h"
 #include "zortools/foundation/filetypes/FileNameSpec.h"
 
+class CTagInfo;
+class CTags;
+
 /// Joined to a mask of types, these state which layers something needs.
 constexpr uint32_t LAYERS_NEED_ALL = 0x10000000;
 constexpr uint32_t LAYERS_NEED_ONE = 0x20000000;
@@ -105,6 +108,10 @@ public:
                                      CString& text);
     /// Fixes the order of that walk, by group and by label in the present language; else its first use does.
     static void InitAttributeTable();
+    /// Registers a tag such as "<bmapArtist>" for each attribute that the user sees.
+    static void InitTags(CTags& tags);
+    /// The value of such a tag; false for a tag of another class.
+    static bool GetDataFromTag(const CCustomData& record, const CTagInfo& tag, CTagValue& value, _TAGDATA_INFO wanted);
 
     bool GetImageAttribute(uint32_t code, CTagValue& value, _TAGDATA_INFO wanted) const {
         return GetImageAttribute(m_attributes, code, value, wanted);

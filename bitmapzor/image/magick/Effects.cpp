@@ -81,8 +81,7 @@ bool Bitmap::Polaroid(const CString& caption, float degrees, uint32_t background
     return ChangeOnBackground(*this, background, [&](Image& image) {
         const std::unique_ptr<MagickCore::DrawInfo, decltype(&MagickCore::DestroyDrawInfo)> style(
             MagickCore::AcquireDrawInfo(), MagickCore::DestroyDrawInfo);
-        style->align = MagickCore::CenterAlign;
-        style->gravity = MagickCore::SouthGravity;
+        style->gravity = MagickCore::SouthGravity; // centres the text; an alignment besides would push it off the photo
         if (const std::string font = FindFont(L"Arial"); !font.empty())
             MagickCore::CloneString(&style->font, font.c_str());
 

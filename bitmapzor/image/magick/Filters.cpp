@@ -14,6 +14,21 @@ bool FilterByRank(Bitmap& bitmap, MagickCore::StatisticType rank, double radius)
     return ChangeImage(bitmap, [=](Image& image) { Transform(image, MagickCore::StatisticImage, rank, side, side); });
 }
 
+/// For finding edges: ImageMagick would divide by the sum of the neighbours' alpha, which such a kernel makes 0.
+bool ChangeWithoutAlpha(Bitmap& bitmap, const ImageChange& change) {
+    return ChangeColors(bitmap, [&](Image& image) {
+        if (!image.matte()) return change(image);
+        const Image original = image;
+        image.matte(false);
+        change(image);
+        image.matte(true);
+        ChangeRows(image, [&](std::span<PixelPacket> row, int y) {
+            const auto before = ReadPixels(original, y);
+            for (size_t x = 0; x < row.size(); x++) row[x].opacity = before[x].opacity;
+        });
+    });
+}
+
 /// Pixel after pixel, and in red, green and blue by turns, takes one bit of the mark's greys, the highest bits first.
 /// When the picture is used up, its next higher bit follows. ImageMagick's own would use bits that no byte keeps.
 void HideMark(Image& image, std::span<const g8Pixel> mark) {
@@ -42,13 +57,13 @@ bool Bitmap::Blur(double radius, double sigma) {
 }
 
 bool Bitmap::Charcoal(double radius, double sigma) {
-    return ChangeColors(*this, [=](Image& image) { image.charcoal(radius, sigma); });
+    return ChangeWithoutAlpha(*this, [=](Image& image) { image.charcoal(radius, sigma); });
 }
 
 bool Bitmap::Despeckle() { return ChangeImage(*this, &Image::despeckle); }
 
 bool Bitmap::Edge(double radius) {
-    return ChangeColors(*this, [=](Image& image) { image.edge(radius); });
+    return ChangeWithoutAlpha(*this, [=](Image& image) { image.edge(radius); });
 }
 
 bool Bitmap::Emboss(double radius, double sigma) {
@@ -85,8 +100,8 @@ bool Bitmap::Segment(double clusterThreshold, double smoothingThreshold) {
     });
 }
 
-bool Bitmap::Shade(double azimuth, double elevation, bool colorShading) {
-    return ChangeColors(*this, [=](Image& image) { image.shade(azimuth, elevation, colorShading); });
+bool Bitmap::Shade(double azimuth, double elevation, bool grayOnly) {
+    return ChangeColors(*this, [=](Image& image) { image.shade(azimuth, elevation, grayOnly); });
 }
 
 bool Bitmap::Sharpen(double radius, double sigma) {

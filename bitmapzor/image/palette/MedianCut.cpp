@@ -105,6 +105,7 @@ public:
 
 private:
     static constexpr uint16_t kUnknown = 0xFFFF;
+    static constexpr Triple kBlockSide{32, 8, 8};
 
     /// Entries that may be the nearest somewhere in the block: no farther from it than another is from all of it.
     std::vector<uint16_t> FindCandidates(const Box& block) const {
@@ -128,16 +129,33 @@ private:
     }
 
     void FillBlock(const Triple& within) {
-        const Box block{{within[0] & ~31, within[1] & ~7, within[2] & ~7},
-                        {within[0] | 31, within[1] | 7, within[2] | 7}};
-        const auto candidates = FindCandidates(block);
+        Box block;
+        for (size_t axis = 0; axis < 3; axis++) {
+            block.low[axis] = within[axis] - within[axis] % kBlockSide[axis];
+            block.high[axis] = block.low[axis] + kBlockSide[axis] - 1;
+        }
+        const Triple first = CenterOf(block.low);
+
+        // A distance with the entry's index in its low byte: the least is the first of the nearest.
+        int best[kBlockSide[0]][kBlockSide[1]][kBlockSide[2]];
+        for (auto& plane : best)
+            for (auto& row : plane) std::ranges::fill(row, INT_MAX);
+        for (const uint16_t candidate : FindCandidates(block)) {
+            int squares[3][kBlockSide[0]];
+            for (size_t axis = 0; axis < 3; axis++)
+                for (int i = 0; i < kBlockSide[axis]; i++)
+                    squares[axis][i] =
+                        WeightedSquare(axis, first[axis] + i * kCellWidth[axis] - ToTriple(m_palette[candidate])[axis])
+                        << 8;
+            for (int r = 0; r < kBlockSide[0]; r++)
+                for (int g = 0; g < kBlockSide[1]; g++)
+                    for (int b = 0; b < kBlockSide[2]; b++)
+                        best[r][g][b] =
+                            std::min(best[r][g][b], squares[0][r] + squares[1][g] + squares[2][b] + candidate);
+        }
         block.ForEachCell([&](const Triple& cell) {
-            const Triple center = CenterOf(cell);
-            m_entries[NumberOf(cell)] = std::ranges::min(candidates, {}, [&](uint16_t candidate) {
-                const rgbPixel entry = m_palette[candidate];
-                return WeightedSquare(0, entry.r - center[0]) + WeightedSquare(1, entry.g - center[1]) +
-                       WeightedSquare(2, entry.b - center[2]);
-            });
+            m_entries[NumberOf(cell)] =
+                uint8_t(best[cell[0] - block.low[0]][cell[1] - block.low[1]][cell[2] - block.low[2]]);
         });
     }
 

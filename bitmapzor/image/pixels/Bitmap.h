@@ -137,7 +137,7 @@ public:
     bool Raise(bool raised);
     bool ReduceNoise(unsigned order);
     bool Segment(double clusterThreshold, double smoothingThreshold);
-    bool Shade(double azimuth, double elevation, bool colorShading);
+    bool Shade(double azimuth, double elevation, bool grayOnly);
     bool Sharpen(double radius, double sigma);
     bool Sketch(float radius, float sigma, float angle);
     bool Spread(unsigned amount);

@@ -10,9 +10,14 @@ std::unique_ptr<DocumentFileInfo> CDocumentFileList::GetDocumentFileInfo(const C
 }
 
 bool CDocumentFileList::InsertFile(unsigned index, const CFileNameSpec& file, void* document, unsigned cacheFlags) {
+    return InsertFile(index, GetDocumentFileInfo(file), document, cacheFlags);
+}
+
+bool CDocumentFileList::InsertFile(unsigned index, std::unique_ptr<DocumentFileInfo> entry, void* document,
+                                   unsigned cacheFlags) {
     if (index > GetFileNbr()) return false;
-    m_files.insert(m_files.begin() + index, GetDocumentFileInfo(file));
-    if (document) AddDocumentToCache(file, document, cacheFlags);
+    if (document) AddDocumentToCache(entry->GetFilePath(), document, cacheFlags);
+    m_files.insert(m_files.begin() + index, std::move(entry));
     return true;
 }
 
@@ -119,6 +124,11 @@ void CDocumentFileList::AddDocumentToCache(const CFileNameSpec& file, void* docu
 
 void CDocumentFileList::RemoveDocumentFromCache(const CFileNameSpec& file, bool keepDocument) {
     if (const auto cached = FindDocument(file); cached != m_cache.end()) Drop(cached, keepDocument);
+}
+
+void* CDocumentFileList::GetCachedDocument(const CFileNameSpec& file) const {
+    const auto cached = FindDocument(file);
+    return cached == m_cache.end() ? nullptr : cached->document;
 }
 
 CDocumentFileList::Cache::const_iterator CDocumentFileList::FindDocument(const CString& path) const {

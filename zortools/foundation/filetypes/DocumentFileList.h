@@ -40,6 +40,8 @@ public:
 
     /// False past the end. A document that is given belongs to the list from now on, as the flags say.
     bool InsertFile(unsigned index, const CFileNameSpec& file, void* document = nullptr, unsigned cacheFlags = 0);
+    bool InsertFile(unsigned index, std::unique_ptr<DocumentFileInfo> entry, void* document = nullptr,
+                    unsigned cacheFlags = 0);
     /// These return the number of files.
     unsigned AddHeapFile(const CFileNameSpec& file, void* document = nullptr, unsigned cacheFlags = 0);
     unsigned AddTailFile(const CFileNameSpec& file, void* document = nullptr, unsigned cacheFlags = 0);
@@ -81,6 +83,12 @@ protected:
     virtual CLayerBitmap* GetDocumentBitmap(const DocumentFileInfo& file, int width, int height, unsigned flags,
                                             CWnd* parent) = 0;
 
+    /// Null past the end.
+    const DocumentFileInfo* GetEntry(unsigned index) const {
+        return index < GetFileNbr() ? m_files[index].get() : nullptr;
+    }
+    /// Null when the file has no loaded document.
+    void* GetCachedDocument(const CFileNameSpec& file) const;
     /// Replaces the document loaded for the file.
     void AddDocumentToCache(const CFileNameSpec& file, void* document, unsigned cacheFlags);
     void RemoveDocumentFromCache(const CFileNameSpec& file, bool keepDocument);
