@@ -27,7 +27,7 @@ desktop_packages=(
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core
 )
 test_packages=(
-    libgtest-dev libgmock-dev
+    libgtest-dev libgmock-dev xvfb xauth openbox xdotool
 )
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.

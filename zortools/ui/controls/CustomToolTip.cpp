@@ -3,6 +3,7 @@
 #include "platform/core/Settings.h"
 #include "platform/core/TextTable.h"
 #include "platform/ui/Controls.h"
+#include "zortools/ui/controls/richedit/Rtf.h"
 #include "zortools/ui/drawing/EnhancedText.h"
 #include "zortools/ui/drawing/Screens.h"
 #include "zortools/ui/frames/CustomFrameWnd.h"
@@ -77,6 +78,14 @@ void CCustomToolTip::Split(unsigned id, const CString& text, bool boldTitle) {
 
 void CCustomToolTip::SetText(unsigned textId, bool boldTitle) {
     if (const wchar_t* text = textId ? FindText(textId) : nullptr) Split(textId, text, boldTitle);
+}
+
+void CCustomToolTip::SetRTFText(unsigned id, const CStringA& rtf) {
+    if (id == m_id || !m_richText) return;
+    m_id = id;
+    m_title = m_body = CString();
+    ReadRtf(rtf, *m_richText);
+    Announce(!m_richText->isEmpty());
 }
 
 void CCustomToolTip::Announce(bool hasContent) {

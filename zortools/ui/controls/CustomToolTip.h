@@ -44,6 +44,8 @@ public:
     void SetText(unsigned id, const CString& text, std::same_as<bool> auto boldTitle) { Split(id, text, boldTitle); }
     /// The numbered text, if there is one.
     void SetText(unsigned textId, bool boldTitle);
+    /// Only with `TOOLTIP_RICH_TEXT`.
+    void SetRTFText(unsigned id, const CStringA& rtf);
     unsigned GetTextId() const { return m_id; }
     /// Also forgets the text, so that it can come again.
     void Hide();

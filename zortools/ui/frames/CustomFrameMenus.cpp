@@ -66,6 +66,7 @@ void CCustomFrameWnd::OnMenuOpening(CCustomMenu* popup) {
 void CCustomFrameWnd::OnMenuClosing() {
     // A menu hides before it tells what was chosen, and before its neighbour opens.
     const auto exitIfAllClosed = [this] {
+        if (CCustomMenu::IsTracking()) return; // a context menu ends the loop itself
         const bool barHasKeys = m_menuBar && m_menuBar->hasFocus() && m_menuBar->activeAction();
         if (!qobject_cast<QMenu*>(QApplication::activePopupWidget()) && !barHasKeys) ExitMenuLoop();
     };

@@ -29,7 +29,7 @@ CCustomMenuBar::CCustomMenuBar(QWidget* parent)
     m_progress->setFixedSize(fontMetrics().height() * 3, fontMetrics().height() / 2);
 
     auto* row = new QHBoxLayout(m_corner);
-    row->setContentsMargins(0, 0, fontMetrics().height(), 0);
+    row->setContentsMargins(0, fontMetrics().descent(), fontMetrics().height(), 0);
     row->addWidget(m_link);
     row->addWidget(m_progress);
     setCornerWidget(m_corner);
