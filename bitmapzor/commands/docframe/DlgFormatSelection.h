@@ -36,6 +36,7 @@ public:
     void InitData(const CCustomData& settings);
     void SaveData(CCustomData& settings) const;
     void ExchangeData();
+    /// After the dialog has read its controls.
     void VerifyData(unsigned controlId, unsigned code);
     /// Queues the removal of the radio buttons unless they are wanted.
     void UpdateDialog();

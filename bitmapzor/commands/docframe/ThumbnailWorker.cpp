@@ -104,5 +104,5 @@ CLayerBitmap* CThreadThumbnailInfo::Read(const ThumbnailJob& job) {
         m_reader = std::move(reader);
         m_readerJob = job;
     }
-    return m_reader->Read(int(job.frame));
+    return m_reader->Read(job.frame == kDefaultPart ? 0 : int(job.frame));
 }

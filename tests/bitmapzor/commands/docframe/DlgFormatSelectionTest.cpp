@@ -32,8 +32,9 @@ struct CHost : CZorDialog {
     void SaveData(CCustomData& data) override { chooser.SaveData(data); }
     void ExchangeData() override { chooser.ExchangeData(); }
     bool VerifyData(unsigned id, unsigned code) override {
+        const bool valid = CZorDialog::VerifyData(id, code);
         chooser.VerifyData(id, code);
-        return CZorDialog::VerifyData(id, code);
+        return valid;
     }
     unsigned Shown() const { return GetDlgItem<QComboBox>(Chooser::kFormatList)->currentData().toUInt(); }
     CCountingChooser chooser;
@@ -57,7 +58,7 @@ TEST_F(FormatChooser, KeepsTheChoicesOfItsOwnDirection) {
     CHost saving(&settings, FORMATS_3D | FORMATS_FOR_SAVING | kEverything);
     Show(saving);
     EXPECT_EQ(saving.Shown(), kRare);
-    EXPECT_FALSE(saving.IsControlEnabled(Chooser::kProperties));
+    EXPECT_TRUE(saving.IsControlEnabled(Chooser::kProperties));
     Click(saving.GetDlgItem(Chooser::kCommonOnly));
     EXPECT_EQ(saving.GetText(Chooser::kFormatList), L"0 common (.tsa, .ta)");
     saving.reject();
@@ -68,6 +69,7 @@ TEST_F(FormatChooser, KeepsTheChoicesOfItsOwnDirection) {
         Click(loading.GetDlgItem(id));
     loading.GetDlgItem(Chooser::kFormatList)->setFocus();
     PressKey(Qt::Key_Up);
+    EXPECT_FALSE(loading.IsControlEnabled(Chooser::kProperties)) << "it has options only for saving";
     loading.accept();
     int times;
     Chooser::GetFormatProperties(true, kRare, settings).GetInt(1, times);

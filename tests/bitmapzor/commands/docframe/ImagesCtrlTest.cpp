@@ -57,6 +57,7 @@ TEST(ImagesCtrl, ShowsWhatIsInTheFiles) {
     list.SetFileList(&files, kSize);
     ASSERT_TRUE(list.Finish());
     const auto color = [&](unsigned index) { return list.GetThumbnail(index)->GetHandle().pixelColor(30, 20); };
+    ASSERT_TRUE(list.GetThumbnail(0) && list.GetThumbnail(1));
     EXPECT_EQ(list.GetThumbnail(0)->GetHandle().size(), QSize(60, 40));
     EXPECT_EQ(color(0), Qt::red);
     EXPECT_EQ(color(1), Qt::blue);
