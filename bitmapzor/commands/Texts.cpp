@@ -25,6 +25,7 @@ constexpr TextEntry kTexts[] = {
     {7368, L"&Specials Effects", L"Effets &spéciaux"},
     {7378, L"<k>Return</k>: ", L"<k>Entrée</k> : "},
     {7379, L"Validate", L"Valider"},
+    {7999, L"Document", L"Document"},
 };
 
 const CTextTable g_texts(kTexts);

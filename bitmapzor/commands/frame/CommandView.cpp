@@ -3,6 +3,8 @@
 #include "bitmapzor/commands/bars/CommandMenu.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
+#include "platform/ui/QtText.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <QGuiApplication>
 #include <QMouseEvent>
@@ -36,6 +38,7 @@ bool Dispatch(CCommandFrameWnd& frame, const QMouseEvent& event, ButtonHandler l
 }
 
 CCommandView::CCommandView(QWidget* parent) : QAbstractScrollArea(parent) {
+    setAccessibleName(ToQString(LoadStringW(7999)));
     setFrameShape(NoFrame);
     setContextMenuPolicy(Qt::PreventContextMenu); // the right button is the commands' first
     setMouseTracking(true);

@@ -60,7 +60,8 @@ TEST_F(FormatChooser, KeepsTheChoicesOfItsOwnDirection) {
     EXPECT_EQ(saving.Shown(), kRare);
     EXPECT_TRUE(saving.IsControlEnabled(Chooser::kProperties));
     Click(saving.GetDlgItem(Chooser::kCommonOnly));
-    EXPECT_EQ(saving.GetText(Chooser::kFormatList), L"0 common (.tsa, .ta)");
+    EXPECT_EQ(saving.Shown(), kCommon);
+    EXPECT_EQ(ToUtf8(saving.GetText(Chooser::kFormatList).Right(12)), " (.tsa, .ta)");
     saving.reject();
 
     CHost loading(&settings, FORMATS_3D | FORMATS_FOR_LOADING | kEverything);

@@ -54,6 +54,7 @@ TEST(CommandFrame, MenuToolbarAndShortcutRunOneCommandAndTenChangesUndo) {
     ASSERT_TRUE(WaitFor([&] { return frame.menu->isVisible(); }));
     Click(frame.menu, frame.menu->actionGeometry(addItem).center());
     ASSERT_TRUE(WaitFor([&] { return !frame.IsMenuOpen(); }));
+    Show(frame); // without a desktop, the menu has taken the activation along
     Click(frame.toolbar->widgetForAction(addItem));
     EXPECT_EQ(undoItem->text(), "Undo Add\tCtrl+Z");
     frame.DocumentSaved();
