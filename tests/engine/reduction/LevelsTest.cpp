@@ -10,12 +10,12 @@ namespace {
 CTestMesh MakeTextured() {
     CTestMesh mesh = MakeSheet(24, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
     for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(f < mesh.faces.size() / 3);
-    mesh.texture = [&mesh = mesh](const CPoint& p, int f) { return CUVWPoint(p.x + float(f < 384), p.y, 0); };
-    mesh.colour = [](const CPoint& p, int) {
+    mesh.texture = [&mesh = mesh](const CTestPoint& p, int f) { return CUVWPoint(p.x + float(f < 384), p.y, 0); };
+    mesh.colour = [](const CTestPoint& p, int) {
         return CRGBColor{uint8_t(128 + 100 * p.x), 10, uint8_t(128 + 100 * p.y), 255};
     };
-    mesh.normal = [](const CPoint& p, int) {
-        CPoint n{-0.6 * std::cos(3 * p.x) * p.y, -0.2 * std::sin(3 * p.x), 1};
+    mesh.normal = [](const CTestPoint& p, int) {
+        CTestPoint n{-0.6 * std::cos(3 * p.x) * p.y, -0.2 * std::sin(3 * p.x), 1};
         n.Normalize();
         return n;
     };
@@ -102,7 +102,7 @@ TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
     const auto object = makeQuads();
     object->SetOptimizeExtMode(1);
     object->SetOptimizeMode(OPTIMIZE_FREEZE_SELECTION, true);
-    for (CPoint& p : object->GetPointList()->GetPoints()) p.SetFlags(1, p.x > 0.2f);
+    for (CTestPoint& p : object->GetPointList()->GetPoints()) p.SetFlags(1, p.x > 0.2f);
     Reduce(*object, 0);
     EXPECT_GT(object->GetFaceList()->GetTriangularCount(nullptr, _FACE_PROPERTIES(0), true),
               object->GetFaceNbr()); // frozen ones stay whole
