@@ -50,7 +50,7 @@ CRef<Bitmap> Join(const Bitmap& colors, const g8Bitmap& transparency) {
 
 }
 
-void CMaterialMap::LoadTexture(const C3DScene* scene, CSize needed) try {
+void CMaterialMap::LoadTexture(const C3DScene* scene, const CSize& needed) try {
     m_texture.state = notFound;
     const auto picture = ReadPicture(GetBitmapPath(scene, false), m_fileName, needed);
     if (!picture) return;
@@ -67,10 +67,12 @@ void CMaterialMap::LoadTexture(const C3DScene* scene, CSize needed) try {
 } catch (const std::exception&) { // too large: like a picture that cannot be read
 }
 
-Bitmap* CMaterialMap::GetBitmap(const C3DScene* scene, CSize needed) {
+Bitmap* CMaterialMap::GetBitmap(const C3DScene* scene, const CSize& needed) {
     if (m_texture.state == notTried) LoadTexture(scene, needed);
     return static_cast<Bitmap*>(m_texture.picture.Get());
 }
+
+Bitmap* CMaterialMap::GetBitmap(const C3DScene* scene) { return GetBitmap(scene, {-1, -1}); }
 
 bool CMaterialMap::HasAlpha(const C3DScene* scene) {
     const Bitmap* picture = GetBitmap(scene);

@@ -3,10 +3,10 @@
 #include "3dzor/scene/animation/Keyframable.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "zortools/foundation/containers/InstanciatedObject.h"
-#include "zortools/foundation/graphics/Rect.h"
 
 class Bitmap;
 class C3DScene;
+struct CSize;
 
 constexpr uint64_t kTileKey = KeyId("VECT"_4cc, "MPTL"_4cc);
 constexpr uint64_t kAxisExchangeKey = KeyId("VECT"_4cc, "MPSW"_4cc);
@@ -87,11 +87,12 @@ public:
     /// The image's place, searched beside the scene's file and in the texture folders; empty when it isn't found.
     CString GetBitmapPath(const C3DScene* scene, bool alpha = false) const;
 
-    // These two lie in the library 3dzortextures, and need `InitBitmapZor`.
+    // These three lie in the library 3dzortextures, and need `InitBitmapZor`.
     /// The picture, joined with its opacity image: BITMAP_RGB, or BITMAP_RGBA in which 255 is opaque. The map keeps it,
     /// and takes the paths where its files were found. Null when there is none, without a message, and without another
     /// try until a name changes. `needed` lets some formats read a smaller picture.
-    Bitmap* GetBitmap(const C3DScene* scene, CSize needed = {-1, -1});
+    Bitmap* GetBitmap(const C3DScene* scene, const CSize& needed);
+    Bitmap* GetBitmap(const C3DScene* scene);
     /// Loads the picture; without one, whether an opacity image is named.
     bool HasAlpha(const C3DScene* scene);
 
@@ -115,7 +116,7 @@ private:
         CRef<CInstanciatedObject> picture;
     };
 
-    void LoadTexture(const C3DScene* scene, CSize needed);
+    void LoadTexture(const C3DScene* scene, const CSize& needed);
 
     CString m_fileName;
     CString m_alphaFileName;

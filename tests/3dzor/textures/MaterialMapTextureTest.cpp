@@ -1,4 +1,5 @@
 #include "3dzor/scene/materials/MaterialMap.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "tests/bitmapzor/image/io/ImageFileTest.h"
 
 namespace {
@@ -49,8 +50,10 @@ TEST_F(TextureTest, AMapTriesOnceForEachName) {
     EXPECT_FALSE(map.GetBitmap(nullptr));
     EXPECT_TRUE(CMaterialMap(map).GetBitmap(nullptr));
 
-    map.SetFileName(folder.File("LATE.PNG"));
-    const Bitmap* picture = map.GetBitmap(nullptr);
+    const CRef<C3DScene> scene(new C3DScene);
+    scene->SetFilename(CFileNameSpec(folder.File("model.obj"), 0));
+    map.SetFileName(L"C:\\maps\\LATE.PNG");
+    const Bitmap* picture = map.GetBitmap(scene.Get());
     EXPECT_TRUE(picture);
     EXPECT_EQ(map.GetFileName(), folder.File("late.png"));
     map.SetFileName(folder.File("late.png"));

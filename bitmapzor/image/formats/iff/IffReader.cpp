@@ -69,7 +69,7 @@ bool ReadPlaneRow(CByteReader& in, IlbmCompression compression, std::span<std::b
     while (!row.empty()) {
         const int code = in.Read<int8_t>();
         if (code == -128) continue;
-        const auto count = size_t(std::abs(code) + 1);
+        const size_t count = size_t(uint8_t(std::abs(code))) + 1;
         const auto bytes = in.Bytes(code < 0 ? 1 : count);
         if (in.Failed() || count > row.size()) return false;
         code < 0 ? std::fill_n(row.begin(), count, bytes[0]) : std::ranges::copy(bytes, row.begin()).out;

@@ -34,7 +34,7 @@ unsigned ToCode(std::string_view name) {
 /// The formats of one description, as one file type.
 struct MagickType {
     CFileExt type;
-    std::vector<std::string> names;
+    std::vector<std::string> names{};
 };
 
 unsigned GetAbilities(const MagickCore::MagickInfo& format, unsigned code) {
@@ -59,7 +59,7 @@ void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& for
         const unsigned kind = FILE_IMAGE | (IsAmongClasses(code, kCommon) ? FILE_MAIN_FORMAT : 0u) |
                               (IsAmongClasses(code, kWithOptions) ? FILE_SAVE_OPTIONS : 0u) |
                               (format.adjoin ? kSeveralImages : 0u);
-        found = types.insert(found, {{description, {}, code, kind}, {}});
+        found = types.insert(found, MagickType{{description, {}, code, kind}, {}});
     }
     CFileExt& type = found->type;
     type.m_extensions += (found->names.empty() ? L"." : L"|.") + CString(FromUtf8(format.name));

@@ -52,7 +52,16 @@ void ThrowUnlessUsable(MagickCore::ExceptionInfo* errors, bool hasResult) {
     throw std::runtime_error(text);
 }
 
-void ForceFormat(MagickCore::ImageInfo& info, const std::string& format) {
+/// The system's policy names "PDF" and "PS". ImageMagick does not hold it against their other names, such as "AI".
+void CheckPolicy(const std::string& format, MagickCore::PolicyRights rights) {
+    if (!IsAmongClasses(GetMagickFormatCode(format), kPostScriptClasses)) return;
+    const char* family = IsAmongClasses(GetMagickFormatCode(format), "AI EPDF PDF PDFA") ? "PDF" : "PS";
+    if (MagickCore::IsRightsAuthorized(MagickCore::CoderPolicyDomain, rights, family)) return;
+    throw std::runtime_error(MagickCore::GetLocaleExceptionMessage(MagickCore::PolicyError, "NotAuthorized"));
+}
+
+void ForceFormat(MagickCore::ImageInfo& info, const std::string& format, MagickCore::PolicyRights rights) {
+    CheckPolicy(format, rights);
     if (format.empty()) throw std::runtime_error(ToUtf8(CFileIo::GetIoErrorTxtFromCode(true, IO_UNKNOWN_TYPE, L"")));
     MagickCore::CopyMagickString(info.magick, format.c_str(), sizeof info.magick);
     MagickCore::CopyMagickString(info.filename, (format + ":").c_str(), sizeof info.filename);
@@ -61,7 +70,7 @@ void ForceFormat(MagickCore::ImageInfo& info, const std::string& format) {
 /// All images in one file.
 std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::string& format) {
     MagickCore::ImageInfo& info = *images.front().imageInfo();
-    ForceFormat(info, format);
+    ForceFormat(info, format, MagickCore::WritePolicyRights);
     info.adjoin = MagickCore::MagickTrue;
 
     const CMagickErrors errors;
@@ -148,7 +157,7 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
     const std::unique_ptr<Magick::Image> request(magickBitmap::NewMagickImage());
     SetReadHints(*request, frame);
     MagickCore::ImageInfo* info = request->imageInfo();
-    ForceFormat(*info, format);
+    ForceFormat(*info, format, MagickCore::ReadPolicyRights);
     MagickCore::SetImageInfoProgressMonitor(info, MagickProgressDispatch, nullptr);
 
     const CMagickHandlerScope poller(GoOnUnlessCancelled);

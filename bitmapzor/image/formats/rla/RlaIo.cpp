@@ -3,6 +3,8 @@
 #include "bitmapzor/image/pixels/FloatBitmaps.h"
 #include "zortools/foundation/files/IoFile.h"
 
+#include <cmath>
+
 // Big-endian unless said otherwise: a header, the places of the scanlines from the bottom up, and the scanlines. Each
 // is a series of records: colours, matte, then the byte planes of the render channels.
 
@@ -115,13 +117,7 @@ private:
     bool ReadSamples(int bits, uint8_t* out, size_t stride) {
         CByteReader record = NextRecord(m_in.U16());
         if (!out) return !record.Failed();
-        if (bits == kFloatBits) {
-            for (size_t x = 0; x < m_width; x++) {
-                const float value = record.F32();
-                out[x * stride] = value > 0 ? uint8_t(std::min(value, 1.0f) * 255 + 0.5f) : 0;
-            }
-            return !record.Failed();
-        }
+        if (bits == kFloatBits) return ReadFloats(record.Bytes(m_width * sizeof(float)), out, stride);
         if (bits < 1 || bits > 16 || bits == 8) return Unpack(record, out, m_width, stride);
 
         uint8_t *high = m_samples.data(), *low = high + m_width;
@@ -132,6 +128,19 @@ private:
             out[x * stride] = uint8_t((value * 255 + white / 2) / white);
         }
         return true;
+    }
+
+    /// Some programs write floats in their machine's byte order. Read in the wrong one, most are absurd.
+    bool ReadFloats(std::span<const std::byte> bytes, uint8_t* out, size_t stride) {
+        const auto isSensible = [](float value) { return std::abs(value) > 1e-6f && std::abs(value) < 1e6f; };
+        for (CByteReader little(bytes), big(bytes, std::endian::big); big.BytesLeft();)
+            m_littleEndianLead += isSensible(little.F32()) - isSensible(big.F32());
+        CByteReader in(bytes, m_littleEndianLead > 0 ? std::endian::little : std::endian::big);
+        for (size_t x = 0; x < m_width; x++) {
+            const float value = in.F32();
+            out[x * stride] = value > 0 ? uint8_t(std::min(value, 1.0f) * 255 + 0.5f) : 0;
+        }
+        return !in.Failed();
     }
 
     /// What lies behind the frontmost surfaces is not kept.
@@ -149,6 +158,7 @@ private:
     const Header& m_header;
     size_t m_width;
     std::vector<uint8_t> m_samples;
+    int64_t m_littleEndianLead = 0;
 };
 
 }

@@ -98,6 +98,9 @@ const Case kCases[] = {
     {"floats.rla",
      Rla(1, 1, 1, 32, "", Record({0x40, 0, 0, 0}) + Record({0x3E, 0x80, 0, 0})),
      {{BITMAP_RGB, Bytes({255, 255, 255})}, {BITMAP_ALPHA, Bytes({191})}}},
+    {"little-floats.rla",
+     Rla(1, 1, 0, 32, "", Record({0, 0, 0x80, 0x3E})),
+     {{BITMAP_RGB, Bytes({64, 64, 64})}, {BITMAP_ALPHA, Bytes({0})}}},
     {"channels.rla",
      Rla(1, 3, 1, 8, "Zed (IeZOL)",
          Record({5, 1}) + Record({0, 2}) + Record({0, 3}) + Record({0, 255}) + Record({0, 0xC0}) + Record({0, 0}) +

@@ -205,3 +205,16 @@ TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
               "Compression: Yes\nProgressive: Yes\nAlpha: Yes\n");
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "HDR "_4cc, true)), "No parameters\n");
 }
+
+TEST_F(ImageFileTest, ThePolicyAgainstPdfHoldsForItsOtherNames) {
+    CloseBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
+    folder.Write("policy.xml", R"(<policymap><policy domain="coder" rights="none" pattern="PDF"/></policymap>)");
+    setenv("MAGICK_CONFIGURE_PATH", folder.Path().c_str(), 1);
+    InitBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
+    for (const char* name : {"a.pdf", "a.ai"}) {
+        EXPECT_FALSE(Decode(name, "%PDF-1.4\n"));
+        EXPECT_NE(resultText.find("policy"), std::string::npos) << resultText;
+        EXPECT_FALSE(Save(name, *MakeGradient(4, 4)));
+    }
+    unsetenv("MAGICK_CONFIGURE_PATH");
+}

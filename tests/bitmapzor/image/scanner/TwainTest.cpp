@@ -10,9 +10,10 @@ namespace {
 class CScanner : public CTwain {
 public:
     explicit CScanner(const std::string& settings) {
-        m_configuration.Write("dll.conf", "test\n");
-        m_configuration.Write("test.conf", "resolution 50.0\ntest-picture \"Solid white\"\n" + settings);
-        setenv("SANE_CONFIG_DIR", m_configuration.Path().c_str(), 1);
+        static const TemporaryFolder configuration; // SANE keeps its name
+        configuration.Write("dll.conf", "test\n");
+        configuration.Write("test.conf", "number_of_devices 1\nresolution 50.0\ntest-picture \"Solid white\"\n" + settings);
+        setenv("SANE_CONFIG_DIR", configuration.Path().c_str(), 1);
         InitTwain(reinterpret_cast<CWnd*>(this)); // nobody looks at the window
     }
 
@@ -42,8 +43,6 @@ private:
         EXPECT_EQ(page->As<rgbBitmap>()->GetPixels().back(), (rgbPixel{255, 255, 255}));
         EXPECT_EQ(info.xResolution, 50);
     }
-
-    TemporaryFolder m_configuration;
 };
 
 }
