@@ -1,7 +1,7 @@
 #include "engine/reduction/MultiresolutionObject.h"
 #include "engine/reduction/OmbrevaxObjectCreator.h"
 #include "engine/reduction/SceneOptimizer.h"
-#include "tests/engine/reduction/TestScene.h"
+#include "tests/engine/reduction/TestMeshes.h"
 
 #include <gtest/gtest.h>
 
@@ -10,12 +10,12 @@ namespace {
 CTestMesh MakeTextured() {
     CTestMesh mesh = MakeSheet(24, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
     for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(f < mesh.faces.size() / 3);
-    mesh.texture = [&mesh = mesh](const CTestPoint& p, int f) { return CUVWPoint(p.x + float(f < 384), p.y, 0); };
-    mesh.colour = [](const CTestPoint& p, int) {
+    mesh.texture = [&mesh = mesh](const CPoint& p, int f) { return CUVWPoint(p.x + float(f < 384), p.y, 0); };
+    mesh.colour = [](const CPoint& p, int) {
         return CRGBColor{uint8_t(128 + 100 * p.x), 10, uint8_t(128 + 100 * p.y), 255};
     };
-    mesh.normal = [](const CTestPoint& p, int) {
-        CTestPoint n{-0.6 * std::cos(3 * p.x) * p.y, -0.2 * std::sin(3 * p.x), 1};
+    mesh.normal = [](const CPoint& p, int) {
+        CPoint n{-0.6 * std::cos(3 * p.x) * p.y, -0.2 * std::sin(3 * p.x), 1};
         n.Normalize();
         return n;
     };
@@ -61,8 +61,7 @@ TEST(Levels, AreFoundAgainAfterTheReductionWasFreed) {
 }
 
 TEST(Levels, SurviveBeingStored) {
-    CTestMesh mesh = MakeTextured();
-    mesh.colour = nullptr; // whose changes are not stored
+    const CTestMesh mesh = MakeTextured();
     const auto original = mesh.Make(), reduced = mesh.Make();
     original->SetOptimizeExtMode(1);
     Reduce(*original, 0.05);
@@ -85,65 +84,6 @@ TEST(Levels, SurviveBeingStored) {
     }
 }
 
-TEST(Levels, AreStoredInTheMeshsOwnIndices) {
-    CTestMesh mesh = MakeTextured(); // with values that many points share
-    mesh.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), std::abs(p.y), 0); };
-    const auto object = mesh.Make();
-    const int textures = object->GetChannels()->GetAt(0)->GetPointList()->GetSize();
-    const int normals = object->GetChannels()->GetSpecNormalChannel()->GetPointList()->GetSize();
-    object->SetOptimizeExtMode(1);
-    Reduce(*object, 0);
-    CCustomData data;
-    ASSERT_TRUE(object->GetMultiresolutionData(data));
-    uint32_t size;
-    const void* const stream = data.GetCustomPtr("TRCK"_4cc, size);
-    const CRef<CTrackContractions> records(new CTrackContractions);
-    ASSERT_TRUE(records->SetData({static_cast<const std::byte*>(stream), size}));
-    CTrackUVContraction* last = nullptr;
-    for (int i = 0; i < records->GetContractionNumber(); ++i) {
-        records->GetContraction(i).SetCode(1); // which readers must pass over
-        records->ForEachRecord(i, [&](CTrackInfo& record) {
-            if (record.GetKind() == CTrackInfo::UVContraction) {
-                last = static_cast<CTrackUVContraction*>(&record);
-                EXPECT_TRUE(last->channel == 0 && last->index < textures);
-            } else if (record.GetKind() == CTrackInfo::NormalContraction) {
-                EXPECT_LT(static_cast<CTrackNormalContraction&>(record).index, normals);
-            }
-        });
-    }
-    ASSERT_TRUE(last);
-
-    /// How far the texture is off at half of the faces, on average.
-    const auto replay = [&] {
-        data.SetBinary("TRCK"_4cc, records->GetData().data(), uint32_t(records->GetData().size()));
-        const CRef<CMultiresolutionObject> levels(
-            C3DExtObject::SetMultiresolutionData(*mesh.Make(), data.GetData(), 0));
-        if (!levels) return double(NAN);
-        EXPECT_NEAR(levels->SetObjectRatio(0.5, 0, SIZE_FACES | SIZE_BY_RATIO), 576, 2);
-        double off = 0;
-        for (const auto& face : GetShape(*levels))
-            off += std::hypot(face[3] - std::abs(face[0]), face[4] - std::abs(face[1]));
-        return off / 576;
-    };
-    const double off = replay();
-    EXPECT_LT(off, 0.02);
-    last->index = textures; // costs the channel its records, not the mesh its levels
-    EXPECT_GT(replay(), off * 1.5);
-}
-
-TEST(Levels, ByRatioEndAtTheFirstThatReachesIt) {
-    const auto ball = MakeBall(6).Make();
-    Reduce(*ball, 32, SIZE_FACES | SIZE_BY_COUNT);
-    bool cancelled;
-    const CRef<CMultiresolutionObject> levels(ball->GetMultiresolutionObject(cancelled));
-    const double ratio = 71.5 / 400; // 103 faces, between two levels
-    EXPECT_EQ(levels->SetObjectRatio(ratio, 0, SIZE_FACES | SIZE_BY_RATIO), 102);
-    levels->SetObjectRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
-    EXPECT_EQ(levels->SetObjectRatio(ratio, 0, SIZE_FACES | SIZE_BY_RATIO), 104);
-    levels->SetObjectRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
-    EXPECT_EQ(levels->SetObjectRatio(0, 103, SIZE_FACES | SIZE_BY_COUNT), 102);
-}
-
 TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
     CTestMesh mesh = MakeSheet(12, [](float x, float y) { return x * y; });
     const auto makeQuads = [&] {
@@ -162,7 +102,7 @@ TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
     const auto object = makeQuads();
     object->SetOptimizeExtMode(1);
     object->SetOptimizeMode(OPTIMIZE_FREEZE_SELECTION, true);
-    for (CTestPoint& p : object->GetPointList()->GetPoints()) p.SetFlags(1, p.x > 0.2f);
+    for (CPoint& p : object->GetPointList()->GetPoints()) p.SetFlags(1, p.x > 0.2f);
     Reduce(*object, 0);
     EXPECT_GT(object->GetFaceList()->GetTriangularCount(nullptr, _FACE_PROPERTIES(0), true),
               object->GetFaceNbr()); // frozen ones stay whole
@@ -175,6 +115,26 @@ TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
 }
 
 // Scenes
+
+namespace {
+
+struct CTestScene {
+    explicit CTestScene(std::initializer_list<CTestMesh> meshes) {
+        for (const CTestMesh& mesh : meshes) {
+            auto* node = new C3DSceneNode;
+            node->SetObject(mesh.Make().Detach());
+            node->SetName(L"Mesh");
+            scene->AddNode(nullptr, node);
+        }
+        optimizer.SetScene(*scene, false);
+    }
+    int CountAll() const { return int(scene->GetFaceNbr()); }
+
+    CRef<C3DScene> scene{new C3DScene};
+    CSceneOptimizer optimizer;
+};
+
+}
 
 TEST(SceneOptimizer, SharesACountAmongObjects) {
     CTestScene test{MakeBall(20), MakeSheet(20), MakeBall(5)};

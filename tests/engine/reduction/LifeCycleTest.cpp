@@ -13,7 +13,7 @@ protected:
     LifeCycle() {
         CTestMesh mesh = MakeSheet(10, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
         for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(f < 100);
-        mesh.texture = [](const CTestPoint& p, int) { return CUVWPoint(p.x, p.y, 0); };
+        mesh.texture = [](const CPoint& p, int) { return CUVWPoint(p.x, p.y, 0); };
         object = mesh.Make().Detach();
         auto* node = new C3DSceneNode;
         node->SetObject(object);

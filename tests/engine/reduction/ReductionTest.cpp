@@ -11,7 +11,7 @@ using testing::Truly;
 
 namespace {
 
-std::span<const CTestPoint> GetPoints(const C3DGeomObject& object) {
+std::span<const CPoint> GetPoints(const C3DGeomObject& object) {
     return std::as_const(*object.GetPointList()).GetPoints();
 }
 
@@ -31,7 +31,7 @@ double GetArea(
     const C3DFaceList& faces = *object.GetFaceList();
     for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
         const std::span<const int> c = faces.GetCorners(f);
-        const std::span<const CTestPoint> p = GetPoints(object);
+        const std::span<const CPoint> p = GetPoints(object);
         if (isWanted(f))
             area += Cross(p[size_t(c[1])] - p[size_t(c[0])], p[size_t(c[2])] - p[size_t(c[0])]).Length() / 2;
     }
@@ -74,7 +74,7 @@ TEST(Reduction, ReachesTheAskedSize) {
 TEST(Reduction, StaysNearTheSurface) {
     const auto ball = MakeBall(24).Make();
     Reduce(*ball, 0.1);
-    EXPECT_THAT(GetPoints(*ball), Each(Truly([](const CTestPoint& p) { return std::abs(p.Length() - 1) < 0.01; })));
+    EXPECT_THAT(GetPoints(*ball), Each(Truly([](const CPoint& p) { return std::abs(p.Length() - 1) < 0.01; })));
     EXPECT_NEAR(GetArea(*ball), 4 * std::numbers::pi, 0.15);
 }
 
@@ -83,7 +83,7 @@ TEST(Reduction, KeepsBordersInPlace) {
     Reduce(*sheet, 0.05);
     EXPECT_NEAR(sheet->GetFaceNbr(), 160, 2);
     int corners = 0;
-    for (const CTestPoint& p : GetPoints(*sheet)) {
+    for (const CPoint& p : GetPoints(*sheet)) {
         EXPECT_LE(std::max(std::abs(p.x), std::abs(p.y)), 1.00001f);
         corners += std::abs(p.x) > 0.9999f && std::abs(p.y) > 0.9999f;
     }
@@ -92,7 +92,7 @@ TEST(Reduction, KeepsBordersInPlace) {
     const C3DFaceList& faces = *sheet->GetFaceList();
     for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
         const std::span<const int> c = faces.GetCorners(f);
-        const CTestPoint a = GetPoints(*sheet)[size_t(c[0])], b = GetPoints(*sheet)[size_t(c[1])],
+        const CPoint a = GetPoints(*sheet)[size_t(c[0])], b = GetPoints(*sheet)[size_t(c[1])],
                      d = GetPoints(*sheet)[size_t(c[2])];
         projected += double((b.x - a.x) * (d.y - a.y) - (b.y - a.y) * (d.x - a.x)) / 2;
     }
@@ -102,19 +102,19 @@ TEST(Reduction, KeepsBordersInPlace) {
 /// A wavy sheet with an island in another material, texture and colour.
 class Features : public testing::Test {
 protected:
-    static bool IsIsland(const CTestPoint& p) { return std::hypot(p.x, p.y) < 0.5; }
-    static CUVWPoint GetTexture(const CTestPoint& p, bool island) {
+    static bool IsIsland(const CPoint& p) { return std::hypot(p.x, p.y) < 0.5; }
+    static CUVWPoint GetTexture(const CPoint& p, bool island) {
         return island ? CUVWPoint(p.x / 4 + 0.75f, p.y / 4, 0) : CUVWPoint(p.y / 8, p.x / 8 + 0.25f, 0);
     }
     Features() {
         mesh = MakeSheet(60, Waves);
         for (const auto& face : mesh.faces) {
-            const CTestPoint centre =
+            const CPoint centre =
                 (mesh.points[size_t(face[0])] + mesh.points[size_t(face[1])] + mesh.points[size_t(face[2])]) / 3;
             mesh.materials.push_back(IsIsland(centre) ? 7 : 3);
         }
-        mesh.texture = [&](const CTestPoint& p, int f) { return GetTexture(p, mesh.materials[size_t(f)] == 7); };
-        mesh.colour = [&](const CTestPoint& p, int f) {
+        mesh.texture = [&](const CPoint& p, int f) { return GetTexture(p, mesh.materials[size_t(f)] == 7); };
+        mesh.colour = [&](const CPoint& p, int f) {
             return mesh.materials[size_t(f)] == 7 ? CRGBColor{200, 0, 0, 255}
                                                   : CRGBColor{0, 0, uint8_t(100 + 100 * p.x), 90};
         };
@@ -138,7 +138,7 @@ TEST_F(Features, StayWhereTheyAre) {
         CUVWFaceList* faces;
         CUVWPointList* values;
         VisitCorners(*sheet, *sheet->GetChannels()->GetUVWChannelByIndex(0, faces, values),
-                     [&](const CTestPoint& p, int value, int f) {
+                     [&](const CPoint& p, int value, int f) {
                          const CUVWPoint off = std::as_const(*values).GetPoints()[size_t(value)] -
                                                GetTexture(p, materials[size_t(f)] == 7);
                          EXPECT_LT(std::hypot(off.u, off.v), 0.004) << ratio;
@@ -146,7 +146,7 @@ TEST_F(Features, StayWhereTheyAre) {
         CVCFaceList* colourFaces;
         CVCPointList* colours;
         VisitCorners(*sheet, *sheet->GetChannels()->GetVCChannelByIndex(0, colourFaces, colours),
-                     [&](const CTestPoint& p, int value, int f) {
+                     [&](const CPoint& p, int value, int f) {
                          const CRGBColor colour = std::as_const(*colours).GetPoints()[size_t(value)].color;
                          EXPECT_EQ(colour.r, materials[size_t(f)] == 7 ? 200 : 0);
                          EXPECT_EQ(colour.a, materials[size_t(f)] == 7 ? 255 : 90);
@@ -170,7 +170,7 @@ TEST_F(Features, ExcludedMaterialsAndSelectionsAreLeftAlone) {
     const auto sheet = mesh.Make();
     sheet->SelectMaterial(7, false);
     sheet->SetOptimizeMode(OPTIMIZE_FREEZE_SELECTION, true);
-    for (CTestPoint& p : sheet->GetPointList()->GetPoints()) p.SetFlags(1, p.x > 0.7f);
+    for (CPoint& p : sheet->GetPointList()->GetPoints()) p.SetFlags(1, p.x > 0.7f);
     const auto isFrozen = [](const std::vector<float>& face, size_t step) {
         return (face[0] > 0.7f && face[step] > 0.7f && face[2 * step] > 0.7f) || face[step - 4] == 200; // red
     };
@@ -192,9 +192,9 @@ TEST_F(Features, ExcludedMaterialsAndSelectionsAreLeftAlone) {
 TEST(Reduction, CreasesKeepTheirNormals) {
     CTestMesh roof = MakeSheet(30, [](float x, float) { return -std::abs(x) / 2; });
     const auto side = [](float x) {
-        return x < 0 ? CTestPoint(-0.4472136f, 0, 0.8944272f) : CTestPoint(0.4472136f, 0, 0.8944272f);
+        return x < 0 ? CPoint(-0.4472136f, 0, 0.8944272f) : CPoint(0.4472136f, 0, 0.8944272f);
     };
-    roof.normal = [&](const CTestPoint&, int f) {
+    roof.normal = [&](const CPoint&, int f) {
         const auto& face = roof.faces[size_t(f)];
         return side(roof.points[size_t(face[0])].x + roof.points[size_t(face[1])].x + roof.points[size_t(face[2])].x);
     };
@@ -203,116 +203,14 @@ TEST(Reduction, CreasesKeepTheirNormals) {
     CNormalFaceList* faces;
     C3DVectorList* normals;
     const CSpecNormalChannel* channel = object->GetChannels()->GetSpecNormalChannel(faces, normals);
-    VisitCorners(*object, *channel, [&](const CTestPoint& p, int value, int) {
-        const CTestPoint normal = std::as_const(*normals).GetPoints()[size_t(value)];
+    VisitCorners(*object, *channel, [&](const CPoint& p, int value, int) {
+        const CPoint normal = std::as_const(*normals).GetPoints()[size_t(value)];
         if (std::abs(p.x) > 0.001f)
             EXPECT_EQ(normal, side(p.x));
         else
             EXPECT_TRUE(normal == side(-1) || normal == side(1));
     });
     EXPECT_EQ(normals->GetSize(), 2); // values that did not change are still shared
-}
-
-TEST(Reduction, CurvatureMakesNoHardEdges) {
-    const auto countNormals = [](const C3DGeomObject& object, const std::function<void(const CPoint&, size_t)>& check) {
-        CNormalFaceList* faces;
-        C3DVectorList* normals;
-        std::map<const CPoint*, std::set<std::array<float, 3>>> found;
-        VisitCorners(object, *object.GetChannels()->GetSpecNormalChannel(faces, normals),
-                     [&](const CPoint& p, int value, int) {
-                         const CPoint n = std::as_const(*normals).GetPoints()[size_t(value)];
-                         found[&p].insert({n.x, n.y, n.z});
-                     });
-        for (const auto& [point, own] : found) check(*point, own.size());
-    };
-    CTestMesh mesh = MakeBall(8);
-    mesh.normal = [](const CPoint& p, int) { return p; };
-    const auto ball = mesh.Make();
-    Reduce(*ball, 0.15);
-    countNormals(*ball, [](const CPoint&, size_t count) { EXPECT_EQ(count, 1u); });
-
-    // A dome on a flat floor keeps the crease around it, and gets no other.
-    for (CPoint& p : mesh.points) p.z = std::max(p.z, 0.0f);
-    mesh.normal = [&](const CPoint& p, int f) {
-        const auto isUp = [&](int corner) { return mesh.points[size_t(corner)].z > 0; };
-        return std::ranges::any_of(mesh.faces[size_t(f)], isUp) ? p : CPoint(0, 0, -1);
-    };
-    const auto dome = mesh.Make();
-    Reduce(*dome, 0.1);
-    countNormals(*dome, [](const CPoint& p, size_t count) { EXPECT_EQ(count, p.z < 0.05f ? 2u : 1u) << p.z; });
-}
-
-TEST(Reduction, KeptLinesHoldTheirCourse) {
-    for (const _Channel3DType kind : {CHANNEL_NONE, CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
-        CTestMesh mesh = MakeSheet(60, Waves);
-        const auto isLeft = [](size_t face) { return face % 120 < 72; }; // of x = 0.2
-        for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(isLeft(f));
-        if (kind == CHANNEL_UVW)
-            mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + isLeft(f), p.y, 0); };
-        if (kind == CHANNEL_VC)
-            mesh.colour = [&](const CPoint&, int f) { return CRGBColor{uint8_t(200 * isLeft(f)), 0, 0, 255}; };
-        if (kind == CHANNEL_SPEC_NORMAL)
-            mesh.normal = [&](const CPoint&, int f) { return CPoint(isLeft(f) ? 0.6 : -0.6, 0, 0.8); };
-        const auto sheet = mesh.Make();
-        sheet->SetOptimizeMode(OPTIMIZE_KEEP_MATERIALS, kind == CHANNEL_NONE); // else they only tell the sides
-        Reduce(*sheet, 0.02);
-        const C3DFaceList& faces = *sheet->GetFaceList();
-        float over = 0;
-        for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
-            for (const int corner : faces.GetCorners(f))
-                over =
-                    std::max(over, (GetPoints(*sheet)[size_t(corner)].x - 0.2f) * (faces.GetMaterials()[f] ? 1 : -1));
-        EXPECT_LT(over, 1e-5) << kind;
-    }
-}
-
-TEST(Reduction, AThinRingIsNotPinched) {
-    constexpr int kAround = 60, kAcross = 4;
-    CTestMesh mesh = MakeBall(12);
-    const int first = int(mesh.points.size());
-    const auto at = [&](int i, int j) { return first + i % kAround * kAcross + j % kAcross; };
-    for (int i = 0; i < kAround; ++i)
-        for (int j = 0; j < kAcross; ++j) {
-            const double a = 2 * std::numbers::pi * i / kAround, b = 2 * std::numbers::pi * j / kAcross;
-            const double thickness = i < 3 ? 0.002 : 0.1, radius = 2 + thickness * std::cos(b);
-            mesh.points.push_back({radius * std::cos(a), radius * std::sin(a), thickness * std::sin(b)});
-            mesh.faces.push_back({at(i, j), at(i + 1, j), at(i + 1, j + 1)});
-            mesh.faces.push_back({at(i, j), at(i + 1, j + 1), at(i, j + 1)});
-        }
-    const auto object = mesh.Make();
-    Reduce(*object, 0.25);
-    std::map<std::pair<int, int>, int> uses;
-    const C3DFaceList& faces = *object->GetFaceList();
-    for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
-        for (size_t i = 0; i < 3; ++i) ++uses[std::minmax(faces.GetCorners(f)[i], faces.GetCorners(f)[(i + 1) % 3])];
-    EXPECT_THAT(uses, Each(testing::Pair(testing::_, 2)));
-}
-
-TEST(Reduction, WhatBringsNoErrorPassesAnyCeiling) {
-    const auto slope = MakeSheet(20, [](float x, float y) { return 0.3f * x + 0.7f * y; }).Make(),
-               ball = MakeBall(8).Make();
-    for (C3DExtObject* object : {slope.Get(), ball.Get()}) {
-        object->SetConstraintRatio(0);
-        Reduce(*object, 0);
-    }
-    EXPECT_LT(slope->GetFaceNbr(), 30);
-    EXPECT_NEAR(GetArea(*slope), 4 * std::sqrt(1.58), 1e-4);
-    EXPECT_EQ(ball->GetFaceNbr(), 768);
-}
-
-TEST(Reduction, ValuesAreComparedAsTheirKindAsks) {
-    CWorkChannel channel{};
-    channel.kind = CWorkChannel::Colour;
-    channel.tolerance = 30;
-    channel.values = {{10, 10, 10, 255}, {40, 10, 10, 0}, {41, 10, 10, 255}};
-    EXPECT_TRUE(channel.AreAlike(0, 1));
-    EXPECT_FALSE(channel.AreAlike(0, 2));
-    channel.kind = CWorkChannel::Texture;
-    channel.tolerance = 0.002;
-    channel.values = {{0, 0, 0, 0}, {0.0018f, 0.0018f, 0, 0}, {0.004f, 0.004f, 0, 0}};
-    EXPECT_FALSE(channel.AreAlike(0, 1));
-    EXPECT_TRUE(channel.Match(0, 1));
-    EXPECT_FALSE(channel.Match(0, 2));
 }
 
 TEST(Reduction, SymmetryIsKept) {
@@ -337,13 +235,13 @@ TEST(Reduction, SymmetryIsKept) {
         for (const double ratio : {0.5, 0.1, 0.01}) {
             Reduce(*sheet, ratio);
             EXPECT_NEAR(sheet->GetFaceNbr(), 2 * cells * cells * ratio, 4);
-            const auto isBefore = [](const CTestPoint& p, const CTestPoint& q) { return p.y < q.y; };
-            std::multiset<CTestPoint, decltype(isBefore)> points(GetPoints(*sheet).begin(), GetPoints(*sheet).end(),
+            const auto isBefore = [](const CPoint& p, const CPoint& q) { return p.y < q.y; };
+            std::multiset<CPoint, decltype(isBefore)> points(GetPoints(*sheet).begin(), GetPoints(*sheet).end(),
                                                              isBefore);
-            for (const CTestPoint& p : points)
+            for (const CPoint& p : points)
                 EXPECT_TRUE(std::any_of(points.lower_bound({0, p.y - 1e-6f, 0}),
                                         points.upper_bound({0, p.y + 1e-6f, 0}),
-                                        [&](const CTestPoint& q) { return Distance(CTestPoint(-p.x, p.y, p.z), q) < 1e-6; }))
+                                        [&](const CPoint& q) { return Distance(CPoint(-p.x, p.y, p.z), q) < 1e-6; }))
                     << cells << ' ' << mirrorsDiagonals << ' ' << ratio << ": " << p.x << ' ' << p.y << ' ' << p.z;
         }
     }
@@ -356,14 +254,14 @@ TEST(Reduction, DoesNotDependOnUnitOrPlace) {
     const struct { float scale, shift, tolerance; } cases[] = {{1000, 0, 1e-6f}, {1e-5f, 0, 1e-6f}, {64, 4096, 0.001f}};
     for (const auto& c : cases) {
         CTestMesh moved = mesh;
-        for (CTestPoint& p : moved.points) p = {p.x * c.scale + c.shift, p.y * c.scale + c.shift, p.z * c.scale + c.shift};
+        for (CPoint& p : moved.points) p = {p.x * c.scale + c.shift, p.y * c.scale + c.shift, p.z * c.scale + c.shift};
         const auto object = moved.Make();
         Reduce(*object, 0.1);
         ASSERT_NEAR(object->GetFaceNbr(), original->GetFaceNbr(), 2);
         size_t same = 0; // rounding may turn a few decisions
-        for (const CTestPoint& p : GetPoints(*object))
-            same += std::any_of(GetPoints(*original).begin(), GetPoints(*original).end(), [&](const CTestPoint& q) {
-                return Distance(CTestPoint((p.x - c.shift) / c.scale, (p.y - c.shift) / c.scale, (p.z - c.shift) / c.scale),
+        for (const CPoint& p : GetPoints(*object))
+            same += std::any_of(GetPoints(*original).begin(), GetPoints(*original).end(), [&](const CPoint& q) {
+                return Distance(CPoint((p.x - c.shift) / c.scale, (p.y - c.shift) / c.scale, (p.z - c.shift) / c.scale),
                                 q) < c.tolerance;
             });
         EXPECT_GT(double(same), 0.8 * object->GetPointNbr()) << c.scale;

@@ -27,7 +27,7 @@ TEST(Settings, ModeWordsReplaceGroups) {
 
 TEST(Settings, ValuesStayInRange) {
     CTestMesh mesh = MakeSheet(2);
-    mesh.colour = [](const CTestPoint&, int) { return CRGBColor(); };
+    mesh.colour = [](const CPoint&, int) { return CRGBColor(); };
     const auto object = mesh.Make();
     EXPECT_TRUE(object->SetVCTolerance(300));
     EXPECT_EQ(object->GetVCTolerance(), 255);

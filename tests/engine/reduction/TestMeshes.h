@@ -8,16 +8,16 @@
 #include <numbers>
 #include <set>
 
-using CTestPoint = C3DTPoint<float>;
+using CPoint = C3DTPoint<float>;
 
 /// Small meshes, and questions about them.
 struct CTestMesh {
-    std::vector<CTestPoint> points;
+    std::vector<CPoint> points;
     std::vector<std::array<int, 3>> faces;
     std::vector<uint32_t> materials;                      ///< none: all 0
-    std::function<CUVWPoint(const CTestPoint&, int)> texture; ///< by place and face
-    std::function<CRGBColor(const CTestPoint&, int)> colour;
-    std::function<CTestPoint(const CTestPoint&, int)> normal;
+    std::function<CUVWPoint(const CPoint&, int)> texture; ///< by place and face
+    std::function<CRGBColor(const CPoint&, int)> colour;
+    std::function<CPoint(const CPoint&, int)> normal;
 
     CRef<C3DExtObject> Make() const {
         auto* pointList = new C3DPointList;
@@ -29,13 +29,13 @@ struct CTestMesh {
         CRef<C3DExtObject> object(new C3DExtObject(pointList, faceList, nullptr));
         if (texture)
             AddChannel(*object, new CUVWChannel,
-                       [&](CUVWPoint& value, const CTestPoint& p, int f) { value = texture(p, f); });
+                       [&](CUVWPoint& value, const CPoint& p, int f) { value = texture(p, f); });
         if (colour)
             AddChannel(*object, new CVCChannel,
-                       [&](CVCPoint& value, const CTestPoint& p, int f) { value.color = colour(p, f); });
+                       [&](CVCPoint& value, const CPoint& p, int f) { value.color = colour(p, f); });
         if (normal)
             AddChannel(*object, new CSpecNormalChannel,
-                       [&](CTestPoint& value, const CTestPoint& p, int f) { value = normal(p, f); });
+                       [&](CPoint& value, const CPoint& p, int f) { value = normal(p, f); });
         object->SetOptimizeMode(kDefault);
         return object;
     }
@@ -99,7 +99,7 @@ inline CTestMesh MakeBall(int cells) {
     const auto add = [&](std::array<int, 3> at) {
         const auto [entry, isNew] = known.try_emplace(at, int(mesh.points.size()));
         if (isNew) {
-            CTestPoint p{at[0] * 2.0 / cells - 1, at[1] * 2.0 / cells - 1, at[2] * 2.0 / cells - 1};
+            CPoint p{at[0] * 2.0 / cells - 1, at[1] * 2.0 / cells - 1, at[2] * 2.0 / cells - 1};
             p.Normalize();
             mesh.points.push_back(p);
         }
@@ -135,7 +135,7 @@ inline std::multiset<std::vector<float>> GetShape(const C3DGeomObject& object) {
         if (!faces.IsValid(f)) continue;
         std::vector<std::vector<float>> corners;
         for (size_t i = 0; i < faces.GetCorners(f).size(); ++i) {
-            const CTestPoint& p = std::as_const(*object.GetPointList()).GetPoints()[size_t(faces.GetCorners(f)[i])];
+            const CPoint& p = std::as_const(*object.GetPointList()).GetPoints()[size_t(faces.GetCorners(f)[i])];
             corners.push_back({p.x, p.y, p.z});
             for (int c = 0; c < object.GetChannels()->GetSize(); ++c) {
                 const CChannel& channel = *object.GetChannels()->GetAt(c);
