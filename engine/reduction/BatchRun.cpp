@@ -145,14 +145,14 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
 }
 
 void CBatchRun::MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const {
+    if (isReduced && m_settings.healsSeams && m_settings.mergeDistance < 0) optimizer.JoinTornSeams();
     optimizer.ModifyScene(MODIFYSCENE_BEGIN);
     bool isModified = false;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;) {
         C3DGeomObject* object;
         scene.GetNextNode(object, position);
-        const bool isTorn = isReduced && m_settings.healsSeams && HasTornSeams(*object);
-        if (isTorn || m_settings.mergeDistance >= 0)
-            isModified |= object->Weld3DPoints(std::max(m_settings.mergeDistance, 0.0f), true, kAllChannels);
+        if (m_settings.mergeDistance >= 0)
+            isModified |= object->Weld3DPoints(m_settings.mergeDistance, true, kAllChannels);
         if (m_settings.mergesCoplanar) isModified |= object->MergeCoplanarFaces(0, kAllChannels);
     }
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);

@@ -65,10 +65,11 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
 /// the mesh still has many faces to give, each waits at least until others cost several times as much.
 bool CContractionBlock::PutOffPinch(CEdge& edge) {
     constexpr float kCrowd = 0.03f; // of the faces that are left
-    constexpr float kFirstFactor = 5;
+    constexpr float kFirstFactor = 5, kAboveAllOthers = 1e6f;
     const bool isFirst = !edge.Has(CEdge::Pinch) && m_facesLeft + m_facesElsewhere > m_rules.manyFaces;
     if (!isFirst && m_waitingPinches >= kCrowd * float(m_facesLeft)) return false;
     const float cost = isFirst ? kFirstFactor * edge.GetCost() : 2 * std::max(edge.GetCost(), m_highestCost);
+    if (cost > kAboveAllOthers) return false;
     edge.Add(CEdge::Pinch, cost - edge.GetCost());
     m_waitingPinches += 1;
     return true;

@@ -12,6 +12,7 @@ void CContractionLog::Append(std::vector<CContractionStep> steps) {
         m_end.contractions += step.contractions.size();
         m_end.facesRemoved += step.facesRemoved;
     }
+    if (steps.size() == 1) steps[0].order = CLargeArray<uint64_t>(); // it is in order
     m_rounds.push_back(std::move(steps));
 }
 

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr uint32_t kNone = ~0u;
+constexpr int kBetweenQuestions = 3000; ///< contractions
 
 /// Where the values of a working channel, which each belong to one point, lie in the list of the mesh's channel.
 class CValuePlaces {
@@ -171,7 +172,7 @@ public:
     }
 
     /// Finds the order of everything and puts the records in its terms.
-    CRef<CTrackContractions> Finish(CLevelOrder& order) {
+    CRef<CTrackContractions> Finish(CLevelOrder& order, const std::function<bool()>& isCancelled) {
         for (const auto& channel : m_channels) order.addedValues.push_back(channel ? channel->CountAdded() : 0);
         order.points.assign(m_points.size(), kNone);
         order.faces.assign(m_isGone.size(), kNone);
@@ -191,6 +192,7 @@ public:
         uint32_t nextFace = uint32_t(order.minFaces);
         std::vector<CTrackInvalidFace*> gone;
         for (int i = m_records->GetContractionNumber(); i-- > 0;) {
+            if (i % kBetweenQuestions == 1 && isCancelled()) return {};
             placePoint(uint32_t(m_records->GetContraction(i).removed));
             gone.clear();
             m_records->ForEachRecord(i, [&](CTrackInfo& record) {
@@ -207,6 +209,7 @@ public:
             }
         }
         for (int i = 0; i < m_records->GetContractionNumber(); ++i) {
+            if (i % kBetweenQuestions == 1 && isCancelled()) return {};
             CTrackEdgeContraction& edge = m_records->GetContraction(i);
             edge.removed = int32_t(order.points[size_t(edge.removed)]);
             edge.kept = int32_t(order.points[size_t(edge.kept)]);
@@ -262,7 +265,6 @@ private:
 CRef<CTrackContractions> RecordContractions(const CMeshParts& mesh, const CWorkMesh& work, CContractionLog& log,
                                             const CContractionLog::CLevel& level, ERecordUse use,
                                             const std::function<bool()>& isCancelled, CLevelOrder& order) {
-    constexpr size_t kBetweenQuestions = 3000;
     log.Sort();
     CRecorder recorder(mesh, work, use);
     size_t count = 0;
@@ -271,5 +273,5 @@ CRef<CTrackContractions> RecordContractions(const CMeshParts& mesh, const CWorkM
         isStopped = isStopped || (++count % kBetweenQuestions == 0 && isCancelled());
         if (!isStopped) recorder.Record(contraction, changes);
     });
-    return isStopped ? CRef<CTrackContractions>() : recorder.Finish(order);
+    return isStopped ? CRef<CTrackContractions>() : recorder.Finish(order, isCancelled);
 }

@@ -17,6 +17,7 @@ constexpr size_t kSampleStep = 61;
 }
 
 bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& progress) {
+    if (m_isFinished) return true;
     const auto removed = [&] { return countPoints ? m_log.GetEnd().contractions : m_log.GetEnd().facesRemoved; };
     while (removed() < toRemove && !m_whole && !m_isStuck && m_mesh.faces.size() > kFacesInWhole)
         if (!ReduceInBlocks(progress, countPoints)) return false;
@@ -36,8 +37,11 @@ bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& 
         m_whole->Contract(countPoints ? SIZE_MAX : toRemove - removed(),
                           countPoints ? std::min(toRemove - removed(), kBetweenReports) : kBetweenReports);
         const size_t before = removed();
-        m_log.Append({m_whole->TakeLog()});
+        std::vector<CContractionStep> round;
+        round.push_back(m_whole->TakeLog());
+        m_log.Append(std::move(round));
         m_isFinished = removed() == before;
+        if (m_isFinished) m_whole.reset();
         if (!progress(removed())) return false;
     }
     return true;

@@ -338,7 +338,8 @@ private:
         uint32_t factor = MOVE_FACTOR_FREE;
         if (guarded) factor = MOVE_FACTOR_LOW;
         if (guarded & (Frontier | Seam) || (guarded & Border && !(features & Inner))) factor = MOVE_FACTOR_HIGH;
-        if (guarded & Border && guarded != Border) factor = MOVE_FACTOR_HIGH; // a line that ends must not slide along it
+        if (guarded & Border && guarded != Border)
+            factor = MOVE_FACTOR_HIGH; // a line that ends must not slide along it
         if (!m_mesh.mirror.empty() && m_mesh.mirror[index] == index) factor = MOVE_FACTOR_PLANE;
         if (!point.Is(CWorkPoint::Optimisable)) factor = MOVE_FACTOR_LOCKED;
         point.SetFactor(factor);

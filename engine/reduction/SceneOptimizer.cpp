@@ -1,6 +1,7 @@
 #include "engine/reduction/SceneOptimizer.h"
 
 #include "engine/reduction/MultiresolutionObject.h"
+#include "engine/reduction/OpenBorders.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -180,6 +181,20 @@ void CSceneOptimizer::ModifyScene(_ModifySceneMode mode) {
             object->EndModifyInitialObject(mode == MODIFYSCENE_END_UPDATE);
     }
     if (mode == MODIFYSCENE_END_UPDATE) MarkLeftOutFaces();
+}
+
+bool CSceneOptimizer::JoinTornSeams() {
+    constexpr unsigned kAllChannels = 0xFFFF;
+    bool isAnyJoined = false;
+    for (const auto& [object, node, instances] : GetObjects()) {
+        if (!object->GetPointList() || !object->GetFaceList()) continue;
+        object->BeginModifyInitialObject();
+        const bool isJoined = HasTornSeams(*object) && object->Weld3DPoints(0, true, kAllChannels);
+        object->EndModifyInitialObject(isJoined);
+        isAnyJoined = isAnyJoined || isJoined;
+    }
+    if (isAnyJoined) MarkLeftOutFaces();
+    return isAnyJoined;
 }
 
 /// Objects lose their marks with each change, and the flag may have been set without a word to them.

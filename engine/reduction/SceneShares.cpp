@@ -54,6 +54,9 @@ size_t CSceneShares::GetNumberToRemove(const std::vector<CSceneMember>& members,
 }
 
 CSceneShares::CSceneShares(std::vector<CSceneMember> members) : m_members(std::move(members)) {
+    size_t turns = 0;
+    for (const CSceneMember& member : m_members) turns += CountPricedStages(member.curve);
+    m_turns.reserve(turns);
     for (uint32_t m = 0; m < m_members.size(); ++m) {
         const CMovementCurve& curve = m_members[m].curve;
         double price = 0; // never falls, since stages can only be had in their order
