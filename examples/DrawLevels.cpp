@@ -7,9 +7,9 @@
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/image/BitmapZor.h"
 #include "bitmapzor/image/pixels/Bitmap.h"
-#include "engine/reduction/BatchSettings.h"
-#include "engine/reduction/OmbrevaxObjectCreator.h"
-#include "engine/reduction/SceneOptimizer.h"
+#include "engine/reduction/batch/BatchSettings.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
 
 #include <QPainter>
 
