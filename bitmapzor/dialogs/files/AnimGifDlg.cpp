@@ -5,6 +5,7 @@
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/layers/FrameBitmap.h"
 
+#include <QAbstractItemView>
 #include <QKeyEvent>
 
 using namespace FileText;
@@ -30,6 +31,7 @@ void CAnimGifDlg::BuildDialog(CDialogBuilder& b) {
     b.Row(kDelay).Number(kDelayEdit, 6);
     b.Row(kDisposal).Combo(kDisposalCombo, kDisposals);
     b.EndColumns().OkCancel();
+    for (auto* view : m_images->findChildren<QAbstractItemView*>()) view->setAccessibleName(m_images->accessibleName());
     connect(m_images, &CImagesCtrl::ImagesCtrlNotify, this, [this] { DialogChange(kImages, false, 0); });
 }
 

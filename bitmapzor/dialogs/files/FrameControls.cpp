@@ -21,7 +21,7 @@ constexpr unsigned kLongestSide = 0xFFFF; // that a GIF or a compressor can stat
 void ColorControls::Build(CDialogBuilder& b) const {
     auto* button = new CCustomButton;
     button->SetFlags(BUTTON_FILL | BUTTON_EDGE);
-    b.Add(swatch, button).MinSize(7, 1).Button(picker, {}).Name(kPickColor).Tip(kPickColor);
+    b.Add(swatch, button).MinSize(10).Button(picker, {}).Name(kPickColor).Tip(kPickColor);
     static_cast<QPushButton*>(b.Last())->setIcon(LoadPicture(kPickerPicture));
 }
 
