@@ -1,7 +1,7 @@
 #include "frontends/desktop/LauncherDlg.h"
 
-#include "engine/reduction/BatchSettings.h"
-#include "engine/reduction/ModelFiles.h"
+#include "engine/reduction/batch/BatchSettings.h"
+#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/Ombrevax.h"
 #include "engine/window/OmbrevaxUi.h"
 #include "engine/window/common/Fields.h"

@@ -1,8 +1,8 @@
 #include "frontends/standalone/ModelHost.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
-#include "engine/reduction/ModelFiles.h"
-#include "engine/reduction/ScenePreparation.h"
+#include "engine/reduction/batch/ModelFiles.h"
+#include "engine/reduction/batch/ScenePreparation.h"
 #include "frontends/standalone/Interrupt.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"

@@ -1,8 +1,8 @@
 #include "engine/window/batch/BatchMonitor.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
-#include "engine/reduction/BatchRun.h"
-#include "engine/reduction/ModelFiles.h"
+#include "engine/reduction/batch/BatchRun.h"
+#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/NumberField.h"
 #include "platform/ui/QtText.h"

@@ -1,7 +1,7 @@
 #include "engine/window/batch/BatchPages.h"
 
-#include "engine/reduction/BatchRun.h"
-#include "engine/reduction/ModelFiles.h"
+#include "engine/reduction/batch/BatchRun.h"
+#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/NumberField.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/reduction/BatchSettings.h"
+#include "engine/reduction/batch/BatchSettings.h"
 #include "engine/reduction/Ombrevax.h"
 
 #include <QWizardPage>

@@ -1,6 +1,6 @@
 #include "engine/window/batch/BatchSheet.h"
 
-#include "engine/reduction/BatchRun.h"
+#include "engine/reduction/batch/BatchRun.h"
 #include "engine/window/batch/BatchListDlg.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/Fields.h"

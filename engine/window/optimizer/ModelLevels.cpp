@@ -1,7 +1,7 @@
 #include "engine/window/optimizer/ModelLevels.h"
 
-#include "engine/reduction/OmbrevaxObjectCreator.h"
-#include "engine/reduction/ScenePreparation.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "engine/reduction/batch/ScenePreparation.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/reduction/BatchSettings.h"
-#include "engine/reduction/SceneOptimizer.h"
+#include "engine/reduction/batch/BatchSettings.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
 
 #include <set>
 

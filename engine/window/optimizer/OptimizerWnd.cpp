@@ -1,7 +1,7 @@
 #include "engine/window/optimizer/OptimizerWnd.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
-#include "engine/reduction/ModelFiles.h"
+#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/Pictures.h"
