@@ -25,7 +25,8 @@ enum _BATCH_FLAGS : unsigned {
     BATCH_OWNS_SCENES = 0x80,    ///< loaded scenes pass to the run, which releases them
 };
 
-/// Reads a file into a new scene of engine objects, or returns null and says why. What it says beside a scene are warnings, one a line. `skipHidden` leaves hidden nodes out.
+/// Reads a file into a new scene of engine objects, or returns null and says why. What it says beside a scene are
+/// warnings, one a line. `skipHidden` leaves hidden nodes out.
 using BatchLoadCallback = C3DScene* (*)(bool skipHidden, const CString& fileName, CString& errorText, void* userData);
 
 /// Writes a result, or says why it could not. With `release` it frees what the last load returned instead: there is no
@@ -33,18 +34,20 @@ using BatchLoadCallback = C3DScene* (*)(bool skipHidden, const CString& fileName
 using BatchSaveCallback = bool (*)(bool release, bool skipHidden, const CString& fileName, CSceneExportOptions& options,
                                    C3DScene* scene, CString& errorText, void* userData);
 
-/// What a host gives to a batch run. The callbacks are called on the thread that runs it, which is one of its own while a window lists the messages.
+/// What a host gives to a batch run. The callbacks are called on the thread that runs it, which is one of its own while
+/// a window lists the messages.
 struct _BatchOmbrevaxOptions {
     CCustomData* settings = nullptr; ///< the record of a CBatchSettings
     unsigned flags = 0;              ///< _BATCH_FLAGS
     CWnd* parent = nullptr;
     BatchSaveCallback save = nullptr;
     BatchLoadCallback load = nullptr;
-    /// Receives the progress of each reduction, and the run's messages on the channel PROGRESS_CHANNEL_BATCH. Without it a window does.
+    /// Receives the progress of each reduction, and the run's messages on the channel PROGRESS_CHANNEL_BATCH. Without
+    /// it a window does.
     ProgressCallback progress = nullptr;
     void* userData = nullptr; ///< passed to the callbacks
-    CString sourceFolder; ///< also of the album
-    CStringArray files; ///< to be reduced
+    CString sourceFolder;     ///< also of the album
+    CStringArray files;       ///< to be reduced
     CStringArray albumFiles;
 };
 

@@ -1,8 +1,8 @@
 #include "frontends/desktop/LauncherDlg.h"
 
+#include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/BatchSettings.h"
 #include "engine/reduction/batch/ModelFiles.h"
-#include "engine/reduction/Ombrevax.h"
 #include "engine/window/OmbrevaxUi.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/Pictures.h"
@@ -150,7 +150,10 @@ void CLauncherDlg::ShowReading(bool isReading) {
 void CLauncherDlg::Optimize(C3DScene* scene, const CString& file, const CString& remarks) {
     WriteProfileString(kSection, kLastFolder, fileStripName(file));
     _OmbrevaxInfo* const info = InitOptimizer(scene, CFileNameSpec(file, 0), this, OPTIMIZER_SAVES);
-    if (!info) return DeleteMe(scene);
+    if (!info) {
+        DeleteMe(scene);
+        return;
+    }
     info->window->SetRemarks(remarks);
     StartOptimizer(info, 1);
     const C3DScene* const result = GetOptimizerResult(info);
@@ -179,7 +182,8 @@ void CLauncherDlg::RunBatch(const CStringArray& files) {
         return scene.Detach();
     };
     options.save = [](bool release, bool, const CString& file, CSceneExportOptions& exportOptions, C3DScene* scene,
-                      CString& errorText, void*) { return release || WriteModel(file, *scene, exportOptions, errorText); };
+                      CString& errorText,
+                      void*) { return release || WriteModel(file, *scene, exportOptions, errorText); };
     if (DoBatchOptimization(options))
         WriteProfileBinary(kSection, kBatchSettings, {settings.GetData().begin(), settings.GetData().end()});
 }

@@ -8,6 +8,7 @@
 #include "frontends/desktop/LauncherDlg.h"
 #include "frontends/desktop/Texts.h"
 #include "platform/core/Settings.h"
+#include "platform/core/TextTable.h"
 #include "platform/ui/Pictures.h"
 #include "platform/ui/Windows.h"
 #include "zortools/foundation/application/Application.h"
@@ -28,11 +29,12 @@ void Print(unsigned text, FILE* stream) { std::fputs(ToUtf8(LoadStringW(text) + 
 
 /// Qt aborts with a long story where it finds no display.
 std::unique_ptr<QApplication> ConnectToDisplay(int& count, char** arguments) {
-    const QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
-        if (type != QtFatalMsg) return;
-        Print(TEXT_NO_DISPLAY, stderr);
-        _exit(kNoDisplay);
-    });
+    const QtMessageHandler usual =
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
+            if (type != QtFatalMsg) return;
+            Print(TEXT_NO_DISPLAY, stderr);
+            _exit(kNoDisplay);
+        });
     auto application = std::make_unique<QApplication>(count, arguments);
     qInstallMessageHandler(usual);
     return application;

@@ -2,9 +2,9 @@
 
 #include "3dzor/scene/io/3DIo.h"
 #include "engine/reduction/batch/ModelFiles.h"
+#include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
-#include "engine/reduction/batch/ScenePreparation.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -59,7 +59,8 @@ CElements CountElements(const C3DScene& scene, bool points) {
 
 }
 
-CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settings(*host.settings), m_files(GetSelectedFiles(host)) {
+CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host)
+    : m_host(host), m_settings(*host.settings), m_files(GetSelectedFiles(host)) {
     if (!m_settings.sourceFolder.IsEmpty()) m_files = FindModels(m_settings.sourceFolder);
     const bool isResultNamed = !m_settings.name.IsEmpty() && m_settings.levels.size() == 1;
     if (!isResultNamed)

@@ -45,9 +45,9 @@ struct CBatchSettings : CReductionSettings {
     CString sourceFolder; ///< its models are reduced in place of the host's files
 
     // Results
-    CString name;      ///< without extension; empty for each file's own
-    CString folder;    ///< of all results; without folder and name they lie beside their files
-    CString extension; ///< with its dot, chooses the format; empty for each file's own
-    CString suffix;    ///< follows the name
+    CString name;           ///< without extension; empty for each file's own
+    CString folder;         ///< of all results; without folder and name they lie beside their files
+    CString extension;      ///< with its dot, chooses the format; empty for each file's own
+    CString suffix;         ///< follows the name
     bool writesLog = false; ///< beside the first result, where windows are installed
 };

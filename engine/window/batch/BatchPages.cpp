@@ -59,7 +59,8 @@ CSourcesPage::CSourcesPage(CBatchPlan& plan) : m_plan(plan) {
     m_folder->setText(ToQString(isProposed ? options.sourceFolder : plan.settings.sourceFolder));
     (options.files.IsEmpty() && !m_folder->text().isEmpty() ? m_directory : m_selection)->setChecked(true);
     connect(m_directory, &QAbstractButton::toggled, this, &CSourcesPage::Update);
-    connect(m_folder, &QLineEdit::textEdited, this, [this] { m_directory->isChecked() ? Update() : m_directory->click(); });
+    connect(m_folder, &QLineEdit::textEdited, this,
+            [this] { m_directory->isChecked() ? Update() : m_directory->click(); });
     Update();
 }
 
@@ -97,7 +98,8 @@ CLevelsPage::CLevelsPage(CBatchPlan& plan) : m_plan(plan), m_settings(new CSetti
 
     const bool isShare = plan.settings.sizeMode & SIZE_BY_RATIO;
     QStringList levels;
-    for (const double level : plan.settings.levels) levels.append(QString::number(isShare ? 100 * level : level, 'g', 12));
+    for (const double level : plan.settings.levels)
+        levels.append(QString::number(isShare ? 100 * level : level, 'g', 12));
     m_levels->setText(levels.join(' '));
     m_unit->setCurrentIndex(isShare ? 0 : plan.settings.sizeMode & SIZE_POINTS ? 2 : 1);
     connect(m_levels, &QLineEdit::textChanged, this, &QWizardPage::completeChanged);
@@ -177,8 +179,8 @@ void CResultsPage::Update() {
         return settings.extension.IsEmpty() && fileFindParser(file, FILE_3D | FILE_READABLE) &&
                !fileFindParser(file, FILE_WRITABLE);
     });
-    m_isComplete = !sources.IsEmpty() && unwritable == sources.end() &&
-                   !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
+    m_isComplete =
+        !sources.IsEmpty() && unwritable == sources.end() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
     QStringList lines;
     if (unwritable != sources.end())
         lines.append(ToQString(FormatString(TEXT_NEEDS_FORMAT, fileStripPath(*unwritable))));

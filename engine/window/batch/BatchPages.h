@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/reduction/batch/BatchSettings.h"
 #include "engine/reduction/Ombrevax.h"
+#include "engine/reduction/batch/BatchSettings.h"
 
 #include <QWizardPage>
 

@@ -1,7 +1,7 @@
 #include "engine/window/optimizer/ModelLevels.h"
 
-#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "engine/reduction/batch/ScenePreparation.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 
 namespace {
 
@@ -104,7 +104,8 @@ C3DScene& CModelLevels::ShowLevel(const CLevel& level) {
 }
 
 CModelSize CModelLevels::GetLevelSize() const {
-    return {m_optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), m_optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_POINTS)};
+    return {m_optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES),
+            m_optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_POINTS)};
 }
 
 double CModelLevels::GetLevelShare() const {

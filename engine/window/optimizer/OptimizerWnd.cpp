@@ -133,17 +133,18 @@ void COptimizerWnd::Compute() {
     m_panel->ShowProgress(m_progress = 0);
     m_progressTimer.start();
     const auto hasLevels = std::make_shared<bool>();
-    m_work.Start([hasLevels, &levels = m_sheet->GetLevels(), recipe = m_recipe] { *hasLevels = levels.Compute(recipe); },
-                 [hasLevels, this](const CString& failure) { EndCompute(*hasLevels, failure); });
+    m_work.Start(
+        [hasLevels, &levels = m_sheet->GetLevels(), recipe = m_recipe] { *hasLevels = levels.Compute(recipe); },
+        [hasLevels, this](const CString& failure) { EndCompute(*hasLevels, failure); });
 }
 
 /// On the thread that computes.
 bool COptimizerWnd::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
     if (message & (PROGRESS_POS | PROGRESS_MESH_POS)) {
         const double done = info.GetShareDone(message);
-        m_progress = std::max<double>(m_progress, info.operation == PROGRESS_OP_MULTIRES
-                                                      ? std::lerp(kReducingShare, 1, done)
-                                                      : kReducingShare * done);
+        m_progress =
+            std::max<double>(m_progress, info.operation == PROGRESS_OP_MULTIRES ? std::lerp(kReducingShare, 1, done)
+                                                                                : kReducingShare * done);
     }
     return message & PROGRESS_CANCEL && m_work.IsCancelled();
 }
