@@ -43,7 +43,7 @@ CString FormatLevel(double level) {
 }
 
 struct CElements {
-    double all = 0, removable = 0, removed = 0;
+    double all = 0, left = 0;
 };
 
 /// The points or faces of a scene, shared objects counted at each node.
@@ -54,9 +54,9 @@ CElements CountElements(const C3DScene& scene, bool points) {
         scene.GetNextNode(geom, position);
         auto* const object = dynamic_cast<C3DExtObject*>(geom);
         if (!object) continue;
-        sum.all += object->GetElementNumber(points);
-        sum.removable += points ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
-        sum.removed += points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
+        const int all = object->GetElementNumber(points);
+        sum.all += all;
+        sum.left += all - (points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
     }
     return sum;
 }
@@ -108,7 +108,8 @@ void CBatchRun::ReduceFile(const CString& file) {
 void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     CSceneOptimizer optimizer;
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
-    optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, m_settings.sparesSmall);
+    optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, m_settings.movesLeast);
+    optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, m_settings.sparesSmall && !m_settings.movesLeast);
     optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, m_settings.hiddenNodes);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
@@ -173,23 +174,18 @@ bool CBatchRun::ApplySettings(CSceneOptimizer& optimizer) {
 
 /// False when the user cancelled.
 bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result) {
-    // A share of several objects is asked for as a number, which the scene as a whole then comes down to.
-    const bool countsPoints = m_settings.sizeMode & SIZE_POINTS;
-    const bool isShare = m_settings.sizeMode & SIZE_BY_RATIO;
-    const CElements elements = CountElements(scene, countsPoints);
-    const double wanted = isShare ? elements.all - elements.removable * (1 - level) : level;
-    if (isShare && level > 0 && optimizer.IsProgressiveRatioEnabled())
-        optimizer.Optimize(wanted, m_cancelled, (m_settings.sizeMode & ~SIZE_BY_RATIO) | SIZE_BY_COUNT);
-    else
-        optimizer.Optimize(level, m_cancelled, m_settings.sizeMode);
+    optimizer.Optimize(level, m_cancelled, m_settings.sizeMode);
     if (m_cancelled) return false;
 
-    const CElements now = CountElements(scene, countsPoints);
+    const bool countsPoints = m_settings.sizeMode & SIZE_POINTS, isShare = m_settings.sizeMode & SIZE_BY_RATIO;
+    const CElements elements = CountElements(scene, countsPoints);
     const double asked = isShare ? elements.all * level : level; // also of what is protected
     constexpr int kFacesOfContraction = 2;
-    if (level > 0 && now.all - now.removed > asked + kFacesOfContraction)
-        Tell(OmbrevaxProgressInfo::LineWarning, countsPoints ? 3184 : 3183, result, int64_t(now.all - now.removed),
-             int64_t(asked));
+    if (level > 0 && elements.left > asked + kFacesOfContraction) {
+        const bool isSpared = isShare && optimizer.IsProgressiveRatioEnabled();
+        Tell(OmbrevaxProgressInfo::LineWarning, isSpared ? (countsPoints ? 3187 : 3186) : (countsPoints ? 3184 : 3183),
+             result, int64_t(elements.left), int64_t(asked));
+    }
     return true;
 }
 

@@ -12,6 +12,7 @@ template <class Settings, class Visitor> void VisitSettings(Settings& settings, 
     visit("SYTO"_4cc, settings.symetryTolerance);
     visit("COST"_4cc, settings.highestCost);
     visit("HDND"_4cc, settings.hiddenNodes);
+    visit("LEAS"_4cc, settings.movesLeast);
     visit("PROG"_4cc, settings.sparesSmall);
     visit("HEAL"_4cc, settings.healsSeams);
     visit("MRGD"_4cc, settings.mergeDistance);

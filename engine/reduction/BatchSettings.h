@@ -25,7 +25,8 @@ struct CBatchSettings {
     float highestCost = -1;
 
     bool hiddenNodes = true;     ///< hidden objects are reduced and saved, too
-    bool sparesSmall = true;     ///< small objects shrink later than large ones
+    bool movesLeast = true;      ///< the objects of a scene lose their faces where its surface moves least
+    bool sparesSmall = false;    ///< else: small objects shrink later than large ones, so more than a share may be left
     bool healsSeams = true;      ///< joins points that lie on one another where the file tore a mesh that is reduced
     float mergeDistance = -1;    ///< points that lie closer are merged before; -1 leaves them
     bool mergesCoplanar = false; ///< flat areas become single faces before

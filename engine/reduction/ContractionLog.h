@@ -10,7 +10,8 @@
 /// into itself.
 struct CContraction {
     uint32_t removed, kept;
-    float x, y, z; ///< where the kept point is now, if it moved
+    float x, y, z;  ///< where the kept point is now, if it moved
+    float movement; ///< area times squared distance: what the objects of a scene are compared by
     uint32_t moved : 1;
     uint32_t follows : 1; ///< belongs to the contraction before and never happens without it
     uint32_t facesRemoved : 30;

@@ -1,7 +1,6 @@
 #include "engine/reduction/ExtObject.h"
 
 #include "3dzor/mesh/faces/GeomInfo.h"
-#include "engine/reduction/MultiresolutionObject.h"
 #include "engine/reduction/SceneOptimizer.h"
 #include "zortools/foundation/containers/BitArray.h"
 
@@ -235,7 +234,8 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     rules.compactFaces = IsKept(OPTIMIZE_COMPACT_FACES);
     rules.preventFlip = IsKept(OPTIMIZE_PREVENT_FLIP);
     rules.autoStop = IsKept(OPTIMIZE_AUTO_STOP);
-    if (m_constraintRatio != -1) rules.highestCost = float(m_constraintRatio * work.scale * work.scale);
+    rules.manyFaces = work.faces.size() / 5;
+    if (m_constraintRatio != -1) rules.highestError = float(m_constraintRatio * work.scale * work.scale);
     m_reduction = std::make_unique<CMeshReduction>(std::move(work), rules);
     return true;
 }
@@ -295,19 +295,28 @@ int C3DExtObject::GetElementNumber(bool points) {
 }
 
 size_t C3DExtObject::GetNumberToRemove(double size, unsigned sizeMode) {
-    if (size <= 0) return SIZE_MAX; // as much as possible
-    const bool countsPoints = sizeMode & SIZE_POINTS, isRatio = sizeMode & SIZE_BY_RATIO;
+    const bool countsPoints = sizeMode & SIZE_POINTS;
     const int removable = countsPoints ? m_removablePoints : m_removableFaces;
-    const double from = isRatio ? removable : GetElementNumber(countsPoints);
-    const double left = std::floor(isRatio ? from * size : size);
-    return left < from ? size_t(from - left) : 0;
+    return CountToRemove(size_t(sizeMode & SIZE_BY_RATIO ? removable : GetElementNumber(countsPoints)), size, sizeMode);
 }
 
-bool C3DExtObject::OptimizeAhead(double size, unsigned sizeMode, const std::atomic<bool>& isCancelled) {
-    const auto goOn = [&](size_t) { return !isCancelled; };
+bool C3DExtObject::OptimizeAhead(double size, unsigned sizeMode, const CMeshReduction::CProgress& goOn) {
     if (!Prepare() || m_reduction->Reduce(GetNumberToRemove(size, sizeMode), sizeMode & SIZE_POINTS, goOn)) return true;
     InvalidateOptimization();
     return false;
+}
+
+CMovementCurve C3DExtObject::GetMovementCurve() {
+    return Prepare() ? MakeCurve(m_reduction->GetLog().GetEnd(), m_reduction->IsFinished()) : CMovementCurve();
+}
+
+CMovementCurve C3DExtObject::MakeCurve(const CContractionLog::CLevel& level, bool isComplete) {
+    CMovementCurve curve;
+    curve.all = {size_t(GetElementNumber(false)), size_t(m_allPoints)};
+    curve.removable = {size_t(m_removableFaces), size_t(m_removablePoints)};
+    curve.isComplete = isComplete;
+    curve.SetStages(m_reduction->GetLog(), level, m_reduction->GetMesh());
+    return curve;
 }
 
 int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
@@ -349,31 +358,6 @@ CMeshParts C3DExtObject::MakeResult(const CContractionLog::CLevel& level) const 
     parts.channels->CopyChannels(*m_initial.channels, kept,
                                  CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY);
     return parts;
-}
-
-CMultiresolutionObject* C3DExtObject::GetMultiresolutionObject(bool& cancelled) {
-    cancelled = false;
-    if (!IsRecorded() || !Prepare()) return nullptr;
-    // The lowest level is that of the last reduction, which is done again if it was invalidated since.
-    const size_t removed = m_result.level.facesRemoved;
-    cancelled = !Reduce(removed, false);
-    if (cancelled) return nullptr;
-    CLevelOrder order;
-    CContractionLog& log = m_reduction->GetLog();
-    const CRef<CTrackContractions> records =
-        RecordContractions(m_triangles, m_reduction->GetMesh(), log, log.FindLevel(removed, false), order);
-    cancelled = m_optimizer && m_optimizer->CheckCancelButton();
-    if (cancelled) return nullptr;
-    CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(m_triangles, m_reduction->GetMesh(), order));
-    levels->SetRecords(records);
-    levels->InheritFlags(*this);
-    levels->SetSource(*this);
-    if (m_extendedMode & 1) {
-        GetCustomData().SetBinary("PORD"_4cc, order.points.data(), uint32_t(order.points.size() * 4));
-        GetCustomData().SetBinary("FORD"_4cc, order.faces.data(), uint32_t(order.faces.size() * 4));
-    }
-    InvalidateOptimization();
-    return levels.Detach();
 }
 
 void C3DExtObject::SetResult(const CResult& result) {
@@ -436,88 +420,4 @@ void C3DExtObject::ShowSelectedFaces(bool show) {
     m_reduction->Reduce(m_result.level.contractions, true, [](size_t) { return true; }); // if it was invalidated
     m_result.parts = MakeResult(m_result.level);
     PrepareDisplayedObject(showedResult);
-}
-
-// Multiresolution data: a record of binary values
-
-namespace {
-
-struct CHeader { // of 'HEAD'
-    int32_t version;
-    uint32_t mode;
-    int32_t minFaces, minPoints;
-};
-constexpr int32_t kVersion = 1;
-
-/// The values of an entry that must have `count` of them and be an order: each number below `count` once.
-bool GetOrder(const CCustomData& data, uint32_t id, int count, std::vector<uint32_t>& order) {
-    order.resize(size_t(count));
-    if (!data.GetBinary(id, order.data(), uint32_t(order.size() * 4))) return false;
-    std::vector<bool> isUsed(order.size());
-    for (const uint32_t place : order) {
-        if (place >= order.size() || isUsed[place]) return false;
-        isUsed[place] = true;
-    }
-    return true;
-}
-
-}
-
-bool C3DExtObject::GetMultiresolutionData(CCustomData& data) {
-    bool cancelled;
-    const CRef<CMultiresolutionObject> levels(GetMultiresolutionObject(cancelled));
-    if (!levels || levels->GetRecords().GetContractionNumber() == 0) return false;
-    CHeader header{kVersion, m_features.mode, 0, 0};
-    levels->GetMinSize(header.minFaces, header.minPoints);
-    const std::span<const std::byte> records = levels->GetRecords().GetData();
-    data.RemoveAll();
-    data.SetBinary("HEAD"_4cc, &header, sizeof(header));
-    data.SetBinary("TRCK"_4cc, records.data(), uint32_t(records.size()));
-    data.CopyID(GetCustomData(), {"PORD"_4cc, "FORD"_4cc, "TRDA"_4cc});
-    for (const uint32_t id : {"PORD"_4cc, "FORD"_4cc, "TRDA"_4cc}) GetCustomData().RemoveCustom(id);
-    return true;
-}
-
-CMultiresolutionObject* C3DExtObject::SetMultiresolutionData(const C3DObject& mesh, std::span<const std::byte> block,
-                                                             unsigned modeMask) {
-    CCustomData data;
-    CHeader header;
-    uint32_t size;
-    if (!mesh.GetPointList() || !mesh.GetFaceList() || !data.SetData(block)) return nullptr;
-    if (!data.GetBinary("HEAD"_4cc, &header, sizeof(header)) || header.version != kVersion) return nullptr;
-    const void* const stream = data.GetCustomPtr("TRCK"_4cc, size);
-    CRef<CTrackContractions> records(new CTrackContractions);
-    if (!stream || !records->SetData({static_cast<const std::byte*>(stream), size})) return nullptr;
-
-    CRef<C3DExtObject> object(new C3DExtObject);
-    object->InheritFlags(mesh);
-    object->Show({CRef(new C3DPointList), CRef(new C3DFaceList), CRef(CDependentChannels::Create())});
-    CFeatureSettings settings;
-    settings.mode = modeMask ? header.mode & modeMask : header.mode;
-    *object->GetPointList() = *mesh.GetPointList();
-    *object->GetFaceList() = *mesh.GetFaceList();
-    object->GetChannels()->CopyChannels(*mesh.GetChannels(), settings.GetKeptChannels(),
-                                        CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY |
-                                            CDependentChannels::COPY_SKIP_DERIVED);
-    object->Clean();
-    if (data.HasData("TRDA"_4cc)) {
-        const uint32_t faces = uint32_t(object->GetFaceNbr());
-        std::vector<uint32_t> words(faces / 32 + (faces % 32 != 0));
-        CBitArray isSplit;
-        if (!data.GetBinary("TRDA"_4cc, words.data(), uint32_t(words.size() * 4)) ||
-            !isSplit.SetBuffer(std::move(words), faces))
-            return nullptr;
-        for (uint32_t f = 0; f < faces; ++f) object->GetFaceList()->SetFaceFlags(f, FACE_REDUCED, isSplit[f]);
-        object->Triangulate(settings.GetKeptChannels(), FACE_REDUCED, true);
-        object->GetFaceList()->SetFacesFlags(FACE_REDUCED, false);
-    }
-    CLevelOrder order;
-    if (!GetOrder(data, "PORD"_4cc, object->GetPointNbr(), order.points) ||
-        !GetOrder(data, "FORD"_4cc, object->GetFaceNbr(), order.faces))
-        return nullptr;
-    CMeshParts parts{CRef<C3DPointList>::Share(object->GetPointList()), CRef<C3DFaceList>::Share(object->GetFaceList()),
-                     CRef<CDependentChannels>::Share(object->GetChannels())};
-    CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(parts, MakeWorkMesh(parts, settings), order));
-    levels->InheritFlags(mesh);
-    return levels->SetRecords(records) ? levels.Detach() : nullptr;
 }

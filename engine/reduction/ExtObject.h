@@ -1,26 +1,18 @@
 #pragma once
 
 #include "3dzor/scene/objects/ObjectKinds.h"
-#include "engine/reduction/MeshParts.h"
+#include "engine/reduction/ContractionRecorder.h"
 #include "engine/reduction/MeshReduction.h"
 #include "engine/reduction/OptimizeMode.h"
+#include "engine/reduction/SceneShares.h"
+#include "engine/reduction/SizeMode.h"
 
-#include <atomic>
 #include <functional>
 #include <memory>
 
 class C3DSceneNode;
 class CMultiresolutionObject;
 class CSceneOptimizer;
-
-/// How a size is meant: which elements it counts, and whether it is a share of those that may go or a number.
-enum _SIZE_MODE : unsigned {
-    SIZE_BY_RATIO = 0x1,
-    SIZE_BY_COUNT = 0x2,
-    SIZE_FACES = 0x10,
-    SIZE_POINTS = 0x20,
-    SIZE_NO_SNAP = 0x100, ///< of a multiresolution object: may end above an asked count
-};
 
 /// A polygon mesh that can be reduced. It keeps the mesh it was given (the initial parts) and shows either that or what
 /// the last reduction made of it. A new mesh or a changed setting takes the reduction back.
@@ -60,7 +52,8 @@ public:
     double GetNormalThreshold() const { return IsKept(OPTIMIZE_KEEP_NORMALS) ? m_features.normalThreshold : -1; }
     bool SetSymetryTolerance(float tolerance);
     float GetSymetryTolerance() const { return m_features.symetryTolerance; }
-    /// The squared distance that no contraction may add; -1 for any.
+    /// The error above which nothing is contracted, -1 for none: the sum of the squared distances from the merged point
+    /// to the planes of the faces it stands for.
     bool SetConstraintRatio(float highestCost);
     float GetConstraintRatio() const { return m_constraintRatio; }
     /// Below which share of the scene this object starts to shrink, see CSceneOptimizer.
@@ -86,8 +79,10 @@ public:
     /// Reduces, or restores, the mesh to a share of what may go or to a number of faces or points. Returns how many are
     /// gone; there may be fewer than asked for when something has to stay. After a cancel all is as before.
     int Optimize(double size, bool& cancelled, unsigned sizeMode);
-    /// Does the work of Optimize beforehand, for several objects side by side. False when cancelled meanwhile.
-    bool OptimizeAhead(double size, unsigned sizeMode, const std::atomic<bool>& isCancelled);
+    /// Does the work of Optimize beforehand, for several objects side by side. False when told to stop.
+    bool OptimizeAhead(double size, unsigned sizeMode, const CMeshReduction::CProgress& goOn);
+    /// How the surface moves, as far as reductions have been worked out.
+    CMovementCurve GetMovementCurve();
     /// What may go, 0 when the node is not to be reduced.
     int GetInitialRemovableFacesNumber();
     int GetInitialRemovablePointsNumber();
@@ -148,6 +143,8 @@ private:
     size_t GetNumberToRemove(double size, unsigned sizeMode);
     bool Reduce(size_t toRemove, bool countsPoints);
     CMeshParts MakeResult(const CContractionLog::CLevel& level) const;
+    CMovementCurve MakeCurve(const CContractionLog::CLevel& level, bool isComplete);
+    CRef<CMultiresolutionObject> MakeLevels(ERecordUse use, bool& cancelled);
     void Show(const CMeshParts& parts);
 
     CMeshParts m_initial;

@@ -62,10 +62,7 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
     work.tolerance = work.kind == CWorkChannel::Texture  ? settings.textureTolerance
                      : work.kind == CWorkChannel::Colour ? settings.colourTolerance
                                                          : std::cos(settings.normalThreshold);
-    VisitValues(channel, [&](const auto values) {
-        work.values.resize(values.size());
-        for (size_t i = 0; i < values.size(); ++i) work.values[i] = ToValue(values[i]);
-    });
+    work.values = GetChannelValues(channel);
     const CFaceList& faces = *channel.GetFaceList();
     work.corners.assign(size_t(faces.GetSize()) * 3, kNone);
     ParallelFor(size_t(faces.GetSize()), kGrain, [&](size_t begin, size_t end) {
@@ -86,10 +83,11 @@ CRGBColor ToColour(const CValue& value) {
     return {level(value[0]), level(value[1]), level(value[2]), level(value[3])};
 }
 
-CLargeArray<CValue> GetChannelValues(CChannel& channel, std::span<const uint32_t> indices) {
-    CLargeArray<CValue> result(indices.size());
+CLargeArray<CValue> GetChannelValues(CChannel& channel) {
+    CLargeArray<CValue> result;
     VisitValues(channel, [&](const auto values) {
-        for (size_t i = 0; i < indices.size(); ++i) result[i] = ToValue(values[indices[i]]);
+        result.resize(values.size());
+        for (size_t i = 0; i < values.size(); ++i) result[i] = ToValue(values[i]);
     });
     return result;
 }
@@ -162,8 +160,10 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
     }
     PreparePoints(work, settings.mode);
     work.idleFaces += std::erase_if(work.faces, [&](const CWorkFace& face) {
-        return std::none_of(std::begin(face.point), std::end(face.point),
-                            [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); });
+        if (std::ranges::any_of(face.point, [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); }))
+            return false;
+        for (const uint32_t p : face.point) work.points[p].state |= CWorkPoint::Abroad;
+        return true;
     });
     return work;
 }

@@ -35,8 +35,8 @@ struct CFeatureSettings {
 /// Takes up the triangles of a mesh, ready to be reduced. Larger faces stay as they are, and so must their points.
 CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings);
 
-/// Values of a channel in working form, one for each of the given indices.
-CLargeArray<CWorkChannel::CValue> GetChannelValues(CChannel& channel, std::span<const uint32_t> indices);
+/// Values of a channel in working form.
+CLargeArray<CWorkChannel::CValue> GetChannelValues(CChannel& channel);
 CRGBColor ToColour(const CWorkChannel::CValue& value);
 
 /// The mesh as it is at a level of its reduction: new lists without what is gone, and with the kept channels.

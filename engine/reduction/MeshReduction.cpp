@@ -31,13 +31,13 @@ bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& 
         m_sorted = {};
         m_places = {};
     }
-    while (removed() < toRemove) {
+    while (removed() < toRemove && !m_isFinished) {
         constexpr size_t kBetweenReports = 500;
         m_whole->Contract(countPoints ? SIZE_MAX : toRemove - removed(),
                           countPoints ? std::min(toRemove - removed(), kBetweenReports) : kBetweenReports);
         const size_t before = removed();
         m_log.Append({m_whole->TakeLog()});
-        if (removed() == before) break; // nothing else may go
+        m_isFinished = removed() == before;
         if (!progress(removed())) return false;
     }
     return true;
@@ -164,5 +164,5 @@ float CMeshReduction::FindCostLimit() const {
     const auto limit = costs.begin() + ptrdiff_t(costs.size() * 2 / 5);
     std::nth_element(costs.begin(), limit, costs.end());
     // On flat ground most edges may cost the same: the limit must let them in.
-    return std::min(std::nextafter(*limit, CPlacement::kForbidden), m_rules.highestCost);
+    return std::min(std::nextafter(*limit, CPlacement::kForbidden), m_rules.GetHighestCost());
 }

@@ -21,6 +21,8 @@ public:
     /// the reduction must not be used any more.
     bool Reduce(size_t toRemove, bool countPoints, const CProgress& progress);
 
+    /// Whether it has been found that nothing else may go.
+    bool IsFinished() const { return m_isFinished; }
     CContractionLog& GetLog() { return m_log; }
     const CWorkMesh& GetMesh() const { return m_mesh; }
 
@@ -41,5 +43,5 @@ private:
     CLargeArray<CWorkFace> m_sorted; ///< by block
     CLargeArray<uint32_t> m_places;
     unsigned m_turn = 0;
-    bool m_isStuck = false;
+    bool m_isStuck = false, m_isFinished = false;
 };

@@ -29,20 +29,18 @@ public:
     bool DoNext() {
         do
             if (!Exchange(m_object.m_done++, false)) return false;
-        while (!IsAtEnd() && BelongsToLast(m_object.m_done));
+        while (!IsAtEnd() && m_records.IsTied(m_object.m_done));
         return true;
     }
     bool UndoLast() {
         do
             if (!Exchange(--m_object.m_done, true)) return false;
-        while (m_object.m_done > 0 && BelongsToLast(m_object.m_done));
+        while (m_object.m_done > 0 && m_records.IsTied(m_object.m_done));
         return true;
     }
     bool IsAtEnd() const { return m_object.m_done == m_records.GetContractionNumber(); }
 
 private:
-    bool BelongsToLast(int contraction) { return m_records.GetContraction(contraction).GetCode() == 1; }
-
     bool Exchange(int contraction, bool undo) {
         CTrackEdgeContraction& edge = m_records.GetContraction(contraction);
         if (!IsBelow(edge.removed, m_points.size()) || !IsBelow(edge.kept, m_points.size())) return false;
@@ -167,24 +165,23 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
                                            [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
         faces->SetFaceFlags(order.faces[f], FACE_REDUCED, isReduced);
     }
-    for (const CWorkChannel& channel : work.channels) {
+    for (size_t c = 0; c < work.channels.size(); ++c) {
+        const CWorkChannel& channel = work.channels[c];
         CChannel* const copy = mesh.channels->GetChannelByID(channel.id, channel.GetType())->Copy(CChannel::COPY_ID);
         CPointList& values = *copy->GetPointList();
-        const int count = values.GetSize();
-        values.SetSize(int(channel.sources.size()));
-        for (int i = count; i < values.GetSize(); ++i) values.CopyPoint(i, int(channel.sources[size_t(i)]));
-        CFaceList& channelFaces = *copy->GetFaceList();
-        for (size_t f = 0; f < order.faces.size(); ++f) {
-            const std::span<int> corners = channelFaces.GetCorners(f);
-            for (size_t i = 0; i < corners.size() && corners.size() == 3; ++i)
-                if (const uint32_t value = channel.corners[f * 3 + i]; value != CWorkChannel::kNoValue)
-                    corners[i] = int(value);
-        }
-        channelFaces.ReorderFaces(order.faces.data(), uint32_t(order.faces.size()), true);
+        if (c < order.addedValues.size()) values.SetSize(values.GetSize() + int(order.addedValues[c]));
+        copy->GetFaceList()->ReorderFaces(order.faces.data(), uint32_t(order.faces.size()), true);
         object->AddChannel(copy);
     }
     object->m_max = object->m_min = object->m_current = {faces->GetSize(), points->GetSize()};
     return object.Detach();
+}
+
+void CMultiresolutionObject::SetOwnRecords(CRef<CTrackContractions> records, const CLevelOrder& order,
+                                           CMovementCurve curve) {
+    m_records = std::move(records);
+    m_min = {order.minFaces, order.minPoints};
+    m_curve = std::move(curve);
 }
 
 bool CMultiresolutionObject::SetRecords(CRef<CTrackContractions> records) {
@@ -209,9 +206,10 @@ int CMultiresolutionObject::SetObjectRatio(double ratio, int count, unsigned siz
     if (size(m_current) == count || !m_records) return size(m_current);
 
     CReplay replay(*this);
-    while (size(m_current) > count && !replay.IsAtEnd()) replay.DoNext();
+    const bool goesUp = size(m_current) < count;
     while (m_done > 0 && size(m_current) < count) replay.UndoLast();
-    if (size(m_current) > count && !replay.IsAtEnd() && !(sizeMode & SIZE_NO_SNAP)) replay.DoNext();
+    if (!goesUp || (sizeMode & SIZE_BY_COUNT && !(sizeMode & SIZE_NO_SNAP)))
+        while (size(m_current) > count && !replay.IsAtEnd()) replay.DoNext();
     Invalidate(UPDATE_POINTS | UPDATE_FACES);
     return size(m_current);
 }
@@ -224,6 +222,7 @@ void CMultiresolutionObject::FreezeObject() {
     GetFaceList()->SetFacesFlags(FACE_REDUCED, false);
     Clean();
     m_records = {};
+    m_curve = {};
     m_done = 0;
     m_min = m_max = m_current;
 }
@@ -240,10 +239,8 @@ bool CMultiresolutionObject::InternalCopy(C3DBaseObject*& destination, int flags
         ObjectAs<C3DGeomObject>(destination)->Clean();
         return true;
     }
-    if (m_records) {
-        levels->m_records = CRef(new CTrackContractions);
-        levels->m_records->SetData(m_records->GetData());
-    }
+    if (m_records) levels->m_records = m_records->Copy();
+    levels->m_curve = m_curve;
     levels->m_done = m_done;
     levels->m_min = m_min, levels->m_max = m_max, levels->m_current = m_current;
     levels->m_progressiveThreshold = m_progressiveThreshold;

@@ -2,6 +2,9 @@
 
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "engine/reduction/ContractionRecorder.h"
+#include "engine/reduction/SceneShares.h"
+
+#include <optional>
 
 /// A mesh with all levels of its reduction, to be set to any of them at once. Its lists hold everything; the faces that
 /// are not part of the present level are invalid, and the points beyond it unused.
@@ -15,11 +18,15 @@ public:
     /// Gives the object the records of what was done to its mesh, which is there in full; false when they do not fit
     /// it.
     bool SetRecords(CRef<CTrackContractions> records);
+    /// The same for records that were just made together with the order, and need no check.
+    void SetOwnRecords(CRef<CTrackContractions> records, const CLevelOrder& order, CMovementCurve curve);
+    /// Null for an object that was made of stored data, or is frozen.
+    const CMovementCurve* GetMovementCurve() const { return m_curve ? &*m_curve : nullptr; }
     const CTrackContractions& GetRecords() const { return *m_records; }
 
-    /// Sets the level and returns the count reached, of faces or points as `sizeMode` (_SIZE_MODE) says. It is the
-    /// largest level that is not above what was asked for, or the smallest one there is. A ratio is a share of what may
-    /// go.
+    /// Sets the level and returns the count reached, of faces or points as `sizeMode` (_SIZE_MODE) says. For a count it
+    /// is the largest level that is not above it, or the smallest one there is. A ratio is a share of what may go, and
+    /// ends at the first level that reaches or passes it, from whichever side it comes.
     int SetObjectRatio(double ratio, int count, unsigned sizeMode);
     float GetCurrentRatio() const;
     void GetMinSize(int& faces, int& points) const { faces = m_min.faces, points = m_min.points; }
@@ -57,6 +64,7 @@ private:
     class CReplay;
 
     CRef<CTrackContractions> m_records{new CTrackContractions};
+    std::optional<CMovementCurve> m_curve;
     int m_done = 0; ///< contractions that the present level has behind it
     CSize m_min, m_max, m_current;
     double m_progressiveThreshold = 1;

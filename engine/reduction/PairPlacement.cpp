@@ -104,6 +104,11 @@ CPlacement PlacePair(const CWorkPoint& first, const CWorkPoint& second, bool onP
     return end.cost < best.cost ? end : best;
 }
 
+float GetError(const CPlacement& placement, const CWorkPoint& first, const CWorkPoint& second) {
+    constexpr float kRounding = 1e-12f;
+    return placement.cost - ToCost(0, first, second) - kRounding;
+}
+
 void ComputePairCosts(const CWorkPoint* points, uint32_t point, const uint32_t* neighbours, size_t count, bool onPoints,
                       float* costs) {
     const CWorkPoint& centre = points[point];

@@ -21,6 +21,7 @@ enum EFeature : uint8_t {
     SeamJunction = 16, ///< three or more
     ColourBoundary = 32,
     NormalBreak = 64,
+    Fold = 128, ///< a normal break that is in the shape, not only in the shading
 };
 
 /// The corners of faces around each point, those of the last face first; corner 4f + i is corner i of face f.
@@ -240,6 +241,7 @@ private:
         ForEachEdge(spokes, [&](std::span<const CSpoke> edge) {
             features |= edge.size() == 1 ? Border : Inner;
             if (edge.size() == 1 ? Is(OPTIMIZE_PROTECT_BORDERS) : IsFrontierOrSeam(edge)) ++lines;
+            if ((features & (NormalBreak | Fold)) == NormalBreak && IsFold(edge)) features |= Fold;
         });
         if (!m_mesh.materials.empty())
             for (const uint32_t corner : corners)
@@ -249,6 +251,23 @@ private:
                        : features & (ColourBoundary | NormalBreak) ? RANK_MARKED
                                                                    : RANK_PLAIN;
         if (features & Border && Is(OPTIMIZE_PROTECT_BORDERS)) point.state |= CWorkPoint::Border;
+    }
+
+    /// Whether the faces meet at a clear angle, or are facets: shaded by their own normals, which differ.
+    bool IsFold(std::span<const CSpoke> edge) const {
+        constexpr double kClearAngle = 0.866, kOwnNormal = 0.9999; // the cosines of 30 degrees, and of less than one
+        CVector one, other;
+        if (edge.size() < 2 || !GetNormal(edge[0].corner / 4, one) || !GetNormal(edge[1].corner / 4, other))
+            return false;
+        if (Dot(one, other) < kClearAngle) return true;
+        const CWorkChannel& normals = *std::ranges::find(m_mesh.channels, CWorkChannel::Normal, &CWorkChannel::kind);
+        const uint32_t a = ValueAt(normals, edge[0].corner), b = ValueAt(normals, edge[1].corner);
+        const auto isOwn = [&](uint32_t value, const CVector& own) {
+            if (value == CWorkChannel::kNoValue) return false;
+            const CWorkChannel::CValue& v = normals.values[value];
+            return Dot(own, CVector(v[0], v[1], v[2])) > kOwnNormal;
+        };
+        return isOwn(a, one) && isOwn(b, other) && normals.values[a] != normals.values[b];
     }
 
     bool IsFrontierOrSeam(std::span<const CSpoke> edge) const {
@@ -301,6 +320,7 @@ private:
         return GetFeatures(OPTIMIZE_PROTECT_BORDERS, OPTIMIZE_PROTECT_MATERIALS, OPTIMIZE_PROTECT_UV,
                            OPTIMIZE_PROTECT_VC, OPTIMIZE_PROTECT_NORMALS);
     }
+    uint8_t GetKeptFeatures() const { return GetFeatures(OPTIMIZE_PROTECT_BORDERS, 0, 0, 0, 0); }
     uint8_t GetExcludedFeatures() const {
         const uint8_t features = GetFeatures(OPTIMIZE_EXCLUDE_BORDERS, OPTIMIZE_EXCLUDE_MATERIALS, OPTIMIZE_EXCLUDE_UV,
                                              OPTIMIZE_EXCLUDE_VC, OPTIMIZE_EXCLUDE_NORMALS);
@@ -312,10 +332,13 @@ private:
         CWorkPoint& point = m_mesh.points[index];
         const uint8_t features = m_features[index];
         if (features & GetExcludedFeatures()) point.state &= ~CWorkPoint::Optimisable;
-        const uint8_t guarded = features & GetProtectedFeatures();
+        uint8_t guarded = features & GetKeptFeatures();
+        // Where the surface itself folds, its planes hold a break on course and leave the point room to fit them.
+        if (features & Fold) guarded &= ~NormalBreak | GetProtectedFeatures();
         uint32_t factor = MOVE_FACTOR_FREE;
         if (guarded) factor = MOVE_FACTOR_LOW;
         if (guarded & (Frontier | Seam) || (guarded & Border && !(features & Inner))) factor = MOVE_FACTOR_HIGH;
+        if (guarded & Border && guarded != Border) factor = MOVE_FACTOR_HIGH; // a line that ends must not slide along it
         if (!m_mesh.mirror.empty() && m_mesh.mirror[index] == index) factor = MOVE_FACTOR_PLANE;
         if (!point.Is(CWorkPoint::Optimisable)) factor = MOVE_FACTOR_LOCKED;
         point.SetFactor(factor);
@@ -323,7 +346,7 @@ private:
 
     /// Stands a wall on every edge of a feature, so that leaving it sideways costs like leaving a face.
     void AddWalls(uint32_t index, std::vector<CSpoke>& spokes) {
-        const uint8_t guarded = GetProtectedFeatures(), kept = guarded | GetFeatures(0, 0, 0, 0, 0);
+        const uint8_t guarded = GetProtectedFeatures(), kept = GetKeptFeatures();
         if (!(m_features[index] & kept)) return;
         CWorkPoint& point = m_mesh.points[index];
         CollectSpokes(index, spokes);

@@ -1,14 +1,12 @@
 #include "engine/reduction/SceneOptimizer.h"
 
 #include "engine/reduction/MultiresolutionObject.h"
-#include "engine/reduction/OmbrevaxObjectCreator.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
 #include <atomic>
 #include <thread>
-#include <unordered_map>
 
 // Scenes
 
@@ -29,35 +27,10 @@ bool CSceneOptimizer::CanOptimizeNode(const C3DSceneNode* node) const {
     return IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES) || !node || !node->IsFlagSet(NODE_HIDDEN);
 }
 
-std::vector<CSceneOptimizer::CEntry> CSceneOptimizer::GetObjects() const {
-    std::vector<CEntry> objects;
-    std::unordered_map<const C3DExtObject*, size_t> known;
-    if (!m_scene) return objects;
-    for (C3DNodePos position = m_scene->GetFirstNode(OBJECT_GEOMETRY); position;) {
-        C3DGeomObject* geom;
-        C3DSceneNode* const node = m_scene->GetNextNode(geom, position);
-        auto* const object = dynamic_cast<C3DExtObject*>(geom);
-        if (!object) continue;
-        const auto [entry, isNew] = known.try_emplace(object, objects.size());
-        if (isNew) objects.push_back({object, node, 0});
-        ++objects[entry->second].instances;
-    }
-    return objects;
-}
-
-std::vector<CMultiresolutionObject*> CSceneOptimizer::GetMultiresolutionObjects() const {
-    std::vector<CMultiresolutionObject*> objects;
-    if (!m_multiresolution) return objects;
-    for (C3DNodePos position = m_multiresolution->GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
-        C3DGeomObject* geom;
-        m_multiresolution->GetNextNode(geom, position);
-        if (auto* object = dynamic_cast<CMultiresolutionObject*>(geom)) objects.push_back(object);
-    }
-    return objects;
-}
+std::vector<CSceneOptimizer::CEntry> CSceneOptimizer::GetObjects() const { return FindObjects<C3DExtObject>(m_scene); }
 
 int CSceneOptimizer::GetObjectToOptimize() const {
-    if (m_multiresolution) return int(GetMultiresolutionObjects().size());
+    if (m_multiresolution) return int(GetLevelObjects().size());
     const std::vector<CEntry> objects = GetObjects();
     return int(std::count_if(objects.begin(), objects.end(),
                              [&](const CEntry& entry) { return CanOptimizeNode(entry.node); }));
@@ -69,6 +42,7 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
         if (!m_multiresolution) m_multiresolution = CRef(GetMultiresolutionScene());
         if (flags & GETSCENE_RELEASE_WORKING) DeleteScene();
         if (!m_multiresolution || flags & GETSCENE_MULTIRES_LIVE) return m_multiresolution.Get();
+        if (!(flags & GETSCENE_COPY)) m_shares.reset();
         C3DScene* const scene = flags & GETSCENE_COPY ? m_multiresolution->Copy() : m_multiresolution.Get();
         for (C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
             C3DGeomObject* geom;
@@ -83,61 +57,6 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
         if (flags & GETSCENE_APPLY) object->ApplyOptimization();
     }
     return m_scene;
-}
-
-C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
-    if (!m_scene) return nullptr;
-    BeginMeshes(PROGRESS_OP_MULTIRES);
-    CMultiresolutionCreator::CMap made;
-    std::vector<CMultiresolutionObject*> objects;
-    bool cancelled = false;
-    for (const auto& [object, node, instances] : GetObjects()) {
-        SetProgressStatus(FormatString(3144, node->GetName()));
-        CRef<CMultiresolutionObject> levels(object->GetMultiresolutionObject(cancelled));
-        if (cancelled) break;
-        if (!levels) continue;
-        objects.push_back(levels.Get());
-        made.emplace(object, std::move(levels));
-        NextMesh();
-    }
-    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
-    if (cancelled || objects.empty()) return nullptr;
-
-    const auto size = [](const CMultiresolutionObject* object) {
-        int faces, points;
-        object->GetMaxSize(faces, points);
-        return points;
-    };
-    const auto largest = std::max_element(objects.begin(), objects.end(), [](const auto* a, const auto* b) {
-        return a->GetRemovableFaceNbr() < b->GetRemovableFaceNbr();
-    });
-    for (CMultiresolutionObject* object : objects)
-        if (object != *largest)
-            object->SetProgressiveThreshold(ComputeProgressiveThreshold(size(object), size(*largest)));
-    CMultiresolutionCreator creator(made);
-    return m_scene->Copy(0, nullptr, &creator);
-}
-
-C3DScene* CSceneOptimizer::GetMultiresolutionSceneFromMRData() {
-    if (!m_scene) return nullptr;
-    C3DObjectCreator creator;
-    m_multiresolution = CRef(m_scene->Copy(COPY_SOURCE_NODES, nullptr, &creator));
-    if (!m_multiresolution) return nullptr;
-    for (C3DNodePos position = m_multiresolution->GetFirstNode(OBJECT_POLYGON); position;) {
-        C3DBaseObject* object;
-        C3DSceneNode* const node = m_multiresolution->GetNextNode(object, position);
-        uint32_t size;
-        const void* data = object->GetCustomData().GetCustomPtr("MRDT"_4cc, size);
-        const C3DSceneNode* const source = C3DScene::GetSourceNode(node);
-        if (!data || !source) continue;
-        const std::span bytes(static_cast<const std::byte*>(data), size);
-        CRef<CMultiresolutionObject> levels(
-            C3DExtObject::SetMultiresolutionData(*ObjectAs<C3DObject>(object), bytes, 0));
-        if (!levels) continue;
-        if (const C3DBaseObject* original = source->GetBaseObject()) levels->SetSource(*original);
-        node->SetObject(levels.Detach());
-    }
-    return m_multiresolution.Get();
 }
 
 // Settings
@@ -289,145 +208,12 @@ void CSceneOptimizer::ShowSelectedFaces(bool show) {
     if (IsFlagSet(SCENEOPTIMIZER_SHOW_SELECTED) == show) return;
     SetFlag(SCENEOPTIMIZER_SHOW_SELECTED, show);
     if (m_multiresolution)
-        for (CMultiresolutionObject* object : GetMultiresolutionObjects()) object->ShowSelectedFaces(show);
+        for (const auto& entry : GetLevelObjects()) entry.object->ShowSelectedFaces(show);
     else
         MarkLeftOutFaces();
 }
 
-// Reduction
-
-namespace {
-
-int GetRemovable(C3DExtObject& object, bool points) {
-    return points ? object.GetInitialRemovablePointsNumber() : object.GetInitialRemovableFacesNumber();
-}
-
-constexpr double kRounding = 1e-3; ///< of sums of shares
-
-}
-
-int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
-    BeginMeshes(PROGRESS_OP_OPTIMIZE);
-    if ((cancelled = !Prepare())) {
-        m_ratio = 1;
-        Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
-        return 0;
-    }
-    const bool countsPoints = sizeMode & SIZE_POINTS, isCount = !(sizeMode & SIZE_BY_RATIO) && size > 0;
-    std::vector<CEntry> objects = GetObjects();
-    if (isCount) // the larger an object, the better it makes up for others
-        std::ranges::stable_sort(objects, {}, [&](const CEntry& entry) {
-            return int64_t(entry.object->GetElementNumber(countsPoints)) * entry.instances;
-        });
-    const bool isProgressive = IsProgressiveRatioEnabled() && !IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO);
-    const double ratio = isCount ? FindRatio(objects, size, countsPoints, isProgressive) : size;
-    const unsigned ratioMode = (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO;
-    const auto getShare = [&](const C3DExtObject& object) {
-        return GetObjectRatioFromGlobalRatio(isProgressive, ratio, object.GetProgressiveThreshold());
-    };
-    cancelled = !OptimizeSmallObjects(objects, getShare, ratioMode);
-
-    std::vector<C3DExtObject::CResult> before;
-    int total = 0;
-    double over = 0; // what the objects so far have too many
-    for (const auto& [object, node, instances] : objects) {
-        if (cancelled) break;
-        CString status = FormatString(3159, node->GetName());
-        if (object != objects.front().object) status += L"\n" + FormatString(countsPoints ? 3157 : 3136, total);
-        SetProgressStatus(status);
-        before.push_back(object->GetResult());
-        const int all = object->GetElementNumber(countsPoints);
-        if (isCount) {
-            const double share = all - GetRemovable(*object, countsPoints) * (1 - getShare(*object));
-            const bool isLast = object == objects.back().object; // others take no more than half of it on themselves
-            const double wanted = std::max(share - over / instances, isLast ? 1 : share / 2);
-            object->Optimize(std::max(wanted + kRounding, 1.0), cancelled, sizeMode);
-            over -= share * instances;
-        } else
-            object->Optimize(getShare(*object), cancelled, ratioMode);
-        const int removed = countsPoints ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber();
-        total += removed * instances;
-        over += double(all - removed) * instances;
-        NextMesh();
-    }
-    if (cancelled) {
-        for (size_t i = 0; i < before.size(); ++i) objects[i].object->SetResult(before[i]);
-        total = 0;
-    }
-    m_ratio = cancelled ? 1 : ratio;
-    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
-    return total;
-}
-
-/// Reduces small objects side by side, so that little is left to be done for each; large ones use all cores alone.
-/// False when the user cancelled.
-bool CSceneOptimizer::OptimizeSmallObjects(const std::vector<CEntry>& objects,
-                                           const std::function<double(const C3DExtObject&)>& getShare,
-                                           unsigned sizeMode) {
-    constexpr int kLarge = 50000; // faces
-    std::atomic<bool> isCancelled = false;
-    const std::thread::id caller = std::this_thread::get_id();
-    if (objects.size() > 1)
-        ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end && !isCancelled; ++i) {
-                C3DExtObject& object = *objects[i].object;
-                if (object.GetElementNumber(false) < kLarge)
-                    object.OptimizeAhead(getShare(object), sizeMode, isCancelled);
-                if (std::this_thread::get_id() == caller && CheckCancelButton()) isCancelled = true;
-            }
-        });
-    return !isCancelled;
-}
-
-/// The ratio for the whole scene that leaves as many faces or points as asked for.
-double CSceneOptimizer::FindRatio(const std::vector<CEntry>& objects, double size, bool countsPoints,
-                                  bool isProgressive) {
-    const auto getSize = [&](double ratio) {
-        double sum = 0;
-        for (const auto& [object, node, instances] : objects) {
-            const double share = GetObjectRatioFromGlobalRatio(isProgressive, ratio, object->GetProgressiveThreshold());
-            sum += (object->GetElementNumber(countsPoints) - GetRemovable(*object, countsPoints) * (1 - share)) *
-                   instances;
-        }
-        return sum;
-    };
-    double low = 1e-9, high = 1; // 0 would ask for as little as possible
-    for (int i = 0; i < 40; ++i) {
-        const double middle = (low + high) / 2;
-        (getSize(middle) > size ? high : low) = middle;
-    }
-    return size >= getSize(1) ? 1 : low;
-}
-
-bool CSceneOptimizer::SetMultiresolutionRatio(double ratio, int count, unsigned sizeMode) {
-    if (!m_multiresolution) return false;
-    const std::vector<CMultiresolutionObject*> objects = GetMultiresolutionObjects();
-    const bool countsPoints = sizeMode & SIZE_POINTS;
-    if (sizeMode & SIZE_BY_COUNT) { // as a share for all but the last object, which gets what is left
-        const int min = GetMultiresolutionInfo(countsPoints ? MRINFO_MIN_POINTS : MRINFO_MIN_FACES);
-        const int max = GetMultiresolutionInfo(countsPoints ? MRINFO_MAX_POINTS : MRINFO_MAX_FACES);
-        ratio = max > min ? std::clamp(double(count - min) / (max - min), 0.0, 1.0) : 1;
-    }
-    for (CMultiresolutionObject* object : objects) {
-        const bool isLast = object == objects.back();
-        count -= object->SetObjectRatio(ratio, count, isLast ? sizeMode : (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO);
-    }
-    return true;
-}
-
-int CSceneOptimizer::GetMultiresolutionInfo(_MultiresolutionInfo what, const C3DExtObject* object) const {
-    int sum = 0;
-    for (const CMultiresolutionObject* levels : GetMultiresolutionObjects()) {
-        if (object && !levels->IsMadeOf(*object)) continue;
-        int faces = 0, points = 0;
-        if (what == MRINFO_MIN_FACES || what == MRINFO_MIN_POINTS) levels->GetMinSize(faces, points);
-        if (what == MRINFO_MAX_FACES || what == MRINFO_MAX_POINTS) levels->GetMaxSize(faces, points);
-        if (what == MRINFO_CURRENT_FACES || what == MRINFO_CURRENT_POINTS) levels->GetCurrentSize(faces, points);
-        sum += what == MRINFO_MIN_FACES || what == MRINFO_MAX_FACES || what == MRINFO_CURRENT_FACES ? faces : points;
-        if (object) break;
-    }
-    return sum;
-}
+// Counts
 
 template <class Getter> int CSceneOptimizer::Sum(Getter get) const {
     int sum = 0;

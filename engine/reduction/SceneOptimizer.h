@@ -1,15 +1,17 @@
 #pragma once
 
-#include "3dzor/scene/tree/Scene.h"
 #include "engine/reduction/ExtObject.h"
 #include "engine/reduction/OmbrevaxProgress.h"
+#include "engine/reduction/SceneObjects.h"
 
 #include <functional>
+#include <optional>
 
 enum _SCENEOPTIMIZER_FLAGS : unsigned {
-    SCENEOPTIMIZER_HIDDEN_NODES = 0x1,  ///< reduce hidden nodes, too
-    SCENEOPTIMIZER_SHOW_SELECTED = 0x2, ///< mark the faces that are left out
-    SCENEOPTIMIZER_PROGRESSIVE = 0x4,   ///< spare small objects until the large ones have come down to their size
+    SCENEOPTIMIZER_HIDDEN_NODES = 0x1,   ///< reduce hidden nodes, too
+    SCENEOPTIMIZER_SHOW_SELECTED = 0x2,  ///< mark the faces that are left out
+    SCENEOPTIMIZER_PROGRESSIVE = 0x4,    ///< spare small objects until the large ones have come down to their size
+    SCENEOPTIMIZER_LEAST_MOVEMENT = 0x8, ///< take faces from where the scene moves least; wins over the one before
     SCENEOPTIMIZER_USER_FLAGS = 0xFFFF,
     SCENEOPTIMIZER_KEEP_ORIGINAL = 0x10000, ///< a reduction that was applied can still be taken back
     SCENEOPTIMIZER_OBJECT_RATIO = 0x20000,  ///< ratios hold for each object as they are, and all levels can be had
@@ -40,6 +42,22 @@ enum _MultiresolutionInfo {
 
 /// Reduces the engine objects of a scene. Settings go to every one of them; questions are answered by the first that
 /// has an answer.
+///
+/// A size is shared out among the objects in one of three ways. With SCENEOPTIMIZER_LEAST_MOVEMENT, as the command line
+/// does it, faces go where the scene's surface moves least. Without a flag every object gets the same ratio, and with
+/// SCENEOPTIMIZER_PROGRESSIVE small ones get a higher one.
+///
+/// For one result, call Optimize and then GetScene. For any level at once, as a slider needs it:
+///
+///     optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
+///     optimizer.SetScene(scene, false);                      // then the settings
+///     C3DScene* levels = optimizer.ComputeLevels();          // slow, and may be cancelled; again after a setting
+///     optimizer.SetMultiresolutionRatio(0.3, 0, SIZE_FACES | SIZE_BY_RATIO);   // quick; draw `levels`
+///     optimizer.SetMultiresolutionRatio(0, 5000, SIZE_POINTS | SIZE_BY_COUNT);
+///     int faces = optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES);
+///     CRef<C3DScene> result(optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));   // to be saved
+///
+/// With that flag a level has the very meshes that Optimize gives for the same size, whichever level came before.
 class CSceneOptimizer {
 public:
     CSceneOptimizer() = default;
@@ -56,12 +74,16 @@ public:
     /// See _GETSCENE_FLAGS; null when there is no such scene.
     C3DScene* GetScene(unsigned flags);
 
+    /// Reduces every object as far as it goes and makes the multiresolution scene of that, in place of an earlier one
+    /// and at full detail. The optimizer owns it. The working scene shows its originals afterwards. Null when there is
+    /// nothing to reduce or the user cancelled.
+    C3DScene* ComputeLevels();
     /// A new scene with all levels of every object, for the caller; null when there are none or the user cancelled.
     C3DScene* GetMultiresolutionScene();
     /// The same from the multiresolution data that the objects carry.
     C3DScene* GetMultiresolutionSceneFromMRData();
     bool HasMultiresolutionScene() const { return bool(m_multiresolution); }
-    void CleanMultiresolutionScene() { m_multiresolution = {}; }
+    void CleanMultiresolutionScene();
 
     void SetFlags(unsigned bits, bool on) { m_flags = on ? m_flags | bits : m_flags & ~bits; }
     void SetFlag(_SCENEOPTIMIZER_FLAGS bit, bool on) { SetFlags(bit, on); }
@@ -112,10 +134,13 @@ public:
     int Optimize(double size, bool& cancelled, unsigned sizeMode);
     /// The ratio of the last reduction that wasn't cancelled.
     double GetOptimisationRatio() const { return m_ratio; }
-    /// Sets the level of the multiresolution scene; `count` counts when the mode says so.
+    /// Sets the level of the multiresolution scene; `count` counts when the mode says so. Takes the time of the
+    /// contractions between the two levels. Levels made of stored data know no movement and follow the other rules.
     bool SetMultiresolutionRatio(double ratio, int count, unsigned sizeMode);
     /// Sums over the multiresolution objects, or what the one made from `object` answers.
     int GetMultiresolutionInfo(_MultiresolutionInfo what, const C3DExtObject* object = nullptr) const;
+    /// The same with objects counted at each node that shows them, as sizes are meant where the scene moves least.
+    int GetPlacedLevelInfo(_MultiresolutionInfo what) const;
     int GetObjectToOptimize() const;
 
     bool IsProgressiveRatioEnabled() const {
@@ -161,17 +186,25 @@ private:
     void NextMesh();
     void MarkLeftOutFaces();
 
-    /// The engine objects of the working scene, each once, with a node that shows it.
-    struct CEntry {
-        C3DExtObject* object;
-        C3DSceneNode* node;
-        int instances; ///< nodes that show it
-    };
+    using CEntry = TSceneEntry<C3DExtObject>;
+    using CLevelEntry = TSceneEntry<CMultiresolutionObject>;
     std::vector<CEntry> GetObjects() const;
-    std::vector<CMultiresolutionObject*> GetMultiresolutionObjects() const;
-    bool OptimizeSmallObjects(const std::vector<CEntry>& objects,
-                              const std::function<double(const C3DExtObject&)>& getShare, unsigned sizeMode);
-    static double FindRatio(const std::vector<CEntry>& objects, double size, bool countsPoints, bool isProgressive);
+    std::vector<CLevelEntry> GetLevelObjects() const;
+
+    // These are false when the user cancelled.
+    static constexpr double kAsItIs = -1; ///< in place of an object's ratio
+    bool OptimizeByMovement(const std::vector<CEntry>& objects, double size, unsigned sizeMode);
+    bool OptimizeByRule(std::vector<CEntry> objects, double size, unsigned sizeMode);
+    bool OptimizeAhead(const std::vector<CEntry>& objects, const std::vector<double>& ratios, unsigned sizeMode);
+    bool OptimizeEach(const std::vector<CEntry>& objects, bool countsPoints,
+                      const std::function<void(size_t, bool&)>& optimize);
+
+    /// The ratio for the whole scene that leaves as many faces or points as asked for.
+    static double FindRatio(double size, const std::function<double(double ratio)>& getSize);
+    bool FindShares();
+    void SetLevelByMovement(const std::vector<CLevelEntry>& objects, double size, unsigned sizeMode);
+    void SetLevelByRule(const std::vector<CLevelEntry>& objects, double ratio, int count, unsigned sizeMode);
+
     template <class Setter> bool SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text);
     template <class T, class Getter> T GetFirst(Getter get, T unset, T missing) const;
     template <class Getter> int Sum(Getter get) const;
@@ -182,6 +215,7 @@ private:
     void* m_userData = nullptr;
     C3DScene* m_scene = nullptr; ///< owned as the flag says
     CRef<C3DScene> m_multiresolution;
+    std::optional<CSceneShares> m_shares; ///< among its objects
     double m_ratio = 1;
     int m_lock = 0;
 };

@@ -18,6 +18,10 @@ constexpr TextEntry kTexts[] = {
     {3184, L"%s: %d points are left in place of %d: the rest is protected, or the last of an object.",
      L"%s : il reste %d points au lieu de %d : les autres sont protégés, ou les derniers d'un objet."},
     {3185, L"Reducing %s", L"Réduction de %s"},
+    {3186, L"%s: %d faces are left in place of %d, since small objects are spared.",
+     L"%s : il reste %d faces au lieu de %d, car les petits objets sont épargnés."},
+    {3187, L"%s: %d points are left in place of %d, since small objects are spared.",
+     L"%s : il reste %d points au lieu de %d, car les petits objets sont épargnés."},
     {3195, L"%s: %s and %s share an open edge and may crack there; fixed borders (--borders fix) keep objects tight.",
      L"%s : %s et %s partagent un bord ouvert et peuvent s'y séparer ; des bords fixes (--borders fix) les gardent "
      L"joints."},

@@ -5,7 +5,9 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <span>
+#include <vector>
 
 // The records of a recorded reduction, as they are stored: little-endian, one after the other. Each begins with its
 // kind in the upper and a code in the lower half of a byte. A record that changes something holds the other value,
@@ -22,7 +24,7 @@ struct CTrackInfo {
         NormalFace
     };
     /// Codes 2, 3 and 4 of the face records are corners 0, 1 and 2; a face of code 1 keeps its points.
-    static constexpr unsigned kFirstCorner = 2;
+    static constexpr unsigned kNoCorner = 1, kFirstCorner = 2;
 
     uint8_t header;
 
@@ -31,7 +33,7 @@ struct CTrackInfo {
     void SetCode(unsigned code) { header = uint8_t((header & 0xF0) | (code & 15)); }
 };
 
-struct CTrackEdgeContraction : CTrackInfo { ///< code 1: belongs to the contraction before
+struct CTrackEdgeContraction : CTrackInfo { ///< its code means nothing
     float x, y, z;                          ///< of the kept point
     int32_t removed, kept;
 };
@@ -58,8 +60,8 @@ struct CTrackNormalFace : CTrackInfo {
     int32_t index;
 };
 
-/// The channel numbers of texture coordinates count the texture channels; those of colours start here. Readers that do
-/// not know of colours drop their records as those of a missing channel. A colour takes the place of `u` as four bytes.
+/// The channel numbers of texture coordinates count the texture channels; those of colours start here. A colour takes
+/// the place of `u` as four bytes. Records of colours are never stored.
 constexpr uint8_t kFirstColourChannel = 0x80;
 
 /// Contractions in the order in which they are done.
@@ -73,6 +75,16 @@ public:
     bool SetData(std::span<const std::byte> stream);
     std::span<const std::byte> GetData() const { return m_stream; }
 
+    CRef<CTrackContractions> Copy() const;
+    /// Takes out records that are no contractions.
+    void RemoveIf(const std::function<bool(const CTrackInfo&)>& isUnwanted);
+
+    /// Ties the last contraction to the one before, so that no level lies between them. Ties are not stored.
+    void TieLast();
+    bool IsTied(int contraction) const {
+        return size_t(contraction) < m_isTied.size() && m_isTied[size_t(contraction)];
+    }
+
     int GetContractionNumber() const { return int(m_contractions.size()); }
     CTrackEdgeContraction& GetContraction(int i) { return At<CTrackEdgeContraction>(m_contractions[size_t(i)]); }
     /// Calls visit(record) for the other records of a contraction, in order.
@@ -84,6 +96,7 @@ private:
 
     CLargeArray<std::byte> m_stream;
     CLargeArray<uint64_t> m_contractions; ///< their places in the stream
+    std::vector<bool> m_isTied;           ///< up to the last one that is
 };
 
 static_assert(sizeof(CTrackEdgeContraction) == 24 && sizeof(CTrackUVContraction) == 24);

@@ -3,14 +3,30 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+double SquaredDistance(const CWorkChannel::CValue& v, const CWorkChannel::CValue& w) {
+    const double x = v[0] - w[0], y = v[1] - w[1], z = v[2] - w[2];
+    return x * x + y * y + z * z;
+}
+
+}
+
 bool CWorkChannel::AreAlike(uint32_t a, uint32_t b) const {
     if (a == b) return true;
     if (a == kNoValue || b == kNoValue) return false;
     const CValue &v = values[a], &w = values[b];
     if (kind == Normal) return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > tolerance;
-    for (int i = 0; i < 4; ++i)
+    if (kind == Texture) return SquaredDistance(v, w) <= tolerance * tolerance;
+    for (int i = 0; i < 3; ++i)
         if (std::fabs(v[i] - w[i]) > tolerance) return false;
     return true;
+}
+
+bool CWorkChannel::Match(uint32_t a, uint32_t b) const {
+    constexpr double kHardlyApart = 0.005;
+    if (kind == Colour) return AreAlike(a, b) && std::fabs(values[a][3] - values[b][3]) <= tolerance;
+    return AreAlike(a, b) || SquaredDistance(values[a], values[b]) < kHardlyApart * kHardlyApart;
 }
 
 CWorkChannel::CValue CWorkChannel::Mix(const uint32_t (&of)[3], std::array<float, 3> weights) const {

@@ -10,8 +10,8 @@
 /// How firmly a point stays where it is: two points merge at the place of the one with the larger factor.
 enum MOVE_FACTOR : uint32_t {
     MOVE_FACTOR_FREE = 1,
-    MOVE_FACTOR_LOW = 2,   ///< on a protected colour boundary, normal break or border
-    MOVE_FACTOR_HIGH = 3,  ///< on a protected material frontier or texture seam, or on the border of a lone face
+    MOVE_FACTOR_LOW = 2,   ///< on a kept colour boundary or normal break, or a protected border
+    MOVE_FACTOR_HIGH = 3,  ///< on a kept material frontier or texture seam, or on the border of a lone face
     MOVE_FACTOR_PLANE = 4, ///< on the mirror plane
     MOVE_FACTOR_LOCKED = 6 ///< not to be optimised
 };
@@ -48,6 +48,8 @@ struct alignas(32) CWorkPoint {
     uint32_t GetFactor() const { return (state & Factor) >> FactorShift; }
     void SetFactor(uint32_t factor) { state = (state & ~Factor) | factor << FactorShift; }
     uint32_t GetStanding() const { return state & Standing; }
+    uint32_t GetAge() const { return state >> AgeShift; }
+    void GrowOlder() { state += 1u << AgeShift; }
     bool Is(uint32_t anyOf) const { return (state & anyOf) != 0; }
 };
 
@@ -83,7 +85,10 @@ struct CWorkChannel {
         while (value != kNoValue && heirs[value] != value) value = heirs[value];
         return value;
     }
+    /// Whether two values make no seam, within the tolerance. Of colours, alpha doesn't count.
     bool AreAlike(uint32_t a, uint32_t b) const;
+    /// Whether one value may stand for the other at a point: they are alike in all they hold, or hardly apart.
+    bool Match(uint32_t a, uint32_t b) const;
     /// The sum of three values by weights that make up 1.
     CValue Mix(const uint32_t (&of)[3], std::array<float, 3> weights) const;
 };

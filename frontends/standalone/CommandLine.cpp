@@ -78,6 +78,12 @@ void SetAttribute(CCommandLine& line, const CValue& value, unsigned keep, unsign
     flags = value.text == L"drop" ? flags | removal : flags & ~removal;
 }
 
+/// Objects get their shares by their sizes, not by how their surfaces move.
+void SetRule(CCommandLine& line, bool sparesSmall) {
+    line.settings.movesLeast = false;
+    line.settings.sparesSmall = sparesSmall;
+}
+
 void SetFrozen(CCommandLine& line, const CValue& value, bool others) {
     SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_SELECTION);
     line.names = value.GetList();
@@ -166,7 +172,8 @@ constexpr COption kOptions[] = {
     {L"--auto-stop", false, [](CCommandLine& line, const CValue&) { SetModes(line, 0, OPTIMIZE_AUTO_STOP); }},
     {L"--allow-thin", false, [](CCommandLine& line, const CValue&) { SetModes(line, OPTIMIZE_COMPACT_FACES, 0); }},
     {L"--allow-flips", false, [](CCommandLine& line, const CValue&) { SetModes(line, OPTIMIZE_PREVENT_FLIP, 0); }},
-    {L"--even", false, [](CCommandLine& line, const CValue&) { line.settings.sparesSmall = false; }},
+    {L"--even", false, [](CCommandLine& line, const CValue&) { SetRule(line, false); }},
+    {L"--progressive", false, [](CCommandLine& line, const CValue&) { SetRule(line, true); }},
     {L"--skip-hidden", false, [](CCommandLine& line, const CValue&) { line.settings.hiddenNodes = false; }},
     {L"--merge-points", true,
      [](CCommandLine& line, const CValue& value) {

@@ -7,7 +7,7 @@ constexpr TextEntry kTexts[] = {
        ombrevax MODEL... --to FOLDER --ratio 0.5,0.1 [--format obj]
 Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
  --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
- --max-error D    how far the surface may move; alone: as light as that allows
+ --max-error D    how far points may leave their faces' planes; not a bound
  --borders HOW    open edges: protect, fix or free [protect]
  --materials HOW  where materials meet: keep, protect, fix or free [keep]
  --textures HOW   texture seams: keep, protect or fix; drop: no textures [keep]
@@ -20,7 +20,7 @@ Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
  --lock-points        points may go but not move
  --allow-thin, --allow-flips        thin faces, overturned faces
  --auto-stop          ends before the first of these faces
- --even               small objects lose as much as large ones
+ --even, --progressive              objects keep equal shares; small ones more
  --skip-hidden        leaves out what the file hides
  --merge-points D|no  before all: joins points up to D apart [torn seams only]
  --merge-flat         before all: makes one face of each flat area
@@ -31,7 +31,7 @@ Writes: %s
         ombrevax MODELE... --to DOSSIER --ratio 0.5,0.1 [--format obj]
 Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon.
  --ratio R, --faces N, --points N   ce qui reste ; plusieurs niveaux : 0.5,0.1
- --max-error D    écart permis à la surface ; seul : aussi léger que possible
+ --max-error D    écart permis des points aux plans des faces ; pas une borne
  --borders X      bords ouverts : protect, fix ou free [protect]
  --materials X    limites des matériaux : keep, protect, fix ou free [keep]
  --textures X     coutures : keep, protect ou fix ; drop : sans texture [keep]
@@ -44,7 +44,7 @@ Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon
  --lock-points        les points partent mais ne bougent pas
  --allow-thin, --allow-flips        faces trop fines, faces retournées
  --auto-stop          finit avant la première de ces faces
- --even               les petits objets perdent autant que les grands
+ --even, --progressive              même part par objet, ou plus aux petits
  --skip-hidden        omet ce que le fichier cache
  --merge-points D|no  d'abord, réunit les points distants de D [aux coutures]
  --merge-flat         d'abord, fait une face de chaque zone plane

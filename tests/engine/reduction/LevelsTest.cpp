@@ -1,7 +1,7 @@
 #include "engine/reduction/MultiresolutionObject.h"
 #include "engine/reduction/OmbrevaxObjectCreator.h"
 #include "engine/reduction/SceneOptimizer.h"
-#include "tests/engine/reduction/TestMeshes.h"
+#include "tests/engine/reduction/TestScene.h"
 
 #include <gtest/gtest.h>
 
@@ -61,7 +61,8 @@ TEST(Levels, AreFoundAgainAfterTheReductionWasFreed) {
 }
 
 TEST(Levels, SurviveBeingStored) {
-    const CTestMesh mesh = MakeTextured();
+    CTestMesh mesh = MakeTextured();
+    mesh.colour = nullptr; // whose changes are not stored
     const auto original = mesh.Make(), reduced = mesh.Make();
     original->SetOptimizeExtMode(1);
     Reduce(*original, 0.05);
@@ -82,6 +83,65 @@ TEST(Levels, SurviveBeingStored) {
         DeleteMe(C3DExtObject::SetMultiresolutionData(*mesh.Make(), std::span(damaged).first(i), 0));
         damaged[i] = old;
     }
+}
+
+TEST(Levels, AreStoredInTheMeshsOwnIndices) {
+    CTestMesh mesh = MakeTextured(); // with values that many points share
+    mesh.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), std::abs(p.y), 0); };
+    const auto object = mesh.Make();
+    const int textures = object->GetChannels()->GetAt(0)->GetPointList()->GetSize();
+    const int normals = object->GetChannels()->GetSpecNormalChannel()->GetPointList()->GetSize();
+    object->SetOptimizeExtMode(1);
+    Reduce(*object, 0);
+    CCustomData data;
+    ASSERT_TRUE(object->GetMultiresolutionData(data));
+    uint32_t size;
+    const void* const stream = data.GetCustomPtr("TRCK"_4cc, size);
+    const CRef<CTrackContractions> records(new CTrackContractions);
+    ASSERT_TRUE(records->SetData({static_cast<const std::byte*>(stream), size}));
+    CTrackUVContraction* last = nullptr;
+    for (int i = 0; i < records->GetContractionNumber(); ++i) {
+        records->GetContraction(i).SetCode(1); // which readers must pass over
+        records->ForEachRecord(i, [&](CTrackInfo& record) {
+            if (record.GetKind() == CTrackInfo::UVContraction) {
+                last = static_cast<CTrackUVContraction*>(&record);
+                EXPECT_TRUE(last->channel == 0 && last->index < textures);
+            } else if (record.GetKind() == CTrackInfo::NormalContraction) {
+                EXPECT_LT(static_cast<CTrackNormalContraction&>(record).index, normals);
+            }
+        });
+    }
+    ASSERT_TRUE(last);
+
+    /// How far the texture is off at half of the faces, on average.
+    const auto replay = [&] {
+        data.SetBinary("TRCK"_4cc, records->GetData().data(), uint32_t(records->GetData().size()));
+        const CRef<CMultiresolutionObject> levels(
+            C3DExtObject::SetMultiresolutionData(*mesh.Make(), data.GetData(), 0));
+        if (!levels) return double(NAN);
+        EXPECT_NEAR(levels->SetObjectRatio(0.5, 0, SIZE_FACES | SIZE_BY_RATIO), 576, 2);
+        double off = 0;
+        for (const auto& face : GetShape(*levels))
+            off += std::hypot(face[3] - std::abs(face[0]), face[4] - std::abs(face[1]));
+        return off / 576;
+    };
+    const double off = replay();
+    EXPECT_LT(off, 0.02);
+    last->index = textures; // costs the channel its records, not the mesh its levels
+    EXPECT_GT(replay(), off * 1.5);
+}
+
+TEST(Levels, ByRatioEndAtTheFirstThatReachesIt) {
+    const auto ball = MakeBall(6).Make();
+    Reduce(*ball, 32, SIZE_FACES | SIZE_BY_COUNT);
+    bool cancelled;
+    const CRef<CMultiresolutionObject> levels(ball->GetMultiresolutionObject(cancelled));
+    const double ratio = 71.5 / 400; // 103 faces, between two levels
+    EXPECT_EQ(levels->SetObjectRatio(ratio, 0, SIZE_FACES | SIZE_BY_RATIO), 102);
+    levels->SetObjectRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
+    EXPECT_EQ(levels->SetObjectRatio(ratio, 0, SIZE_FACES | SIZE_BY_RATIO), 104);
+    levels->SetObjectRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
+    EXPECT_EQ(levels->SetObjectRatio(0, 103, SIZE_FACES | SIZE_BY_COUNT), 102);
 }
 
 TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
@@ -115,26 +175,6 @@ TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
 }
 
 // Scenes
-
-namespace {
-
-struct CTestScene {
-    explicit CTestScene(std::initializer_list<CTestMesh> meshes) {
-        for (const CTestMesh& mesh : meshes) {
-            auto* node = new C3DSceneNode;
-            node->SetObject(mesh.Make().Detach());
-            node->SetName(L"Mesh");
-            scene->AddNode(nullptr, node);
-        }
-        optimizer.SetScene(*scene, false);
-    }
-    int CountAll() const { return int(scene->GetFaceNbr()); }
-
-    CRef<C3DScene> scene{new C3DScene};
-    CSceneOptimizer optimizer;
-};
-
-}
 
 TEST(SceneOptimizer, SharesACountAmongObjects) {
     CTestScene test{MakeBall(20), MakeSheet(20), MakeBall(5)};

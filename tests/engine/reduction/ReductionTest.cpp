@@ -213,6 +213,108 @@ TEST(Reduction, CreasesKeepTheirNormals) {
     EXPECT_EQ(normals->GetSize(), 2); // values that did not change are still shared
 }
 
+TEST(Reduction, CurvatureMakesNoHardEdges) {
+    const auto countNormals = [](const C3DGeomObject& object, const std::function<void(const CPoint&, size_t)>& check) {
+        CNormalFaceList* faces;
+        C3DVectorList* normals;
+        std::map<const CPoint*, std::set<std::array<float, 3>>> found;
+        VisitCorners(object, *object.GetChannels()->GetSpecNormalChannel(faces, normals),
+                     [&](const CPoint& p, int value, int) {
+                         const CPoint n = std::as_const(*normals).GetPoints()[size_t(value)];
+                         found[&p].insert({n.x, n.y, n.z});
+                     });
+        for (const auto& [point, own] : found) check(*point, own.size());
+    };
+    CTestMesh mesh = MakeBall(8);
+    mesh.normal = [](const CPoint& p, int) { return p; };
+    const auto ball = mesh.Make();
+    Reduce(*ball, 0.15);
+    countNormals(*ball, [](const CPoint&, size_t count) { EXPECT_EQ(count, 1u); });
+
+    // A dome on a flat floor keeps the crease around it, and gets no other.
+    for (CPoint& p : mesh.points) p.z = std::max(p.z, 0.0f);
+    mesh.normal = [&](const CPoint& p, int f) {
+        const auto isUp = [&](int corner) { return mesh.points[size_t(corner)].z > 0; };
+        return std::ranges::any_of(mesh.faces[size_t(f)], isUp) ? p : CPoint(0, 0, -1);
+    };
+    const auto dome = mesh.Make();
+    Reduce(*dome, 0.1);
+    countNormals(*dome, [](const CPoint& p, size_t count) { EXPECT_EQ(count, p.z < 0.05f ? 2u : 1u) << p.z; });
+}
+
+TEST(Reduction, KeptLinesHoldTheirCourse) {
+    for (const _Channel3DType kind : {CHANNEL_NONE, CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
+        CTestMesh mesh = MakeSheet(60, Waves);
+        const auto isLeft = [](size_t face) { return face % 120 < 72; }; // of x = 0.2
+        for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(isLeft(f));
+        if (kind == CHANNEL_UVW)
+            mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + isLeft(f), p.y, 0); };
+        if (kind == CHANNEL_VC)
+            mesh.colour = [&](const CPoint&, int f) { return CRGBColor{uint8_t(200 * isLeft(f)), 0, 0, 255}; };
+        if (kind == CHANNEL_SPEC_NORMAL)
+            mesh.normal = [&](const CPoint&, int f) { return CPoint(isLeft(f) ? 0.6 : -0.6, 0, 0.8); };
+        const auto sheet = mesh.Make();
+        sheet->SetOptimizeMode(OPTIMIZE_KEEP_MATERIALS, kind == CHANNEL_NONE); // else they only tell the sides
+        Reduce(*sheet, 0.02);
+        const C3DFaceList& faces = *sheet->GetFaceList();
+        float over = 0;
+        for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
+            for (const int corner : faces.GetCorners(f))
+                over =
+                    std::max(over, (GetPoints(*sheet)[size_t(corner)].x - 0.2f) * (faces.GetMaterials()[f] ? 1 : -1));
+        EXPECT_LT(over, 1e-5) << kind;
+    }
+}
+
+TEST(Reduction, AThinRingIsNotPinched) {
+    constexpr int kAround = 60, kAcross = 4;
+    CTestMesh mesh = MakeBall(12);
+    const int first = int(mesh.points.size());
+    const auto at = [&](int i, int j) { return first + i % kAround * kAcross + j % kAcross; };
+    for (int i = 0; i < kAround; ++i)
+        for (int j = 0; j < kAcross; ++j) {
+            const double a = 2 * std::numbers::pi * i / kAround, b = 2 * std::numbers::pi * j / kAcross;
+            const double thickness = i < 3 ? 0.002 : 0.1, radius = 2 + thickness * std::cos(b);
+            mesh.points.push_back({radius * std::cos(a), radius * std::sin(a), thickness * std::sin(b)});
+            mesh.faces.push_back({at(i, j), at(i + 1, j), at(i + 1, j + 1)});
+            mesh.faces.push_back({at(i, j), at(i + 1, j + 1), at(i, j + 1)});
+        }
+    const auto object = mesh.Make();
+    Reduce(*object, 0.25);
+    std::map<std::pair<int, int>, int> uses;
+    const C3DFaceList& faces = *object->GetFaceList();
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
+        for (size_t i = 0; i < 3; ++i) ++uses[std::minmax(faces.GetCorners(f)[i], faces.GetCorners(f)[(i + 1) % 3])];
+    EXPECT_THAT(uses, Each(testing::Pair(testing::_, 2)));
+}
+
+TEST(Reduction, WhatBringsNoErrorPassesAnyCeiling) {
+    const auto slope = MakeSheet(20, [](float x, float y) { return 0.3f * x + 0.7f * y; }).Make(),
+               ball = MakeBall(8).Make();
+    for (C3DExtObject* object : {slope.Get(), ball.Get()}) {
+        object->SetConstraintRatio(0);
+        Reduce(*object, 0);
+    }
+    EXPECT_LT(slope->GetFaceNbr(), 30);
+    EXPECT_NEAR(GetArea(*slope), 4 * std::sqrt(1.58), 1e-4);
+    EXPECT_EQ(ball->GetFaceNbr(), 768);
+}
+
+TEST(Reduction, ValuesAreComparedAsTheirKindAsks) {
+    CWorkChannel channel{};
+    channel.kind = CWorkChannel::Colour;
+    channel.tolerance = 30;
+    channel.values = {{10, 10, 10, 255}, {40, 10, 10, 0}, {41, 10, 10, 255}};
+    EXPECT_TRUE(channel.AreAlike(0, 1));
+    EXPECT_FALSE(channel.AreAlike(0, 2));
+    channel.kind = CWorkChannel::Texture;
+    channel.tolerance = 0.002;
+    channel.values = {{0, 0, 0, 0}, {0.0018f, 0.0018f, 0, 0}, {0.004f, 0.004f, 0, 0}};
+    EXPECT_FALSE(channel.AreAlike(0, 1));
+    EXPECT_TRUE(channel.Match(0, 1));
+    EXPECT_FALSE(channel.Match(0, 2));
+}
+
 TEST(Reduction, SymmetryIsKept) {
     const struct {
         int cells;
