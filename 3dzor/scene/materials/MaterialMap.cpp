@@ -11,8 +11,6 @@
 
 namespace {
 
-enum LoadState : uint32_t { notTried = 0, loaded = 1, unusable = 2, notFound = 3 };
-
 /// A stream holds only the vector of the axis exchange's key, so the matrix stands in the key's user data too.
 constexpr uint32_t kAxisExchange = "SWAP"_4cc;
 
@@ -36,13 +34,13 @@ CMaterialMap::CMaterialMap(const CString& file, unsigned channelId, MapType type
 
 void CMaterialMap::SetFileName(const CString& name, const CString& referencePath) {
     const CString relative = MakeRelative(name, referencePath);
-    if (relative != m_fileName) m_unusable = false;
+    if (relative != m_fileName) m_texture = {};
     m_fileName = relative;
 }
 
 void CMaterialMap::SetAlphaFileName(const CString& name, const CString& referencePath) {
     const CString relative = MakeRelative(name, referencePath);
-    if (relative != m_alphaFileName) m_unusable = false;
+    if (relative != m_alphaFileName) m_texture = {};
     m_alphaFileName = relative;
 }
 
@@ -171,8 +169,8 @@ bool CMaterialMap::operator==(const CMaterialMap& other) const {
 void CMaterialMap::Serialize(CArchiveEx& archive) {
     SerializeKeys(archive);
     if (archive.IsStoring()) {
-        archive << m_fileName << int(m_type) << int(m_projection) << int(m_axis)
-                << uint32_t(m_unusable ? unusable : notTried) << m_channelId;
+        archive << m_fileName << int(m_type) << int(m_projection) << int(m_axis) << uint32_t(Texture(m_texture).state)
+                << m_channelId;
         return;
     }
     if (auto* key = static_cast<C3DMatrixKey*>(GetKey(0, KEY_AT, kAxisExchangeKey))) {
@@ -185,5 +183,6 @@ void CMaterialMap::Serialize(CArchiveEx& archive) {
     m_type = MapType(type);
     m_projection = MapProjection(projection);
     m_axis = MapAxis(axis);
-    m_unusable = state == unusable;
+    m_texture = {};
+    if (state == unusable) m_texture.state = unusable;
 }

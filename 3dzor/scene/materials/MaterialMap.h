@@ -2,8 +2,11 @@
 
 #include "3dzor/scene/animation/Keyframable.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "zortools/foundation/containers/InstanciatedObject.h"
 
+class Bitmap;
 class C3DScene;
+struct CSize;
 
 constexpr uint64_t kTileKey = KeyId("VECT"_4cc, "MPTL"_4cc);
 constexpr uint64_t kAxisExchangeKey = KeyId("VECT"_4cc, "MPSW"_4cc);
@@ -84,11 +87,37 @@ public:
     /// The image's place, searched beside the scene's file and in the texture folders; empty when it isn't found.
     CString GetBitmapPath(const C3DScene* scene, bool alpha = false) const;
 
+    // These three lie in the library 3dzortextures, and need `InitBitmapZor`.
+    /// The picture, joined with its opacity image: BITMAP_RGB, or BITMAP_RGBA in which 255 is opaque. The map keeps it,
+    /// and takes the paths where its files were found. Null when there is none, without a message, and without another
+    /// try until a name changes. `needed` lets some formats read a smaller picture.
+    Bitmap* GetBitmap(const C3DScene* scene, const CSize& needed);
+    Bitmap* GetBitmap(const C3DScene* scene);
+    /// Loads the picture; without one, whether an opacity image is named.
+    bool HasAlpha(const C3DScene* scene);
+
     bool operator==(const CMaterialMap& other) const;
     /// The flags and the alpha image's name are not in the stream.
     void Serialize(CArchiveEx& archive);
 
 private:
+    enum LoadState : uint32_t { notTried = 0, loaded = 1, unusable = 2, notFound = 3 };
+    /// A copy of a map loads its own picture, unless that is known to be of no use.
+    struct Texture {
+        Texture() = default;
+        Texture(const Texture& other) : state(other.state == unusable ? unusable : notTried) {}
+        Texture& operator=(const Texture& other) {
+            state = Texture(other).state;
+            picture = {};
+            return *this;
+        }
+
+        LoadState state = notTried;
+        CRef<CInstanciatedObject> picture;
+    };
+
+    void LoadTexture(const C3DScene* scene, const CSize& needed);
+
     CString m_fileName;
     CString m_alphaFileName;
     unsigned m_channelId = unsigned(-1);
@@ -96,5 +125,5 @@ private:
     MapProjection m_projection = PROJECTION_NONE;
     MapAxis m_axis = MAP_AXIS_X;
     unsigned m_flags = 0;
-    bool m_unusable = false; // the image was read but can't serve as a texture
+    Texture m_texture;
 };

@@ -1,5 +1,6 @@
 #include "bitmapzor/image/layers/LayerBitmap.h"
 
+#include "bitmapzor/image/exif/ExifFormat.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/tags/Tags.h"
 
@@ -37,6 +38,7 @@ bool CLayerBitmap::GetImageAttribute(const CCustomData& record, uint32_t code, C
                                      const CString& parameters) {
     const _AttributeInfo* row = FindAttribute(code);
     if (!row || !value.GetValueFromData(record, code, row->GetValueType())) return false;
+    if (row->flags & ATTRIBUTE_IS_EXIF) FormatExifAttribute(record, code, value, wanted);
     return value.HandleParametersAndConvertToType(wanted, parameters);
 }
 

@@ -12,6 +12,7 @@ enum FILE_PARSER_FLAGS : unsigned {
     FILE_PARSER_SILENT = 0x2,          ///< results are recorded, never shown
     FILE_PARSER_SHOW_DIALOG = 0x4,     ///< the options dialog is wanted whatever the format says
     FILE_PARSER_DEFAULT_OPTIONS = 0x8, ///< stored options are neither read nor written
+    FILE_PARSER_FAST_PREVIEW = 0x10,   ///< a smaller or rougher picture will do
     FILE_PARSER_SHOW_LOG = 0x1000,     ///< the whole log is shown in place of a single warning
 };
 
@@ -30,6 +31,7 @@ public:
 
     /// The stored options of the file's format, as read when the parser was chosen.
     CCustomData& GetCustomData() { return m_parameters; }
+    const CCustomData& GetCustomData() const { return m_parameters; }
     unsigned GetAlternativeClass() const { return m_alternativeClass; }
     void SetAlternativeClass(unsigned classCode) { m_alternativeClass = classCode; }
     CWnd* GetParent() const { return m_parent; }

@@ -1,0 +1,77 @@
+#include "bitmapzor/image/formats/gif/GifIo.h"
+
+#include "bitmapzor/image/formats/FrameFitting.h"
+#include "bitmapzor/image/io/ImageOptions.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Progress.h"
+#include "zortools/foundation/user/UserInterface.h"
+
+CString gifIO::GetParametersInfo() {
+    const CCustomData attributes = GetBitmapData();
+    return YesNoString(7264, GetUIntOr(attributes, ATTRIBUTE_COMPRESS, kCompressedByLzw) != kNotCompressed) +
+           YesNoString(7265, GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced) +
+           YesNoString(7262, GetUIntOr(attributes, ATTRIBUTE_ALPHA, kGifTransparent) != kGifOpaque);
+}
+
+bool gifIO::SaveOptionsDialog(CFrameBitmap* frames, int count) {
+    const bool single = count == 1 || !frames || frames->GetFrameNbr() <= 1;
+    return ShowOptionsDialog(single ? DIALOG_GIF : DIALOG_ANIMATED_GIF, frames);
+}
+
+BitmapExport gifIO::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
+    CMagickParser::CheckBitmap(image, convertTo, neededLayers);
+    convertTo = LAYERS_NEED_ONE | BITMAP_INDEXED;
+    return m_imageCount > 1 || image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
+}
+
+IoBitmapResult gifIO::PrepareSaving(const CString&, CFrameBitmap&, int count) {
+    m_imageCount = count;
+    return IO_BITMAP_READY;
+}
+
+bool gifIO::Save(const CString& path, CFrameBitmap& frames, int) {
+    if (m_imageCount <= 1) return CMagickParser::Save(path, frames, 0);
+
+    CFrameBitmap animation;
+    ProcessProgressInfo progress{.title = LoadStringW(7186), .text = {}, .maximum = frames.GetFrameNbr()};
+    const auto tell = [&](uint32_t message) { return !IsSilentMode() && progressCallCallback(message, progress); };
+    tell(progressTitle | progressRange);
+    for (const CLayerBitmap* source : frames) {
+        progress.text = FormatString(7187, progress.position);
+        tell(progressText | progressPosition);
+        progress.position++;
+        auto frame = std::make_unique<CLayerBitmap>(source, false);
+        if (PrepareBitmap(frame.get())) animation.AddTailFrame(frame.release());
+    }
+    tell(progressEnd);
+    if (animation.IsEmpty()) return GetIoMgr().SetIoError(LoadStringW(7185)), false;
+    return CMagickParser::Save(path, animation, 0);
+}
+
+bool gifIO::PrepareBitmap(CLayerBitmap* frame) {
+    if (!frame) return false;
+    const CCustomData& options = GetIoMgr().GetCustomData();
+    const CFrameFitting fitting(options,
+                                {int(GetUIntOr(options, OPTION_WIDTH, 0)), int(GetUIntOr(options, OPTION_HEIGHT, 0))});
+    CRef<Bitmap> picture(frame->DetachLayerByType(BITMAP_INDEXED));
+    if (!picture) picture = CRef(frame->DetachStandardLayer(false));
+    frame->RemoveAll();
+    frame->RemoveAttribute(ATTRIBUTE_PAGE_X); // every frame fills the canvas
+    if (!picture || !fitting.Fit(*picture)) return false;
+    const CRef<indexedBitmap> indexed = fitting.ReduceColors(*picture);
+    if (!indexed) return false;
+    frame->AddLayer(CRef(indexed).Detach());
+    if (GetUIntOr(frame->GetCustomData(), ATTRIBUTE_ALPHA, kGifOpaque) != kGifTransparent) return true;
+
+    CTagValue color;
+    frame->GetImageAttribute(ATTRIBUTE_BACKGROUND_COLOR, color, TAGDATA_COLOR);
+    alphaBitmap* mask = picture->ExtractAlpha(color.GetColor(), 0);
+    if (frame->AddLayer(mask) < 0) return false;
+    // The reduction may have moved the colour.
+    const auto pixels = mask->GetPixels();
+    const auto hidden = std::ranges::find_if(pixels, [](g8Pixel pixel) { return pixel.g != 0; });
+    if (hidden == pixels.end()) return true;
+    color.SetColor(PackColor(indexed->GetLut()[indexed->GetPixels()[hidden - pixels.begin()].index]));
+    frame->SetImageAttribute(ATTRIBUTE_BACKGROUND_COLOR, color);
+    return true;
+}

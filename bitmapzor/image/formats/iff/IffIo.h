@@ -1,0 +1,16 @@
+#pragma once
+
+#include "bitmapzor/image/formats/ByteParser.h"
+
+/// Reads and writes IFF ILBM pictures: palettes, half-brite, HAM, greys and 24 planes.
+class iffIO : public CByteParser {
+public:
+    using CByteParser::CByteParser;
+    using CByteParser::Save;
+
+    BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) override;
+    bool Save(const CString& path, CFrameBitmap& frames, int index) override;
+
+protected:
+    bool Decode(std::span<const std::byte> file, CLayerBitmap& image) override;
+};

@@ -1,0 +1,191 @@
+#include "bitmapzor/image/formats/magick/MagickAttributes.h"
+
+#include "bitmapzor/image/exif/ExifReader.h"
+#include "bitmapzor/image/layers/LayerBitmap.h"
+#include "bitmapzor/image/magick/MagickTools.h"
+
+#include <cmath>
+#include <optional>
+#include <strings.h>
+
+namespace {
+
+using MagickCore::ChromaticityInfo;
+
+constexpr double kCentimetresPerInch = 2.54;
+
+constexpr struct {
+    MagickCore::PrimaryInfo ChromaticityInfo::*point;
+    uint32_t x, y;
+} kPrimaries[] = {
+    {&ChromaticityInfo::red_primary, ATTRIBUTE_RED_CHROMA_X, ATTRIBUTE_RED_CHROMA_Y},
+    {&ChromaticityInfo::green_primary, ATTRIBUTE_GREEN_CHROMA_X, ATTRIBUTE_GREEN_CHROMA_Y},
+    {&ChromaticityInfo::blue_primary, ATTRIBUTE_BLUE_CHROMA_X, ATTRIBUTE_BLUE_CHROMA_Y},
+    {&ChromaticityInfo::white_point, ATTRIBUTE_WHITE_CHROMA_X, ATTRIBUTE_WHITE_CHROMA_Y},
+};
+constexpr std::pair<const char*, uint32_t> kTextProperties[] = {{"comment", ATTRIBUTE_COMMENT},
+                                                                {"label", ATTRIBUTE_LABEL}};
+
+template <class Parameter, class Value>
+void Set(CLayerBitmap& image, uint32_t code, void (CTagValue::*setter)(Parameter), const Value& given) {
+    CTagValue value;
+    (value.*setter)(static_cast<std::remove_cvref_t<Parameter>>(given));
+    image.SetImageAttribute(code, value);
+}
+
+std::optional<CTagValue> Get(const CLayerBitmap& image, uint32_t code) {
+    CTagValue value;
+    if (!image.GetImageAttribute(code, value, FindAttribute(code)->GetValueType())) return std::nullopt;
+    return value;
+}
+
+void ReadResolution(CLayerBitmap& image, const MagickCore::Image& source) {
+    double x = source.x_resolution, y = source.y_resolution;
+    if (x < 1) x = y;
+    if (y < 1) y = x;
+    const double scale = source.units == MagickCore::PixelsPerCentimeterResolution ? kCentimetresPerInch : 1;
+    Set(image, ATTRIBUTE_RES_X, &CTagValue::SetResolution, x < 1 ? 72 : x * scale);
+    Set(image, ATTRIBUTE_RES_Y, &CTagValue::SetResolution, y < 1 ? 72 : y * scale);
+}
+
+void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
+    CCustomData names, blocks;
+    bool hasExif = false;
+    uint32_t id = 0;
+    MagickCore::ResetImageProfileIterator(source);
+    while (const char* name = MagickCore::GetNextImageProfile(source)) {
+        const MagickCore::StringInfo* profile = MagickCore::GetImageProfile(source, name);
+        if (!profile || profile->length == 0) continue;
+        names.SetString(id, FromUtf8(name));
+        blocks.SetBinary(id++, profile->datum, uint32_t(profile->length));
+        if (strcasecmp(name, "exif") != 0) continue;
+        hasExif = true;
+        if (ReadExifAttributes(image, profile->datum, profile->length)) continue;
+        std::string withHeader("Exif\0\0", 6); // which formats other than JPEG leave out
+        withHeader.append(reinterpret_cast<const char*>(profile->datum), profile->length);
+        ReadExifAttributes(image, withHeader.data(), withHeader.size());
+    }
+    if (id > 0) {
+        Set(image, ATTRIBUTE_PROFILE_NAME, &CTagValue::SetCustomData, names);
+        Set(image, ATTRIBUTE_PROFILE_DATA, &CTagValue::SetCustomData, blocks);
+    }
+    if (hasExif) return;
+
+    std::vector<std::string> properties;
+    MagickCore::ResetImagePropertyIterator(source);
+    while (const char* name = MagickCore::GetNextImageProperty(source))
+        if (strncasecmp(name, "exif:", 5) == 0) properties.emplace_back(name);
+    for (const std::string& name : properties)
+        if (const char* text = MagickCore::GetImageProperty(source, name.c_str()))
+            SetExifAttributeFromProperty(&image, name.c_str() + 5, text);
+}
+
+void WriteResolution(MagickCore::Image& target, const CLayerBitmap& image) {
+    if (const auto unit = Get(image, ATTRIBUTE_RES_UNIT);
+        unit && unit->GetUInt() <= MagickCore::PixelsPerCentimeterResolution)
+        target.units = MagickCore::ResolutionType(unit->GetUInt());
+    const auto x = Get(image, ATTRIBUTE_RES_X), y = Get(image, ATTRIBUTE_RES_Y);
+    if (!x || !y) return;
+    const auto inUnits = [&](double perInch) {
+        if (target.units != MagickCore::PixelsPerCentimeterResolution) return std::trunc(perInch);
+        return std::round(perInch / kCentimetresPerInch * 100) / 100;
+    };
+    target.x_resolution = inUnits(x->GetResolution());
+    target.y_resolution = inUnits(y->GetResolution());
+}
+
+void WriteProfiles(Magick::Image& target, const CLayerBitmap& image) {
+    const auto names = Get(image, ATTRIBUTE_PROFILE_NAME), blocks = Get(image, ATTRIBUTE_PROFILE_DATA);
+    if (!names || !blocks) return;
+    for (uint32_t id = 0; blocks->GetCustomData().HasData(id); id++) {
+        CString name;
+        uint32_t size = 0;
+        names->GetCustomData().GetString(id, name);
+        const void* bytes = blocks->GetCustomData().GetCustomPtr(id, size);
+        if (size > 0) target.profile(ToUtf8(name), Magick::Blob(bytes, size));
+    }
+}
+
+}
+
+void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, unsigned fileClass) {
+    const MagickCore::Image& source = *magick.constImage();
+    const auto setNumber = [&](uint32_t code, auto number) { Set(image, code, &CTagValue::SetUInt, number); };
+    const auto setUnlessZero = [&](uint32_t code, auto number) {
+        if (number != 0) setNumber(code, number);
+    };
+
+    setNumber(ATTRIBUTE_ALPHA, magick.matte());
+    if (fileClass == "GIF "_4cc) {
+        setUnlessZero(ATTRIBUTE_ANIMATION_DELAY, source.delay);
+        setUnlessZero(ATTRIBUTE_ANIMATION_ITERATION, source.iterations);
+        if (source.dispose != MagickCore::NoneDispose) setNumber(ATTRIBUTE_GIF_DISPOSAL, source.dispose);
+    }
+    Set(image, ATTRIBUTE_BACKGROUND_COLOR, &CTagValue::SetColor, PackColor(ToRgb(source.background_color)));
+    for (const auto& primary : kPrimaries) {
+        Set(image, primary.x, &CTagValue::SetFloat, (source.chromaticity.*primary.point).x);
+        Set(image, primary.y, &CTagValue::SetFloat, (source.chromaticity.*primary.point).y);
+    }
+    setNumber(ATTRIBUTE_COLORSPACE, source.colorspace);
+    for (const auto& [property, code] : kTextProperties)
+        if (const char* text = MagickCore::GetImageProperty(&source, property); text && *text)
+            Set(image, code, &CTagValue::SetText, FromUtf8(text));
+    setUnlessZero(ATTRIBUTE_COMPRESS, source.compression == MagickCore::LosslessJPEGCompression
+                                          ? MagickCore::JPEGCompression
+                                          : source.compression);
+    setNumber(ATTRIBUTE_DEPTH, source.depth);
+    if (fileClass == "FPX "_4cc) Set(image, ATTRIBUTE_FPX_VIEW, &CTagValue::SetText, FromUtf8(magick.view()));
+    Set(image, ATTRIBUTE_GAMMA, &CTagValue::SetFloat, source.gamma);
+    setUnlessZero(ATTRIBUTE_INTERLACE, source.interlace);
+    setNumber(ATTRIBUTE_PAGE_X, source.page.x);
+    setNumber(ATTRIBUTE_PAGE_Y, source.page.y);
+    setNumber(ATTRIBUTE_PAGE_WIDTH, source.page.width);
+    setNumber(ATTRIBUTE_PAGE_HEIGHT, source.page.height);
+    setNumber(ATTRIBUTE_ORIENTATION, source.orientation);
+    setUnlessZero(ATTRIBUTE_QUALITY, source.quality);
+    setUnlessZero(ATTRIBUTE_RENDERING_INTENT, source.rendering_intent);
+    setUnlessZero(ATTRIBUTE_RES_UNIT, source.units);
+    ReadResolution(image, source);
+    ReadProfiles(image, &source);
+}
+
+void InheritFromLayerBitmap(Magick::Image& magick, const CLayerBitmap& image) {
+    magick.depth(8);
+    if (const auto value = Get(image, ATTRIBUTE_BACKGROUND_COLOR))
+        magick.backgroundColor(ToMagickColor(value->GetColor()));
+    if (const auto value = Get(image, ATTRIBUTE_FPX_VIEW)) magick.view(ToUtf8(value->GetText()));
+    if (const auto value = Get(image, ATTRIBUTE_QUALITY)) magick.quality(std::max(value->GetUInt(), 1u));
+
+    magick.modifyImage();
+    MagickCore::Image& target = *magick.image();
+    const auto number = [&](uint32_t code, uint32_t highest = UINT32_MAX) -> std::optional<uint32_t> {
+        const auto value = Get(image, code);
+        return value && value->GetUInt() <= highest ? std::optional(value->GetUInt()) : std::nullopt;
+    };
+    if (const auto n = number(ATTRIBUTE_ANIMATION_DELAY)) target.delay = *n;
+    if (const auto n = number(ATTRIBUTE_ANIMATION_ITERATION)) target.iterations = *n;
+    if (const auto n = number(ATTRIBUTE_COMPRESS, MagickCore::JBIG2Compression))
+        magick.compressType(MagickCore::CompressionType(*n));
+    if (const auto n = number(ATTRIBUTE_GIF_DISPOSAL, MagickCore::PreviousDispose))
+        target.dispose = MagickCore::DisposeType(*n);
+    if (const auto n = number(ATTRIBUTE_INTERLACE, MagickCore::PNGInterlace)) // partitions would be files of their own
+        magick.interlaceType(*n == MagickCore::PartitionInterlace ? MagickCore::PlaneInterlace
+                                                                  : MagickCore::InterlaceType(*n));
+    if (const auto n = number(ATTRIBUTE_ORIENTATION, MagickCore::LeftBottomOrientation))
+        target.orientation = MagickCore::OrientationType(*n);
+    if (const auto n = number(ATTRIBUTE_RENDERING_INTENT, MagickCore::RelativeIntent))
+        target.rendering_intent = MagickCore::RenderingIntent(*n);
+    if (const auto value = Get(image, ATTRIBUTE_GAMMA)) target.gamma = value->GetFloat();
+    for (const auto& primary : kPrimaries)
+        if (const auto x = Get(image, primary.x), y = Get(image, primary.y); x && y)
+            target.chromaticity.*primary.point = {x->GetFloat(), y->GetFloat(), 0};
+    for (const auto& [property, code] : kTextProperties)
+        if (const auto value = Get(image, code))
+            MagickCore::SetImageProperty(&target, property, ToUtf8(value->GetText()).c_str());
+
+    const auto x = number(ATTRIBUTE_PAGE_X), y = number(ATTRIBUTE_PAGE_Y);
+    const auto width = number(ATTRIBUTE_PAGE_WIDTH), height = number(ATTRIBUTE_PAGE_HEIGHT);
+    if (x && y && width && height) target.page = {*width, *height, int32_t(*x), int32_t(*y)};
+    WriteResolution(target, image);
+    WriteProfiles(magick, image);
+}

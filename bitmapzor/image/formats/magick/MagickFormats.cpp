@@ -1,0 +1,144 @@
+#include "bitmapzor/image/formats/magick/MagickFormats.h"
+
+#include "bitmapzor/image/formats/magick/MagickParser.h"
+#include "bitmapzor/image/magick/MagickTools.h"
+#include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+
+namespace {
+
+// What is offered. Movies, pages of text, ImageMagick's own formats and whatever is no file (CAPTION, INLINE, TILE,
+// STEGANO, ...) are not.
+constexpr std::string_view kReadAndWritten =
+    "A AI AVS B BGR BGRA BIE BMPM BRG C CAL CALS CIN CMYA CMYK DCX DIB DPX EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 EXR "
+    "FAX "
+    "FITS FTS G G3 GBR GIF GIF8 GRAY GRB GROU HRZ ICB IPL J2C JBG JBIG JNG JP2 JPC JPEG JPG JPX K M MNG MONO MTV O OTB "
+    "P7 "
+    "PAL PALM PAM PBM PCD PCDS PCT PCX PDF PDFA PGM PICO PICT PJPE PM PNG PNG2 PNG3 PNG8 PNM PPM PS PTIF R RAS RBG RGB "
+    "RGBA RGBO SGI SUN TGA TIF TIF6 TIFF UYVY VDA VDB VICA VIFF VST WBMP XPM XV Y YCBC YCBR YUV";
+constexpr std::string_view kOnlyRead =
+    "3FR AFM ART ARW BAY CR2 CRW DCM DCR DDS DFON DNG EMF ERF FPX K25 KDC MAT MEF MRW MSVG NEF NRW ORF OTF PEF PES PFA "
+    "PFB PFM PGX PIX PSB PSD PTX PWP RAF RLE RW2 SCR SCT SFW SR2 SRF SVG SVGZ TIM TTC TTF WMF WMFW WMZ WPG X3F XCF XPS";
+constexpr std::string_view kOnlyWritten = "BMP2 BMP3 CIP CLIP CUR EPS2 EPS3 ICO ICON PS2 PS3";
+
+constexpr std::string_view kCommon = "BMPM FPX GIF ICB JPEG PCD PDF PNG TIF TIFF";
+constexpr std::string_view kWithOptions = "EPS3 FPX GIF JP2 JPC JPEG MNG PDF PNG PSB PSD";
+constexpr unsigned kSeveralImages = FILE_ANIMATION | 0x400;
+
+unsigned ToCode(std::string_view name) {
+    unsigned code = 0;
+    for (size_t i = 0; i < 4; i++) code = code << 8 | uint8_t(i < name.size() ? ToUpper(name[i]) : ' ');
+    return code;
+}
+
+/// The formats of one description, as one file type.
+struct MagickType {
+    CFileExt type;
+    std::vector<std::string> names{};
+};
+
+unsigned GetAbilities(const MagickCore::MagickInfo& format, unsigned code) {
+    const bool both = IsAmongClasses(code, kReadAndWritten);
+    const bool readable = (both || IsAmongClasses(code, kOnlyRead)) && !format.raw;
+    return (readable ? FILE_READABLE : 0u) | (both || IsAmongClasses(code, kOnlyWritten) ? FILE_WRITABLE : 0u);
+}
+
+void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& format) {
+    unsigned code = GetMagickFormatCode(format.name);
+    const unsigned abilities = GetAbilities(format, code);
+    if (!abilities) return;
+    CString description = FromUtf8(format.description ? format.description : format.name);
+    // The library reads cursors and icons itself; ImageMagick adds their writing.
+    if (code == "CUR "_4cc) code = "CURS"_4cc, description = L"Microsoft Cursor Files";
+    if (code == "ICO "_4cc) code = "ICON"_4cc;
+
+    auto found = std::ranges::find_if(types, [&](const MagickType& t) { return t.type.m_description == description; });
+    if (found == types.end()) {
+        if (std::ranges::any_of(types, [&](const MagickType& t) { return t.type.m_class == code; }))
+            return; // GRAYA after GRAY
+        const unsigned kind = FILE_IMAGE | (IsAmongClasses(code, kCommon) ? FILE_MAIN_FORMAT : 0u) |
+                              (IsAmongClasses(code, kWithOptions) ? FILE_SAVE_OPTIONS : 0u) |
+                              (format.adjoin ? kSeveralImages : 0u);
+        found = types.insert(found, MagickType{{description, {}, code, kind}, {}});
+    }
+    CFileExt& type = found->type;
+    type.m_extensions += (found->names.empty() ? L"." : L"|.") + CString(FromUtf8(format.name));
+    if (code == "TIFF"_4cc) type.m_extensions += L"|.tif";
+    if (code == "CURS"_4cc) type.m_extensions += L"|.ani";
+    found->names.emplace_back(format.name);
+    type.m_properties |= abilities;
+    if (abilities & FILE_READABLE) type.m_loader = FILE_BY_MAGICK;
+    if (abilities & FILE_WRITABLE) type.m_saver = FILE_BY_MAGICK;
+}
+
+const std::vector<MagickType>& GetTypes() {
+    static const auto types = [] {
+        std::vector<MagickType> types;
+        size_t count = 0;
+        const MagickCore::MagickInfo** formats = MagickCore::GetMagickInfoList("*", &count, CMagickErrors());
+        for (size_t i = 0; formats && i < count; i++) AddFormat(types, *formats[i]);
+        MagickCore::RelinquishMagickMemory(formats);
+        return types;
+    }();
+    return types;
+}
+
+void Ignore(MagickCore::ExceptionType, const char*, const char*) {}
+
+}
+
+unsigned GetMagickFormatCode(std::string_view name) {
+    constexpr std::pair<std::string_view, unsigned> kOwnCodes[] = {{"tiff64", "TIF6"_4cc},
+                                                                   {"cmyka", "CMYA"_4cc},
+                                                                   {"clipboard", "CLPB"_4cc},
+                                                                   {"ycbcr", "YCBR"_4cc},
+                                                                   {"bmp", "BMPM"_4cc}};
+    for (const auto& [known, code] : kOwnCodes)
+        if (CStringA(name).CompareNoCase(known) == 0) return code;
+    return ToCode(name);
+}
+
+bool IsAmongClasses(unsigned classCode, std::string_view list) {
+    for (size_t at = 0, end; at < list.size(); at = end + 1) {
+        end = std::min(list.find(' ', at), list.size());
+        if (ToCode(list.substr(at, end - at)) == classCode) return true;
+    }
+    return false;
+}
+
+std::string FindMagickFormat(unsigned classCode, const CString& extension) {
+    const CStringA spelled = ToUtf8(extension.Mid(1));
+    for (const auto& [type, names] : GetTypes()) {
+        if (type.m_class != classCode) continue;
+        const auto name =
+            std::ranges::find_if(names, [&](const std::string& n) { return spelled.CompareNoCase(n) == 0; });
+        return name == names.end() ? names.front() : *name;
+    }
+    return {};
+}
+
+std::string FindMagickFormat(const CStringA& extension, unsigned ability) {
+    const CString dotted = L"." + CString(FromUtf8(extension));
+    CFileExt type;
+    for (unsigned i = 0; fileGetFileExt(dotted, type, i); i++)
+        if ((ability == FILE_READABLE ? type.m_loader : type.m_saver) == FILE_BY_MAGICK)
+            return FindMagickFormat(type.m_class, dotted);
+    return {};
+}
+
+void CMagickParser::InitMagick() {
+    MagickCore::MagickCoreGenesis(ToUtf8(GetApplicationPath(false)).c_str(), MagickCore::MagickFalse);
+    MagickCore::SetClientName("Vazoru Zudovuz");
+    MagickCore::SetWarningHandler(Ignore);
+    MagickCore::SetErrorHandler(Ignore);
+    MagickCore::SetFatalErrorHandler(Ignore);
+    CLayerBitmap::InitAttributeTable();
+    RegisterFiles();
+}
+
+void CMagickParser::RegisterFiles() {
+    if (CFileExt known; GetTypes().empty() || fileGetExtensionInfo(GetTypes().front().type.m_class, known)) return;
+    for (const MagickType& format : GetTypes()) fileRegisterFile(format.type);
+}
+
+void CMagickParser::DestroyMagick() { MagickCore::MagickCoreTerminus(); }

@@ -1,0 +1,312 @@
+#include "bitmapzor/image/formats/magick/MagickParser.h"
+
+#include "bitmapzor/image/formats/magick/MagickAttributes.h"
+#include "bitmapzor/image/formats/magick/MagickFormats.h"
+#include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/magick/MagickProgress.h"
+#include "bitmapzor/image/magick/MagickTools.h"
+#include "bitmapzor/image/pixels/TypedBitmaps.h"
+#include "platform/core/SafeFile.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/files/IoFile.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+#include "zortools/foundation/user/UserInterface.h"
+
+#include <atomic>
+
+namespace {
+
+constexpr std::string_view kPostScriptClasses = "AI EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 PDF PDFA PS";
+constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
+constexpr uint32_t kUsedWhenPresent = 0x40000000; // in a mask of layers: no requirement
+
+bool GoOnUnlessCancelled(const char*, int64_t, uint64_t, void*) { return !ShouldCancelThread(); }
+
+/// Photographs often carry the extension of another common format; empty when the bytes are of none of these.
+std::string RecognizeFormat(std::string_view bytes) {
+    constexpr std::pair<std::string_view, const char*> kSignatures[] = {
+        {"\xFF\xD8\xFF", "JPEG"}, {"\x89PNG\r\n\x1A\n", "PNG"}, {"GIF87a", "GIF"}, {"GIF89a", "GIF"}};
+    for (const auto& [signature, format] : kSignatures)
+        if (bytes.starts_with(signature)) return format;
+    return {};
+}
+
+bool CanUseGhostscript() {
+    if (!MagickCore::IsRightsAuthorized(MagickCore::CoderPolicyDomain, MagickCore::ReadPolicyRights, "PDF"))
+        return false;
+    const char* path = std::getenv("PATH");
+    const CString folders = FromUtf8(path ? path : "");
+    for (int at = 0; at >= 0;)
+        if (const CString folder = folders.Tokenize(L":", at); !folder.IsEmpty() && fileIsExecutable(folder + L"/gs"))
+            return true;
+    return false;
+}
+
+/// Throws ImageMagick's gravest complaint, unless it is a warning and there is a result.
+void ThrowUnlessUsable(MagickCore::ExceptionInfo* errors, bool hasResult) {
+    if (hasResult && errors->severity < MagickCore::ErrorException) return;
+    std::string text = errors->reason ? errors->reason : "";
+    text = text.substr(0, text.find(" `")); // what follows is a temporary name and a place in its sources
+    throw std::runtime_error(text);
+}
+
+/// The system's policy names "PDF" and "PS". ImageMagick does not hold it against their other names, such as "AI".
+void CheckPolicy(const std::string& format, MagickCore::PolicyRights rights) {
+    if (!IsAmongClasses(GetMagickFormatCode(format), kPostScriptClasses)) return;
+    const char* family = IsAmongClasses(GetMagickFormatCode(format), "AI EPDF PDF PDFA") ? "PDF" : "PS";
+    if (MagickCore::IsRightsAuthorized(MagickCore::CoderPolicyDomain, rights, family)) return;
+    throw std::runtime_error(MagickCore::GetLocaleExceptionMessage(MagickCore::PolicyError, "NotAuthorized"));
+}
+
+void ForceFormat(MagickCore::ImageInfo& info, const std::string& format, MagickCore::PolicyRights rights) {
+    CheckPolicy(format, rights);
+    if (format.empty()) throw std::runtime_error(ToUtf8(CFileIo::GetIoErrorTxtFromCode(true, IO_UNKNOWN_TYPE, L"")));
+    MagickCore::CopyMagickString(info.magick, format.c_str(), sizeof info.magick);
+    MagickCore::CopyMagickString(info.filename, (format + ":").c_str(), sizeof info.filename);
+}
+
+/// All images in one file.
+std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::string& format) {
+    MagickCore::ImageInfo& info = *images.front().imageInfo();
+    ForceFormat(info, format, MagickCore::WritePolicyRights);
+    info.adjoin = MagickCore::MagickTrue;
+
+    const CMagickErrors errors;
+    std::unique_ptr<MagickCore::Image, decltype(&MagickCore::DestroyImageList)> list(nullptr,
+                                                                                     MagickCore::DestroyImageList);
+    MagickCore::Image* last = nullptr;
+    for (const Magick::Image& image : images) {
+        MagickCore::Image* link =
+            errors.Check(MagickCore::CloneImage(image.constImage(), 0, 0, MagickCore::MagickTrue, errors));
+        MagickCore::CopyMagickString(link->magick, info.magick, sizeof link->magick);
+        MagickCore::CopyMagickString(link->filename, info.filename, sizeof link->filename);
+        link->scene = last ? last->scene + 1 : 0;
+        link->previous = last;
+        last ? void(last->next = link) : list.reset(link);
+        last = link;
+    }
+    size_t length = 0;
+    const std::unique_ptr<unsigned char, decltype(&MagickCore::RelinquishMagickMemory)> bytes(
+        MagickCore::ImagesToBlob(&info, list.get(), &length, errors), MagickCore::RelinquishMagickMemory);
+    for (MagickCore::Image* link = list.get(); link; link = link->next)
+        MagickCore::InheritException(errors, &link->exception);
+    ThrowUnlessUsable(errors, bytes && length > 0);
+    const auto* first = reinterpret_cast<const std::byte*>(bytes.get());
+    return {first, first + length};
+}
+
+}
+
+/// Runs a step; what ImageMagick throws becomes the result, and the step's answer null, false or empty.
+template <class Step> auto CMagickParser::Guard(bool checkCancel, Step step) -> decltype(step()) {
+    try {
+        return step();
+    } catch (const CFileException& failure) {
+        GetIoMgr().SetIoError(failure.m_cause == CFileException::diskFull ? IO_DISK_FULL : IO_CANNOT_OPEN);
+    } catch (const std::bad_alloc&) {
+        GetIoMgr().SetIoError(IO_NO_MEMORY);
+    } catch (const std::exception& failure) {
+        GetIoMgr().SetIoError(*failure.what() ? CString(FromUtf8(failure.what())) : LoadStringW(7376));
+    }
+    if (checkCancel && ShouldCancelThread()) GetIoMgr().SetIoError(IO_CANCELLED);
+    return {};
+}
+
+void CMagickParser::MagickCheckDelegates() const {
+    static std::atomic<bool> checked;
+    const unsigned fileClass = GetIoMgr().GetClass();
+    if (IsSilentThread() || IsSilentMode()) return;
+    if (!IsAmongClasses(fileClass, kPostScriptClasses) && !IsAmongClasses(fileClass, kMetafileClasses)) return;
+    if (checked.exchange(true) || CanUseGhostscript()) return;
+    GetUserInterface().ShowNotice(1, 3500, FormatString(7232, GetIoMgr().GetExtension()), FormatString(7250, L"x64"));
+}
+
+void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
+    const unsigned fileClass = GetIoMgr().GetClass();
+    const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
+    const auto geometry = [&](size_t factor) {
+        return Magick::Geometry(factor * size_t(std::max(m_neededSize.cx, 1)),
+                                factor * size_t(std::max(m_neededSize.cy, 1)));
+    };
+    const auto setDensity = [&](size_t dots) { request.density(Magick::Geometry(dots, dots)); };
+
+    if (IsAmongClasses(fileClass, kPostScriptClasses)) {
+        const float longest = float(std::max({m_neededSize.cx, m_neededSize.cy, 1}));
+        setDensity(HasNeededSize() ? std::max(size_t(longest * (preview ? 1.5f : 2) * 10 / 85), size_t(1))
+                                   : 150); // for a page of 8.5 inches
+        request.size(HasNeededSize() ? geometry(1) : Magick::Geometry(4096, 4096));
+        request.subImage(size_t(frame)); // the pages before it come as empty images
+        request.subRange(1);
+    } else if (IsAmongClasses(fileClass, kMetafileClasses)) {
+        setDensity(!HasNeededSize() ? 300 : preview ? 144 : 192);
+    } else if (fileClass == "JPEG"_4cc) {
+        if (!preview && !HasNeededSize()) return;
+        request.defineValue("jpeg", "dct-method", "ifast");
+        request.defineValue("jpeg", "block-smoothing", "false");
+        request.defineValue("jpeg", "fancy-upsampling", "false");
+        if (HasNeededSize()) request.defineValue("jpeg", "size", geometry(1));
+    } else if (HasNeededSize() && !IsAmongClasses(fileClass, "BMPM MSVG SVG SVGZ")) {
+        request.size(geometry(fileClass == "BIE "_4cc ? 2 : 1));
+    }
+}
+
+CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, const std::string& format, int frame) {
+    MagickCheckDelegates();
+    const std::unique_ptr<Magick::Image> request(magickBitmap::NewMagickImage());
+    SetReadHints(*request, frame);
+    MagickCore::ImageInfo* info = request->imageInfo();
+    ForceFormat(*info, format, MagickCore::ReadPolicyRights);
+    MagickCore::SetImageInfoProgressMonitor(info, MagickProgressDispatch, nullptr);
+
+    const CMagickHandlerScope poller(GoOnUnlessCancelled);
+    const CMagickErrors errors;
+    MagickCore::Image* list = MagickCore::BlobToImage(info, bytes.data(), bytes.size(), errors);
+    Images images;
+    while (MagickCore::Image* image = list ? MagickCore::RemoveFirstImageFromList(&list) : nullptr) {
+        MagickCore::InheritException(errors, &image->exception);
+        MagickCore::ClearMagickException(&image->exception);
+        images.emplace_back(image).quiet(true);
+    }
+    ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());
+    return images;
+}
+
+CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
+    return Guard(true, [&]() -> CLayerBitmap* {
+        CFileIo& io = GetIoMgr();
+        Images images;
+        if (IoFile file; file.OpenFile(path, true)) {
+            std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {})
+                                                          : RecognizeFormat(file.GetText());
+            if (format.empty() && !io.GetAlternativeClass())
+                format = FindMagickFormat(io.GetClass(), io.GetExtension());
+            if (file.GetBytes().empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
+            images = Decode(file.GetBytes(), format, std::max(frame, 0));
+        } else {
+            return io.SetIoError(IO_CANNOT_OPEN), nullptr;
+        }
+        const size_t count = images.size();
+        if (size_t(frame) >= count) return nullptr;
+        const CRef<magickBitmap> bitmap(new magickBitmap(new Magick::Image(images[frame])));
+        images.clear();
+        if (bitmap->IsEmpty() || !bitmap->GetReadOnlyPixels(0, 0, 1, 1)) return io.SetIoError(IO_BAD_FORMAT), nullptr;
+        if (io.GetClass() == "AFM "_4cc) bitmap->KeepChannel(MagickCore::OpacityChannel);
+
+        const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
+        std::unique_ptr<CLayerBitmap> image(preview ? new CLayerBitmap : bitmap->ConvertToLayer(false));
+        if (preview) image->AddLayer(CRef(bitmap).Detach());
+        InheritFromMagickImage(*image, *bitmap->GetMagickImage(), io.GetClass());
+        image->SetFileFrameInfo(unsigned(frame), unsigned(count));
+        return image.release();
+    });
+}
+
+magickBitmap* CMagickParser::LoadFromMemory(const void* data, size_t length, const CStringA& format, int colorspace) {
+    return Guard(true, [&] {
+        const std::span bytes(static_cast<const std::byte*>(data), length);
+        CRef<magickBitmap> bitmap(
+            new magickBitmap(new Magick::Image(Decode(bytes, FindMagickFormat(format, FILE_READABLE), 0).front())));
+        if (colorspace != MagickCore::UndefinedColorspace)
+            bitmap->SetColorSpace(MagickCore::ColorspaceType(colorspace));
+        return bitmap.Detach();
+    });
+}
+
+IoShowDialog CMagickParser::MustShowDialog(CFrameBitmap* frames) {
+    if (GetIoMgr().IsLoading() || !IsAmongClasses(GetIoMgr().GetClass(), "JP2 JPC JPEG PDF PNG PS3"))
+        return IO_NO_DIALOG;
+    CTagValue confirmed;
+    if (frames && !frames->IsEmpty())
+        frames->GetFrame(0)->GetImageAttribute(ATTRIBUTE_USER_QUALITY, confirmed, TAGDATA_BOOL);
+    return confirmed.GetBool() ? IO_NO_DIALOG : IO_DIALOG_AVAILABLE;
+}
+
+bool CMagickParser::SaveOptionsDialog(CFrameBitmap* frames, int) {
+    if (GetIoMgr().GetClass() == "JPEG"_4cc) return ShowOptionsDialog(DIALOG_JPEG, frames);
+    return !IsAmongClasses(GetIoMgr().GetClass(), "EPS3 JP2 MNG PDF PNG") ||
+           ShowOptionsDialog(DIALOG_COMPRESSION, frames);
+}
+
+CString CMagickParser::GetParametersInfo() {
+    if (!IsAmongClasses(GetIoMgr().GetClass(), "EPS3 FPX JP2 JPEG MNG PDF PNG")) return {};
+    const CCustomData attributes = GetBitmapData();
+    CString text = FormatString(7263, GetUIntOr(attributes, ATTRIBUTE_QUALITY, kDefaultQuality));
+    if (GetIoMgr().GetClass() == "JPEG"_4cc)
+        text += YesNoString(7265, GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced);
+    return text;
+}
+
+BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
+    const unsigned fileClass = GetIoMgr().GetClass();
+    const Bitmap* first = image.GetLayerByType(BITMAP_PICTURE_TYPES);
+    BitmapType type = first ? first->GetType() : BITMAP_RGB;
+    neededLayers = kUsedWhenPresent | BITMAP_ALPHA;
+    if (IsAmongClasses(fileClass, "BIE FAX MONO WBMP")) type = BITMAP_MONOCHROME, neededLayers = 0;
+    if (IsAmongClasses(fileClass, "FITS FTS GRAY VICA")) type = BITMAP_G8, neededLayers = 0;
+    if (fileClass == "CMYK"_4cc) type = BITMAP_CMYK;
+    if (fileClass == "PM  "_4cc) type = BITMAP_INDEXED;
+    convertTo = int(LAYERS_NEED_ONE | type);
+    return image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
+}
+
+void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
+    int convertTo = 0, neededLayers = 0;
+    CheckBitmap(frame, convertTo, neededLayers);
+    const Bitmap* layer = frame.GetLayerByType(convertTo & BITMAP_ALL_TYPES);
+    if (!layer || layer->IsEmpty()) return;
+
+    const Bitmap* alpha = frame.GetLayerByType(BITMAP_ALPHA);
+    const Bitmap* shown = frame.GetStandardLayer(true);
+    const bool transparent = GetUIntOr(frame.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifTransparent;
+    if (!alpha && transparent && shown != layer && shown->HasAlpha())
+        alpha = shown; // its conversion to a palette has none
+    const auto mask = alpha ? alpha->As<alphaBitmap>() : CRef<const alphaBitmap>();
+    const std::unique_ptr<Magick::Image> image(magickBitmap::ConvertFromBitmap(layer, mask.Get(), true));
+    image->quiet(true);
+    InheritFromLayerBitmap(*image, frame);
+    // The page is the canvas of a GIF. One that was only the picture's size may stem from before a change of that size.
+    if (const MagickCore::RectangleInfo page = image->constImage()->page;
+        page.x == 0 && page.y == 0 && (convertTo & BITMAP_INDEXED))
+        image->image()->page = {};
+    images.push_back(*image);
+}
+
+bool CMagickParser::Save(const CString& path, CFrameBitmap& frames, int) {
+    const CFileIo& io = GetIoMgr();
+    if (io.GetParser() != FILE_BY_MAGICK) return false;
+    MagickCheckDelegates();
+    return Guard(false, [&] {
+        Images images;
+        for (CLayerBitmap* frame : frames) AddImageToWrite(images, *frame);
+        if (images.empty()) return GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE), false;
+        const auto bytes =
+            Encode(images, FindMagickFormat(io.GetAlternativeClass() ? io.GetAlternativeClass() : io.GetClass(),
+                                            io.GetExtension()));
+        CSafeFile file(path);
+        file.Write(bytes.data(), bytes.size());
+        file.Commit();
+        return true;
+    });
+}
+
+std::vector<std::byte> CMagickParser::SaveToMemory(CLayerBitmap& image, const CStringA& format) {
+    return Guard(false, [&] {
+        Images images;
+        AddImageToWrite(images, image);
+        return images.empty() ? std::vector<std::byte>() : Encode(images, FindMagickFormat(format, FILE_WRITABLE));
+    });
+}
+
+std::vector<std::byte> CMagickParser::SaveToMemory(Bitmap* bitmap, const CStringA& format) {
+    if (bitmap && bitmap->GetType() == BITMAP_MAGICK && !bitmap->IsEmpty()) // with all that ImageMagick knows of it
+        return Guard(false, [&] {
+            Images images{*static_cast<magickBitmap*>(bitmap)->GetMagickImage()};
+            images.front().modifyImage();
+            return Encode(images, FindMagickFormat(format, FILE_WRITABLE));
+        });
+    CLayerBitmap image;
+    image.AddLayer(CRef<Bitmap>::Share(bitmap).Detach());
+    return SaveToMemory(image, format);
+}

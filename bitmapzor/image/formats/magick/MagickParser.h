@@ -1,0 +1,52 @@
+#pragma once
+
+#include "bitmapzor/image/io/2DParser.h"
+
+namespace Magick {
+class Image;
+}
+class magickBitmap;
+
+/// Code of `CFileExt::m_loader` and `m_saver`.
+inline constexpr unsigned FILE_BY_MAGICK = "MAGI"_4cc;
+
+/// Reads and writes the formats that ImageMagick knows. It gets bytes and the name of their format, never a file's
+/// name, in which it would find commands; the system's policy for ImageMagick stays in force.
+class CMagickParser : public C2DParser {
+public:
+    using C2DParser::C2DParser;
+    using C2DParser::Save;
+
+    static void InitMagick();
+    /// Registers the formats that are offered, unless the registry has them.
+    static void RegisterFiles();
+    static void DestroyMagick();
+
+    IoShowDialog MustShowDialog(CFrameBitmap* frames) override;
+    CString GetParametersInfo() override;
+    /// Null, and no result, past the last frame. A fast preview has one layer, a magickBitmap.
+    CLayerBitmap* Read(const CString& path, int frame) override;
+    void SetNeededBitmapSize(int width, int height) override { m_neededSize = {width, height}; }
+    bool SaveOptionsDialog(CFrameBitmap* frames, int count) override;
+    BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) override;
+    bool Save(const CString& path, CFrameBitmap& frames, int index) override;
+
+    // Pictures in memory. `format` is an extension without its dot, such as "jpg".
+    /// A new bitmap, or null. A `colorspace` other than 0 is ImageMagick's number for what the pixels are taken as.
+    magickBitmap* LoadFromMemory(const void* data, size_t length, const CStringA& format, int colorspace = 0);
+    /// The file's bytes; empty on failure.
+    std::vector<std::byte> SaveToMemory(CLayerBitmap& image, const CStringA& format);
+    std::vector<std::byte> SaveToMemory(Bitmap* bitmap, const CStringA& format);
+
+private:
+    using Images = std::vector<Magick::Image>;
+
+    bool HasNeededSize() const { return m_neededSize != CSize(-1, -1); }
+    void SetReadHints(Magick::Image& request, int frame);
+    Images Decode(std::span<const std::byte> bytes, const std::string& format, int frame);
+    void AddImageToWrite(Images& images, CLayerBitmap& frame);
+    void MagickCheckDelegates() const;
+    template <class Step> auto Guard(bool checkCancel, Step step) -> decltype(step());
+
+    CSize m_neededSize{-1, -1};
+};

@@ -1,0 +1,266 @@
+#include "bitmapzor/image/io/2DIo.h"
+
+#include "bitmapzor/image/formats/ImageFormats.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/MessageBox.h"
+#include "zortools/foundation/user/UserInterface.h"
+
+namespace {
+
+bool HaveSameValue(const CCustomData& a, const CCustomData& b, uint32_t id) {
+    CCustomData ofA, ofB;
+    ofA.CopyID(a, {id});
+    ofB.CopyID(b, {id});
+    return ofA.IsEqual(ofB);
+}
+
+}
+
+/// Layers that frames have for the time of one saving.
+class C2DIo::CConvertedLayers {
+public:
+    ~CConvertedLayers() {
+        for (const auto& [frame, layer] : m_added)
+            if (frame->DetachBitmap(layer)) layer->DeleteBitmap();
+    }
+
+    bool Add(CLayerBitmap& frame, BitmapType type) {
+        CRef<Bitmap> layer(frame.GetLayerByType(BITMAP_PICTURE_TYPES)->CopyAsType(type));
+        if (frame.AddLayer(layer.Get()) < 0) return false;
+        m_added.emplace_back(&frame, layer.Detach());
+        return true;
+    }
+    bool IsEmpty() const { return m_added.empty(); }
+
+private:
+    std::vector<std::pair<CLayerBitmap*, Bitmap*>> m_added;
+};
+
+/// Runs a step of a parser; what it throws becomes the result, and the step's answer null, false or failed.
+template <class Step> auto C2DIo::Guard(Step step) -> decltype(step()) {
+    try {
+        return step();
+    } catch (const std::bad_alloc&) {
+        SetIoError(IO_NO_MEMORY);
+    } catch (const CFileException& failure) {
+        SetIoError(failure.m_cause == CFileException::diskFull ? IO_DISK_FULL : IO_CANNOT_OPEN);
+    } catch (const std::exception& failure) {
+        SetIoError(FromUtf8(failure.what()));
+    }
+    return {};
+}
+
+IoBitmapResult C2DIo::Reported(IoBitmapResult result) {
+    if (result == IO_BITMAP_FAILED) ReportIoError(nullptr, 0);
+    return result;
+}
+
+CFileParser* C2DIo::InitParser() {
+    while (!CFileIo::InitParser() && CFileIo::GetParser() == FILE_BY_NOBODY) {
+        if (!CanTryAnotherParser()) return nullptr;
+        TryNextParser();
+    }
+    if (!m_parser) {
+        m_parser = CreateImageParser(*this);
+        if (!m_parser) return nullptr;
+        LoadIoParameters(IsLoading(), GetCustomData(), GetClass());
+    }
+    SetIoError(IO_SUCCESS);
+    return m_parser.get();
+}
+
+IoShowDialog C2DIo::MustShowDialog(CFrameBitmap* frames) {
+    if (IsFlagSet(FILE_PARSER_SHOW_DIALOG)) return IO_DIALOG_AVAILABLE;
+    const IoShowDialog wish = GetParser()->MustShowDialog(frames);
+    if (wish == IO_DIALOG_REQUIRED && !IsFlagSet(FILE_PARSER_DEFAULT_OPTIONS)) return wish;
+    if (IsSilentMode()) return IO_NO_DIALOG;
+    if (IsLoading()) return wish;
+    uint32_t formerClass = 0;
+    if (frames) frames->GetCustomData().GetUInt(ATTRIBUTE_FILE_CLASS, formerClass);
+    return formerClass == GetClass() ? wish : IO_DIALOG_AVAILABLE;
+}
+
+IoBitmapResult C2DIo::PrepareReading() { return Reported(OpenForReading()); }
+
+IoBitmapResult C2DIo::OpenForReading() {
+    if (!fileExists(GetCompleteName())) return SetIoError(IO_CANNOT_OPEN), IO_BITMAP_FAILED;
+    if (!InitParser()) return IO_BITMAP_FAILED;
+    const IoShowDialog dialog = MustShowDialog(nullptr);
+    if (dialog == IO_DIALOG_REQUIRED && IsSilentMode()) return SetIoError(IO_WRONG_OPTIONS), IO_BITMAP_FAILED;
+    if (dialog != IO_NO_DIALOG && !GetParser()->LoadOptionsDialog()) return IO_BITMAP_STOPPED;
+    const IoBitmapResult result = Guard([&] { return GetParser()->PrepareReading(GetCompleteName()); });
+    if (dialog != IO_NO_DIALOG && result == IO_BITMAP_READY) SaveIoParameters(true, GetCustomData(), GetClass());
+    return result;
+}
+
+void C2DIo::SetNeededBitmapSize(int width, int height) {
+    m_neededSize = {width, height};
+    if (m_parser) GetParser()->SetNeededBitmapSize(width, height);
+}
+
+void C2DIo::SetBackgroundColor(uint32_t color) {
+    if (m_parser) GetParser()->SetBackgroundColor(color);
+}
+
+CLayerBitmap* C2DIo::Read(int frame) {
+    while (m_parser) {
+        if (CLayerBitmap* image = Guard([&] { return GetParser()->Read(GetCompleteName(), frame); })) {
+            image->SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
+            return image;
+        }
+        const IO_FILE_RESULT failure = GetIoError();
+        const CString failureText = GetIoErrorTxt();
+        if (failure == IO_CANCELLED || !CanTryAnotherParser()) break;
+        TryNextParser();
+        if (OpenForReading() != IO_BITMAP_READY) {
+            // The extension's other formats may be for writing only; that is not why the file was not read.
+            if (!m_parser) failure == IO_CUSTOM_TEXT ? SetIoError(failureText) : SetIoError(failure);
+            break;
+        }
+        if (m_neededSize != CSize(-1, -1)) GetParser()->SetNeededBitmapSize(m_neededSize.cx, m_neededSize.cy);
+    }
+    ReportIoError(nullptr, 0);
+    return nullptr;
+}
+
+IoBitmapResult C2DIo::PrepareSaving(CLayerBitmap& image, int count) {
+    CBorrowedFrame frames(image);
+    return PrepareSaving(frames, count);
+}
+
+IoBitmapResult C2DIo::PrepareSaving(CFrameBitmap& frames, int count) {
+    m_imageCount = count;
+    return Reported(OpenForSaving(frames));
+}
+
+IoBitmapResult C2DIo::OpenForSaving(CFrameBitmap& frames) {
+    if (!InitParser()) return IO_BITMAP_FAILED;
+    const IoShowDialog dialog = MustShowDialog(&frames);
+    if (dialog == IO_DIALOG_REQUIRED && IsSilentMode()) return SetIoError(IO_WRONG_OPTIONS), IO_BITMAP_FAILED;
+    if (dialog != IO_NO_DIALOG && !SaveOptionsDialog(&frames, m_imageCount)) return IO_BITMAP_STOPPED;
+    SetParserParametersToBitmap(&frames, dialog);
+
+    if (GetNameWithoutExt().IsEmpty()) {
+        CFileNameSpec chosen(fileGetCurrentDirectory(), GetClass());
+        if (IsSilentMode() || !GetUserInterface().ChooseSaveFile(chosen, GetKindOf(), GetParent()))
+            return IO_BITMAP_STOPPED;
+        const unsigned preparedClass = GetClass();
+        SetNewFileName(chosen);
+        if (GetClass() != preparedClass) return OpenForSaving(frames); // the parser at hand writes another format
+    }
+    const IoBitmapResult result =
+        Guard([&] { return GetParser()->PrepareSaving(GetCompleteName(), frames, m_imageCount); });
+    if (dialog != IO_NO_DIALOG && result == IO_BITMAP_READY) SaveIoParameters(false, GetCustomData(), GetClass());
+    return result;
+}
+
+bool C2DIo::SaveOptionsDialog(CFrameBitmap* frames, int count) {
+    constexpr uint32_t kOffered = "2DOF"_4cc; // gone when a dialog has replaced the record
+    const CCustomData own = frames && !frames->IsEmpty() ? frames->GetFrame(0)->GetCustomData() : CCustomData();
+    CCustomData attributes;
+    GetBitmapData(attributes);
+    attributes.Copy(own, CCustomData::overwritePresent);
+    attributes.SetBool(kOffered, true);
+    SetBitmapData(attributes);
+    const bool accepted = GetParser()->SaveOptionsDialog(frames, count);
+
+    // A dialog leaves only its own settings. Where there is none, this picture's comment, profiles and Exif data must
+    // not be stored with the options: from there they would reach other pictures.
+    CCustomData answered;
+    GetBitmapData(answered);
+    if (answered.HasData(kOffered)) {
+        answered.RemoveCustom(kOffered);
+        for (uint32_t i = 0, kind; i < own.GetIDCount(); i++)
+            if (const uint32_t id = own.GetIDByIndex(i, kind); HaveSameValue(own, answered, id))
+                answered.RemoveCustom(id);
+        SetBitmapData(answered);
+    }
+    return accepted;
+}
+
+void C2DIo::SetParserParametersToBitmap(CFrameBitmap* frames, IoShowDialog shown) {
+    if (!frames || frames->IsEmpty()) return;
+    CCustomData attributes;
+    GetBitmapData(attributes);
+    const bool overwrite = shown != IO_NO_DIALOG || IsFlagSet(FILE_PARSER_DEFAULT_OPTIONS);
+    frames->GetFrame(0)->GetCustomData().Copy(attributes,
+                                              overwrite ? CCustomData::overwritePresent : CCustomData::keepPresent);
+}
+
+bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converted) {
+    for (CLayerBitmap* frame : frames) {
+        int convertTo = 0, neededLayers = 0;
+        const BitmapExport verdict = GetParser()->CheckBitmap(*frame, convertTo, neededLayers);
+        if (verdict == EXPORT_UNCHANGED) continue;
+        if (verdict == EXPORT_IMPOSSIBLE || !frame->HasNeededLayers(neededLayers) ||
+            !frame->GetLayerByType(BITMAP_PICTURE_TYPES) || CLayerBitmap::NeededLayerNbr(convertTo) != 1)
+            return false;
+        if (converted.IsEmpty() && !IsSilentMode() && CMessageBox(7381, MB_YESNO | MB_ICONQUESTION) != IDYES)
+            return false;
+        if (!converted.Add(*frame, BitmapType(convertTo & BITMAP_PICTURE_TYPES))) return false;
+    }
+    return true;
+}
+
+bool C2DIo::WriteFrames(CFrameBitmap& frames, int firstIndex) {
+    if (HoldsSeveralImages()) return GetParser()->Save(GetCompleteName(), frames, firstIndex);
+    for (int i = 0; i < frames.GetFrameNbr(); i++) {
+        if (m_imageCount > 1) UpdateName(firstIndex + i);
+        if (!GetParser()->Save(GetCompleteName(), *frames.GetFrame(i), firstIndex + i)) return false;
+    }
+    return true;
+}
+
+bool C2DIo::Save(CLayerBitmap& image, int firstIndex) {
+    CBorrowedFrame frames(image);
+    return Save(frames, firstIndex);
+}
+
+bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
+    if (!m_parser) return false;
+    CConvertedLayers converted;
+    if (!Guard([&] { return PrepareBitmapToSave(frames, converted); })) {
+        SetIoError(LoadStringW(7383));
+        if (!IsSilentMode()) WarningBox(7386, 7383);
+        return false;
+    }
+    if (frames.IsEmpty()) SetIoError(IO_NOTHING_TO_SAVE);
+    if (frames.IsEmpty() || !Guard([&] { return WriteFrames(frames, firstIndex); })) {
+        ReportIoError(nullptr, 0);
+        return false;
+    }
+    CLayerBitmap stamp;
+    stamp.SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
+    frames.GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
+    for (CLayerBitmap* frame : frames)
+        frame->GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
+    return true;
+}
+
+void C2DIo::UpdateName(int number) {
+    CString name, digits;
+    GetFileInfo().GetDigitInfo(name, digits, false);
+    SetNewFileName(CFileNameSpec(GetPath() + name + FormatString(L"%04d", number) + GetExtension(), GetClass()));
+}
+
+CString C2DIo::GetParametersInfo(const CCustomData& options, unsigned classCode, bool loading) {
+    C2DIo io(classCode, FILE_PARSER_DEFAULT_OPTIONS | (loading ? FILE_PARSER_LOADING : 0u));
+    if (!io.InitParser()) return {};
+    io.GetCustomData() = options;
+    return io.GetParser()->GetParametersInfo();
+}
+
+bool C2DIo::ShowDialog(unsigned classCode, bool loading, int count, CFrameBitmap* frames, CCustomData* options,
+                       CWnd* parent) {
+    if (CFileExt format; !fileGetExtensionInfo(classCode, format)) return false;
+    C2DIo io(classCode,
+             FILE_PARSER_SILENT | (loading ? FILE_PARSER_LOADING : 0u) | (options ? FILE_PARSER_DEFAULT_OPTIONS : 0u),
+             parent);
+    if (!io.InitParser()) return false;
+    if (options) io.GetCustomData() = *options;
+    const bool accepted = loading ? io.GetParser()->LoadOptionsDialog() : io.SaveOptionsDialog(frames, count);
+    if (options) *options = io.GetCustomData();
+    return accepted;
+}

@@ -1,0 +1,143 @@
+#include "bitmapzor/image/exif/ExifReader.h"
+#include "bitmapzor/image/exif/ExifTags.h"
+#include "bitmapzor/image/jpeg/JpegTransform.h"
+#include "tests/bitmapzor/image/io/ImageFileTest.h"
+
+namespace {
+
+struct Entry {
+    int tag, type, count;
+    std::vector<uint32_t> words; // one lies in the entry, more behind the directory
+};
+
+/// A directory that stands at `start` of the TIFF structure.
+std::string Directory(const std::vector<Entry>& entries, uint32_t start = 8, uint32_t next = 0, bool big = true) {
+    const auto put = big ? Big : Little;
+    std::string table = put(uint32_t(entries.size()), 2), values;
+    for (const Entry& e : entries) {
+        table += put(e.tag, 2) + put(e.type, 2) + put(e.count, 4);
+        if (e.words.size() == 1) {
+            table += e.type == 3 && e.count == 1 ? put(e.words[0], 2) + put(0, 2) : put(e.words[0], 4);
+            continue;
+        }
+        table += put(uint32_t(start + 6 + 12 * entries.size() + values.size()), 4);
+        for (const uint32_t word : e.words) values += put(word, 4);
+    }
+    return table + put(next, 4) + values;
+}
+
+std::string Segment(const std::string& directories, bool big = true) {
+    return std::string("Exif\0\0", 6) + (big ? "MM" + Big(42, 2) + Big(8, 4) : "II" + Little(42, 2) + Little(8, 4)) +
+           directories;
+}
+
+std::string GetText(const CLayerBitmap& image, int tag) {
+    CTagValue value;
+    return image.GetImageAttribute(ExifAttribute(uint16_t(tag)), value, TAGDATA_TEXT) ? ToUtf8(value.GetText())
+                                                                                      : "absent";
+}
+
+std::string Show(const std::string& segment, int tag) {
+    CLayerBitmap image;
+    return ReadExifAttributes(image, segment.data(), segment.size()) ? GetText(image, tag) : "refused";
+}
+
+}
+
+TEST(Exif, ValuesAreShownWithUnitsAndNames) {
+    const std::pair<Entry, const char*> cases[] = {
+        {{37380, 10, 1, {uint32_t(-1), 3}}, "-0.333 APEX"},
+        {{33434, 5, 1, {1, 250}}, "1/250 s (0.004 s)"},
+        {{33434, 5, 1, {30, 1}}, "30.000 s"},
+        {{37378, 5, 1, {6, 1}}, "F-8.0 (6.00 APEX)"},
+        {{318, 5, 2, {1, 4, 1, 2}}, "0.25 0.50"},
+        {{34855, 3, 1, {400}}, "400 ISO"},
+        {{37385, 3, 1, {0x19}}, "Flash fired (Auto modeRed-eye reduction deactivated)"},
+        {{37385, 3, 1, {0x20}}, "Flash did not fire (No flash function)"},
+        {{41495, 3, 1, {7}}, "Trilinear sensor"},
+        {{41495, 3, 1, {8}}, "Color sequential linear sensor"},
+        {{274, 3, 1, {6}}, "Right/Top"},
+        {{274, 3, 1, {0}}, "Top/Left"},
+        {{259, 3, 1, {5}}, "5"},
+        {{41728, 7, 1, {0x03000003}}, "Digital camera"},
+        {{37121, 7, 4, {0x01020201}}, "YCbCbY"},
+        {{271, 2, 4, {0x41090941}}, "A  A"},
+        {{282, 5, 0x20000001, {0}}, "absent"}, // count times size wraps around
+        {{274, 13, 1, {1}}, "absent"},
+    };
+    for (const bool big : {true, false})
+        for (const auto& [entry, text] : cases)
+            EXPECT_EQ(Show(Segment(Directory({entry}, 8, 0, big), big), entry.tag), text);
+
+    const std::string sound = Segment(Directory({{274, 3, 1, {3}}}));
+    EXPECT_EQ(Show(std::string("Exif\0\1", 6) + sound, 274), "Bottom/Right");
+    EXPECT_EQ(Show(sound.substr(1), 274), "refused");
+    EXPECT_EQ(Show(sound.substr(0, 24), 274), "absent");
+}
+
+TEST(Exif, ThePictureWinsOverItsThumbnailAndLinksMayLoop) {
+    std::string directories =
+        Directory({{282, 5, 1, {2835, 100}}, {296, 3, 1, {3}}, {34665, 4, 1, {8}}, {34665, 4, 1, {200}}}, 8, 100);
+    directories.resize(92);
+    directories += Directory({{259, 3, 1, {6}}, {282, 5, 1, {300, 1}}, {296, 3, 1, {2}}}, 100);
+    directories.resize(192);
+    const std::string segment = Segment(directories + Directory({{40965, 4, 1, {200}}, {41987, 3, 1, {1}}}, 200, 8));
+    CLayerBitmap image;
+    ASSERT_TRUE(ReadExifAttributes(image, segment.data(), segment.size()));
+    EXPECT_EQ(GetText(image, 282), "28.35 pixel per cm");
+    EXPECT_EQ(GetText(image, 259), "JPEG compression");
+    EXPECT_EQ(GetText(image, 41987), "Manual white balance");
+    EXPECT_EQ(GetText(image, 34665), "absent");
+    CTagValue resolution;
+    ASSERT_TRUE(image.GetImageAttribute(ExifAttribute(ExifTag::XResolution), resolution, TAGDATA_RESOLUTION));
+    EXPECT_NEAR(resolution.GetResolution(), 72, 0.01);
+
+    EXPECT_TRUE(SetExifAttributeFromProperty(&image, "flashENERGY", "1.5"));
+    EXPECT_EQ(GetText(image, 41483), "1.50 BPCS");
+    EXPECT_FALSE(SetExifAttributeFromProperty(&image, "Quality", "1"));
+}
+
+TEST_F(ImageFileTest, JpegFilesAreTurnedAndCroppedWithoutLoss) {
+    ASSERT_TRUE(Save("plain.jpg", *MakeGradient(64, 32)));
+    const std::string exif = Segment(Directory({{274, 3, 1, {6}}}));
+    const std::string photo =
+        folder.Read("plain.jpg")
+            .insert(20, "\xFF\xE1" + Big(uint32_t(exif.size() + 2), 2) + exif + "\xFF\xFE" + Big(4, 2) + "hi");
+    const struct {
+        unsigned flags;
+        CRect crop;
+        CSize size;
+        CPoint corner; // of the source, that comes to the top left
+        const char* orientation;
+        bool hasComment;
+    } cases[] = {
+        {0, {0, 0, 8, 8}, {64, 32}, {0, 0}, "absent", true},
+        {JPEG_COPY_ALL | JPEG_PROGRESSIVE, {}, {64, 32}, {0, 0}, "Right/Top", true},
+        {JPEG_COPY_ALL | JPEG_ROTATE_90, {}, {32, 64}, {0, 31}, "Top/Left", true},
+        {JPEG_COPY_NONE | JPEG_FLIP_HORIZONTAL | JPEG_ROTATE_90, {}, {64, 32}, {63, 0}, "absent", false},
+        {JPEG_CROP, {19, 17, 40, 30}, {24, 14}, {16, 16}, "absent", true},
+    };
+    const Image source = Decode("photo.jpg", photo);
+    ASSERT_TRUE(source);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.flags);
+        ASSERT_EQ(JpegTransform(folder.Write("a.jpg", photo), c.flags, c.crop), JpegTransformDone);
+        const Image image = Read("a.jpg");
+        ASSERT_TRUE(image);
+        EXPECT_EQ(CSize(image->GetWidth(), image->GetHeight()), c.size);
+        EXPECT_NEAR(GetColor(*image, 0, 0).r, GetColor(*source, c.corner.x, c.corner.y).r, 4);
+        EXPECT_NEAR(GetColor(*image, 0, 0).g, GetColor(*source, c.corner.x, c.corner.y).g, 4);
+        EXPECT_EQ(GetText(*image, 274), c.orientation);
+        EXPECT_EQ(image->HasImageAttribute(ATTRIBUTE_COMMENT), c.hasComment);
+    }
+
+    const std::string cut = photo.substr(0, photo.size() - 40);
+    EXPECT_EQ(JpegTransform(folder.Write("cut.jpg", cut), JPEG_ROTATE_90), JpegTransformRefused);
+    EXPECT_TRUE(folder.Read("cut.jpg") == cut);
+    EXPECT_EQ(JpegTransform(folder.File("photo.jpg"), JPEG_CROP, {0, 0, 65, 8}), JpegTransformRefused);
+    EXPECT_EQ(JpegTransform(folder.File("missing.jpg"), 0), JpegTransformCannotOpen);
+
+    EXPECT_FALSE(JHead({L"-norot"}));
+    EXPECT_TRUE(JHead({L"-norot", folder.File("photo.jpg")}));
+    EXPECT_EQ(GetText(*Read("photo.jpg"), 274), "Top/Left");
+}

@@ -1,0 +1,220 @@
+#include "bitmapzor/image/formats/magick/MagickParser.h"
+#include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/magick/MagickBitmap.h"
+#include "platform/core/Prompt.h"
+#include "tests/bitmapzor/image/io/ImageFileTest.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+#include "zortools/foundation/user/UserInterface.h"
+
+namespace {
+
+/// Stands in for the windows, and keeps what it was asked.
+class CUser : public CUserInterface {
+public:
+    CUser() {
+        SetUserInterface(this);
+        SetPromptHook([this](const Prompt& prompt) { return messages.push_back(ToUtf8(prompt.text)), answer; });
+    }
+    ~CUser() override {
+        SetUserInterface(nullptr);
+        SetPromptHook({});
+    }
+    bool ShowOptionsDialog(unsigned id, CCustomData&, CWnd*) override { return dialogs.push_back(id), accepts; }
+    void ShowNotice(unsigned, unsigned id, const CString&, const CString&) override { notices.push_back(id); }
+    bool ChooseSaveFile(CFileNameSpec& file, unsigned, CWnd*) override { return file = chosen, !chosen.IsEmpty(); }
+
+    bool accepts = true;
+    int answer = IDYES;
+    CString chosen;
+    std::vector<std::string> messages;
+    std::vector<unsigned> dialogs, notices;
+};
+
+}
+
+TEST_F(ImageFileTest, FormatsAreOfferedAsThePolicySays) {
+    constexpr unsigned both = FILE_READABLE | FILE_WRITABLE;
+    const struct {
+        const wchar_t* name;
+        unsigned classCode, abilities;
+    } cases[] = {{L"a.jpg", "JPEG"_4cc, both},
+                 {L"a.tif", "TIFF"_4cc, both},
+                 {L"a.tga", "ICB "_4cc, both},
+                 {L"a.psd", "PSD "_4cc, FILE_READABLE},
+                 {L"a.rgb", "RGB "_4cc, FILE_WRITABLE},
+                 {L"a.bmp", "BMP "_4cc, FILE_READABLE},
+                 {L"a.bmp3", "BMP3"_4cc, FILE_WRITABLE},
+                 {L"a.ico", "ICON"_4cc, both},
+                 {L"a.ani", "CURS"_4cc, both},
+                 {L"a.msl", 0, 0},
+                 {L"a.miff", 0, 0},
+                 {L"a.caption", 0, 0},
+                 {L"a.tile", 0, 0}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(fileGetClass(c.name), c.classCode) << ToUtf8(c.name);
+        EXPECT_EQ(fileGetProperties(c.name) & both, c.abilities) << ToUtf8(c.name);
+    }
+    EXPECT_EQ(fileGetLoader(L"a.ico"), FILE_BY_LIBRARY);
+    EXPECT_EQ(fileGetSaver(L"a.ico"), FILE_BY_MAGICK);
+}
+
+TEST_F(ImageFileTest, LosslessFormatsGiveThePixelsBackUnderAnyName) {
+    const Image image = MakeGradient(20, 17, 99);
+    for (const char* name : {"a.png", "a.bmp", "a.tif", "a.tga", "a.ppm", "a.pcx", "a.sgi", "a.ico", "a%d.png",
+                             "msl:x.png", "|x[0].png", "@é.png"}) {
+        ASSERT_TRUE(Save(name, *image)) << name << resultText;
+        EXPECT_TRUE(exists(folder.Path() / name)) << name;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        EXPECT_EQ(GetBytes(back->GetLayer(0)->As<rgbBitmap>().Get()), GetBytes(image->GetLayer(0))) << name;
+        EXPECT_EQ(back->GetFilename().GetFileName(), folder.File(name));
+    }
+}
+
+TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
+    EXPECT_FALSE(Read("missing.png"));
+    EXPECT_EQ(result, IO_CANNOT_OPEN);
+    EXPECT_FALSE(Decode("a.unheard", "x"));
+    EXPECT_EQ(result, IO_UNKNOWN_TYPE);
+    EXPECT_FALSE(Decode("empty.png", ""));
+    EXPECT_EQ(result, IO_BAD_FORMAT);
+    EXPECT_FALSE(Decode("drawing.png",
+                        R"(<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>)"));
+    EXPECT_EQ(result, IO_CUSTOM_TEXT);
+
+    CUser user; // both parsers of the extension fail
+    C2DIo io(CFileNameSpec(folder.Write("bad.bmp", "BMnonsense"), 0), FILE_PARSER_LOADING);
+    ASSERT_EQ(io.PrepareReading(), IO_BITMAP_READY);
+    EXPECT_FALSE(io.Read(0));
+    EXPECT_EQ(user.messages.size(), 1u);
+
+    EXPECT_EQ(C2DIo(CFileNameSpec(folder.Write("a.swf", "FWS"), 0), FILE_PARSER_LOADING).PrepareReading(),
+              IO_BITMAP_FAILED);
+    EXPECT_EQ(user.notices, std::vector{7003u});
+    EXPECT_EQ(user.messages.size(), 1u);
+
+    ASSERT_TRUE(Save("a.png", *MakeGradient(64, 64)));
+    SetCancelThread(true);
+    EXPECT_FALSE(Read("a.png"));
+    SetCancelThread(false);
+    EXPECT_EQ(result, IO_CANCELLED);
+}
+
+TEST_F(ImageFileTest, TheNextParserTakesOverWithTheNeededSize) {
+    ASSERT_TRUE(Save("a.jpg", *MakeGradient(640, 480)));
+    const Image image = ReadPath(folder.Write("photo.bmp", folder.Read("a.jpg")));
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetFilename().GetClass(), "BMPM"_4cc);
+
+    const Image preview = ReadPath(folder.File("a.jpg"), 0, FILE_PARSER_FAST_PREVIEW, {160, 120});
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(preview->GetLayerType(0), BITMAP_MAGICK);
+    EXPECT_EQ(preview->GetWidth(), 160);
+}
+
+TEST_F(ImageFileTest, FramesGoIntoOneFileOrIntoNumberedOnes) {
+    CFrameBitmap frames;
+    for (const uint8_t blue : {10, 20, 30}) frames.AddTailFrame(MakeGradient(8, 8, blue).release());
+    ASSERT_TRUE(Save("shot12.bmp", frames));
+    ASSERT_TRUE(Save("pages.tif", frames));
+    for (int i = 0; i < 3; i++) {
+        const Image single = Read("shot000" + std::to_string(i + 1) + ".bmp"), page = Read("pages.tif", i);
+        ASSERT_TRUE(single && page) << i;
+        EXPECT_EQ(GetColor(*single, 0, 0).b, 10 * (i + 1));
+        EXPECT_EQ(GetColor(*page, 0, 0).b, 10 * (i + 1));
+        EXPECT_EQ(page->GetFileCurrentFrame(), unsigned(i));
+        EXPECT_EQ(page->GetFileFrameNbr(), 3u);
+    }
+    EXPECT_FALSE(Read("pages.tif", 5));
+    EXPECT_EQ(result, IO_SUCCESS);
+}
+
+TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
+    CUser user;
+    const Image image = MakeGradient(300, 300);
+    ASSERT_TRUE(Save("a.gif", *image, 0));
+    EXPECT_EQ(user.dialogs, std::vector<unsigned>{DIALOG_GIF});
+    EXPECT_EQ(user.messages.size(), 1u); // the conversion
+    EXPECT_EQ(image->GetSize(), 1);
+
+    folder.Write("old.gif", "old");
+    user.answer = IDNO;
+    EXPECT_FALSE(Save("old.gif", *image, 0));
+    user.accepts = false;
+    EXPECT_FALSE(Save("old.gif", *image, 0));
+    EXPECT_EQ(folder.Read("old.gif"), "old");
+
+    folder.Write("old.ico", "old"); // too large for an icon
+    EXPECT_FALSE(Save("old.ico", *MakeGradient(600, 600)));
+    EXPECT_EQ(folder.Read("old.ico"), "old");
+    EXPECT_FALSE(Save("nowhere/a.png", *image));
+    EXPECT_EQ(result, IO_CANNOT_OPEN);
+    EXPECT_FALSE(Save("a.zor", *image)); // no depths
+    EXPECT_FALSE(Save("a.avi", *image, FILE_PARSER_SILENT));
+    EXPECT_EQ(result, IO_WRONG_OPTIONS);
+
+    user.accepts = true;
+    user.chosen = folder.File("chosen.bmp");
+    C2DIo unnamed("PNG "_4cc, 0);
+    ASSERT_TRUE(unnamed.PrepareSaving(*image, 1) == IO_BITMAP_READY && unnamed.Save(*image, 0));
+    EXPECT_EQ(folder.Read("chosen.bmp").substr(0, 2), "BM");
+}
+
+TEST_F(ImageFileTest, AttributesSurviveTheirFileAndReachNoOther) {
+    CUser user;
+    Image image = MakeGradient(16, 16);
+    CCustomData& attributes = image->GetCustomData();
+    attributes.SetString(ATTRIBUTE_COMMENT, L"privé 100%w");
+    attributes.SetUInt(ATTRIBUTE_RES_UNIT, 2);
+    attributes.SetFloat(ATTRIBUTE_RES_X, 508);
+    attributes.SetFloat(ATTRIBUTE_RES_Y, 254);
+    attributes.SetUInt(ATTRIBUTE_QUALITY, 60);
+    for (const char* name : {"a.jpg", "b.jpg", "c.png", "d.tif"}) {
+        ASSERT_TRUE(Save(name, *image, 0)) << name;
+        image = Read(name);
+        ASSERT_TRUE(image) << name;
+        CString comment;
+        float x, y;
+        image->GetCustomData().GetString(ATTRIBUTE_COMMENT, comment);
+        image->GetCustomData().GetFloat(ATTRIBUTE_RES_X, x);
+        image->GetCustomData().GetFloat(ATTRIBUTE_RES_Y, y);
+        EXPECT_EQ(ToUtf8(comment), "privé 100%w") << name;
+        EXPECT_NEAR(x, 508, 0.1) << name;
+        EXPECT_NEAR(y, 254, 0.1) << name;
+    }
+    EXPECT_EQ(GetUIntOr(Read("b.jpg")->GetCustomData(), ATTRIBUTE_QUALITY, 0), 60u);
+    ASSERT_TRUE(Save("other.tif", *MakeGradient(4, 4), 0));
+    EXPECT_FALSE(Read("other.tif")->HasImageAttribute(ATTRIBUTE_COMMENT));
+}
+
+TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
+    C2DIo io("JPEG"_4cc, kQuiet);
+    CMagickParser parser(io);
+    const Image image = MakeGradient(9, 5);
+    const auto bytes = parser.SaveToMemory(image->GetLayer(0), "png");
+    const CRef<Bitmap> back(parser.LoadFromMemory(bytes.data(), bytes.size(), "png"));
+    ASSERT_TRUE(back);
+    EXPECT_EQ(GetBytes(back->As<rgbBitmap>().Get()), GetBytes(image->GetLayer(0)));
+    EXPECT_FALSE(parser.SaveToMemory(back.Get(), "jpg").empty());
+    EXPECT_TRUE(parser.SaveToMemory(*image, "msl").empty());
+    EXPECT_FALSE(parser.LoadFromMemory(bytes.data(), bytes.size(), "text"));
+
+    EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "JPEG"_4cc, false)), "Quality: 75\nProgressive: Yes\n");
+    EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "GIF "_4cc, false)),
+              "Compression: Yes\nProgressive: Yes\nAlpha: Yes\n");
+    EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "HDR "_4cc, true)), "No parameters\n");
+}
+
+TEST_F(ImageFileTest, ThePolicyAgainstPdfHoldsForItsOtherNames) {
+    CloseBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
+    folder.Write("policy.xml", R"(<policymap><policy domain="coder" rights="none" pattern="PDF"/></policymap>)");
+    setenv("MAGICK_CONFIGURE_PATH", folder.Path().c_str(), 1);
+    InitBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
+    for (const char* name : {"a.pdf", "a.ai"}) {
+        EXPECT_FALSE(Decode(name, "%PDF-1.4\n"));
+        EXPECT_NE(resultText.find("policy"), std::string::npos) << resultText;
+        EXPECT_FALSE(Save(name, *MakeGradient(4, 4)));
+    }
+    unsetenv("MAGICK_CONFIGURE_PATH");
+}
