@@ -26,7 +26,7 @@ template <class Visit> QWidget* Search(const QWidget* parent, const Visit& found
 }
 
 const char* GetTextProperty(const QWidget* control) {
-    for (const char* name : {"plainText", "text"})
+    for (const char* name : {"markup", "plainText", "text"})
         if (control->metaObject()->indexOfProperty(name) >= 0) return name;
     return qobject_cast<const QComboBox*>(control) ? "currentText" : "windowTitle";
 }

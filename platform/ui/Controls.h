@@ -21,7 +21,8 @@ QList<QWidget*> GetControls(const QWidget* host);
 QWidget* FindControl(const QWidget* host, unsigned id);
 template <class T> T* FindControl(const QWidget* host, unsigned id) { return qobject_cast<T*>(FindControl(host, id)); }
 
-/// The text of an edit, label, button, combo box or section; else the property "text", else the window's title.
+/// The text of an edit, label, button, combo box or section. Another widget gives its property "markup" or "text", or
+/// else its title.
 CString GetControlText(const QWidget* control);
 void SetControlText(QWidget* control, const CString& text);
 

@@ -149,6 +149,7 @@ void CModalAnswers::Look() {
     m_answered.removeIf([](const QWidget* window) { return !window || !window->isVisible(); });
     QWidget* window = QApplication::activeModalWidget();
     if (!window || m_answered.contains(window)) return;
+    if (window->inherits("CTopInfoWnd") || window->inherits("CSearchFileInfo")) return; // they ask nothing
     if (QApplication::activeWindow() != window) return window->activateWindow();
     m_answered.append(window);
     auto* box = qobject_cast<QMessageBox*>(window);

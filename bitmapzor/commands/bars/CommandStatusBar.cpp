@@ -9,7 +9,6 @@
 
 #include <QApplication>
 #include <QDropEvent>
-#include <QMimeData>
 #include <QPainter>
 
 namespace {
@@ -41,6 +40,7 @@ bool CCommandStatusBar::Init(CCommandFrameWnd* frame) {
     frame->setStatusBar(this);
     m_helpTimer.start();
     if (!OnInit(frame)) return false;
+    UpdateHeight();
     setAcceptDrops(IsFlagSet(STATUSBAR_DROP_FILES));
     if (IsFlagSet(STATUSBAR_TOOLTIPS) && !m_toolTip) {
         m_toolTip = new CCustomToolTip(this);
@@ -54,7 +54,7 @@ int CCommandStatusBar::GetStatusBarHeight() const {
     return fontMetrics().height() * (IsFlagSet(STATUSBAR_TWO_LINES) ? 2 : 1);
 }
 
-QSize CCommandStatusBar::sizeHint() const { return {0, GetStatusBarHeight() + 4 * kMargin}; }
+void CCommandStatusBar::UpdateHeight() { setFixedHeight(GetStatusBarHeight() + 4 * kMargin); }
 
 void CCommandStatusBar::SetPanes(std::vector<StatusPane> panes) {
     for (StatusPane& pane : panes)
@@ -258,9 +258,7 @@ void CCommandStatusBar::SetHoveredItem(int item) {
 void CCommandStatusBar::OnDragEvent(QDropEvent& event) {
     const CPoint point = FromQt(event.position().toPoint());
     UpdateOnMouseOverItem(point);
-    CStringArray files;
-    for (const QUrl& url : event.mimeData()->urls())
-        if (url.isLocalFile()) files.Add(FromQString(url.toLocalFile()));
+    const CStringArray files = CCustomFrameWnd::GetLocalFiles(*event.mimeData());
 
     Qt::DropAction effect = event.proposedAction();
     const bool taken = !files.empty() && m_hoveredItem >= 0 &&
@@ -273,6 +271,7 @@ void CCommandStatusBar::OnDragEvent(QDropEvent& event) {
 bool CCommandStatusBar::event(QEvent* event) {
     const auto getPoint = [&] { return FromQt(static_cast<QMouseEvent*>(event)->position().toPoint()); };
     switch (event->type()) {
+    case QEvent::FontChange: UpdateHeight(); break;
     case QEvent::MouseMove: UpdateOnMouseOverItem(getPoint()); break;
     case QEvent::MouseButtonPress: return true; // to get its release
     case QEvent::MouseButtonRelease:

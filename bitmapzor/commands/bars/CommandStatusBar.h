@@ -113,11 +113,8 @@ protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
-public:
-    QSize sizeHint() const override;
-    QSize minimumSizeHint() const override { return sizeHint(); }
-
 private:
+    void UpdateHeight();
     bool HasPane(int index) const { return index >= 0 && index < GetCount(); }
     void OnHelpTimer();
     void ShowTwoLineHelp(const CZorCommand& command);

@@ -144,7 +144,7 @@ IoBitmapResult C2DIo::OpenForSaving(CFrameBitmap& frames) {
 
     if (GetNameWithoutExt().IsEmpty()) {
         CFileNameSpec chosen(fileGetCurrentDirectory(), GetClass());
-        if (IsSilentMode() || !GetUserInterface().ChooseSaveFile(chosen, GetKindOf(), GetParent()))
+        if (IsSilentMode() || !GetUserInterface().ChooseSaveFile(chosen, GetKindOf(), GetParent(), GetClass()))
             return IO_BITMAP_STOPPED;
         const unsigned preparedClass = GetClass();
         SetNewFileName(chosen);

@@ -16,6 +16,7 @@ bool IoFile::OpenFile(const CString& path, bool forReading, CFileException* reas
         if (m_flags & TEXT) access |= CStdioFileEx::typeText;
         CFileException failure(CFileException::none);
         if (!m_file.Open(path, access, &failure)) throw failure;
+        m_waitCursor.ShowWaitCursor(!(m_flags & QUIET));
         return true;
     } catch (const CFileException& failure) {
         return Fail(failure, reason);
@@ -23,6 +24,7 @@ bool IoFile::OpenFile(const CString& path, bool forReading, CFileException* reas
 }
 
 bool IoFile::CloseFile(CFileException* reason) {
+    m_waitCursor.ShowWaitCursor(false);
     try {
         m_file.Close();
         return true;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "zortools/foundation/files/StdioFileEx.h"
+#include "zortools/foundation/user/WaitCursor.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -78,4 +79,5 @@ private:
     CString m_path;
     unsigned m_flags;
     bool m_writing = false;
+    CExWaitCursor m_waitCursor{false}; // while the file is open, unless quiet
 };

@@ -7,6 +7,7 @@
 #include "zortools/foundation/io/FileParser.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
+#include "zortools/foundation/user/UserInterface.h"
 
 #include <algorithm>
 
@@ -129,6 +130,19 @@ IoShowDialog CFileIo::HasDialog(unsigned classCode, bool loading) {
     const unsigned properties = fileGetProperties(classCode);
     if (properties & (loading ? FILE_LOAD_ASKS : FILE_SAVE_ASKS)) return IO_DIALOG_REQUIRED;
     return properties & (loading ? FILE_LOAD_OPTIONS : FILE_SAVE_OPTIONS) ? IO_DIALOG_AVAILABLE : IO_NO_DIALOG;
+}
+
+bool CFileIo::FileDialogBox(unsigned kinds) {
+    CFileNameSpec file(GetCompleteName(), 0);
+    CUserInterface& user = GetUserInterface();
+    if (!(IsLoading() ? user.ChooseOpenFile(file, kinds, m_parent) : user.ChooseSaveFile(file, kinds, m_parent)))
+        return false;
+    SetNewFileName(file);
+    return true;
+}
+
+bool CFileIo::SelectFilesFromList(CStringArray& chosen, const CStringArray& files) {
+    return GetUserInterface().ChooseAmongFiles(chosen, files, GetCompleteName());
 }
 
 bool CFileIo::FindMatchingFile(CString& found, const CString& pattern, int number) {

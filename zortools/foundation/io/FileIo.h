@@ -81,6 +81,10 @@ public:
     void ReportIoError(const CString& text);
 
     static IoShowDialog HasDialog(unsigned classCode, bool loading);
+    /// Lets the user choose the file to open or save among the formats of these kinds; false when they cancel.
+    bool FileDialogBox(unsigned kinds);
+    /// Appends those of `files` that the user picks; this file is selected at first.
+    bool SelectFilesFromList(CStringArray& chosen, const CStringArray& files);
 
     /// The file of a numbered sequence (pattern "img*.png") that has this number; without a "*" the file itself.
     static bool FindMatchingFile(CString& found, const CString& pattern, int number);

@@ -1,7 +1,7 @@
 #include "zortools/foundation/io/IoOptions.h"
 
 #include "zortools/foundation/io/FileIo.h"
-#include "zortools/foundation/user/MessageBox.h"
+#include "zortools/foundation/user/UserInterface.h"
 
 void CIoOptions::AddLogInfo(IoLogInfo::loglevel level, int code, const wchar_t* fileName) {
     AddLogInfo(level, CFileIo::GetIoErrorTxtFromCode(m_loading, code, fileName));
@@ -14,6 +14,6 @@ CString CIoOptions::GetLogText(unsigned levelMask) const {
     return text;
 }
 
-void CIoOptions::DisplayLog(unsigned levelMask, CWnd*) const {
-    if (const CString text = GetLogText(levelMask); !text.IsEmpty()) CMessageBox(text);
+void CIoOptions::DisplayLog(unsigned levelMask, CWnd* parent) const {
+    if (const CString text = GetLogText(levelMask); !text.IsEmpty()) GetUserInterface().ShowLog(text, parent);
 }

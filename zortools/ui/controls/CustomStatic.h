@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/core/Text.h"
+#include "platform/ui/QtText.h"
 #include "zortools/ui/drawing/QtGraphics.h"
 
 #include <QLabel>
@@ -12,6 +12,7 @@
 /// read by `CXNamedColors`. Anything else is text; outside text goes through `EscapeMarkup`.
 class CCustomStatic : public QLabel {
     Q_OBJECT
+    Q_PROPERTY(QString markup READ GetMarkup WRITE SetMarkup) // what its dialog reads and sets
 public:
     explicit CCustomStatic(QWidget* parent = nullptr);
 
@@ -36,6 +37,8 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
+    QString GetMarkup() const { return ToQString(m_markup); }
+    void SetMarkup(const QString& markup) { SetWindowText(FromQString(markup)); }
     void Translate();
 
     CString m_markup;

@@ -2,6 +2,7 @@
 
 #include "platform/ui/Windows.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -11,7 +12,10 @@ CZorDialog::CZorDialog(CCustomData* data, CWnd* parent) : QDialog(parent) { SetD
 int CZorDialog::DoModal() {
     const CFocusKeeper focus;
     SetFlags(DLG_MODAL, true);
+    const bool waiting = QGuiApplication::overrideCursor(); // for an operation that now waits for the user
+    if (waiting) QGuiApplication::setOverrideCursor(Qt::ArrowCursor);
     const int answer = exec();
+    if (waiting) QGuiApplication::restoreOverrideCursor();
     return answer == Rejected ? IDCANCEL : answer; // the application ends
 }
 

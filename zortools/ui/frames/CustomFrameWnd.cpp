@@ -20,7 +20,9 @@ constexpr wchar_t kFrameSettings[] = L"framesettings";
 
 std::vector<CCustomFrameWnd*> createdFrames; // oldest first
 
-CStringArray GetLocalFiles(const QMimeData& data) {
+}
+
+CStringArray CCustomFrameWnd::GetLocalFiles(const QMimeData& data) {
     CStringArray files;
     for (const QUrl& url : data.urls()) {
         if (!url.isLocalFile()) continue;
@@ -29,8 +31,6 @@ CStringArray GetLocalFiles(const QMimeData& data) {
         files.push_back(FromUtf8(path.toStdString()));
     }
     return files;
-}
-
 }
 
 CCustomFrameWnd::CCustomFrameWnd(QWidget* parent) : QMainWindow(parent) {

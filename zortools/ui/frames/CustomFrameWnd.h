@@ -9,6 +9,7 @@
 #include <QTimer>
 
 class CCustomMenuBar;
+class QMimeData;
 
 /// How far a frame has come.
 enum CustomFrameFlag : unsigned {
@@ -59,6 +60,8 @@ public:
     static CCustomFrameWnd* FindFrame(const QObject* object);
     /// The oldest frame that lives.
     static CCustomFrameWnd* GetMainFrame();
+    /// The paths of the files among what is dragged.
+    static CStringArray GetLocalFiles(const QMimeData& data);
 
     bool IsFlagSet(unsigned mode) const { return (m_mode & mode) == mode; }
     void SetFlag(unsigned mode, bool set);

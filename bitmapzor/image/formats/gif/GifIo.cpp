@@ -3,7 +3,6 @@
 #include "bitmapzor/image/formats/FrameFitting.h"
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/foundation/threads/Progress.h"
 #include "zortools/foundation/user/UserInterface.h"
 
 CString gifIO::GetParametersInfo() {
@@ -33,17 +32,17 @@ bool gifIO::Save(const CString& path, CFrameBitmap& frames, int) {
     if (m_imageCount <= 1) return CMagickParser::Save(path, frames, 0);
 
     CFrameBitmap animation;
-    ProcessProgressInfo progress{.title = LoadStringW(7186), .text = {}, .maximum = frames.GetFrameNbr()};
-    const auto tell = [&](uint32_t message) { return !IsSilentMode() && progressCallCallback(message, progress); };
-    tell(progressTitle | progressRange);
-    for (const CLayerBitmap* source : frames) {
-        progress.text = FormatString(7187, progress.position);
-        tell(progressText | progressPosition);
-        progress.position++;
-        auto frame = std::make_unique<CLayerBitmap>(source, false);
+    auto progress = IsSilentMode()
+                        ? std::make_unique<CProgressWindow>()
+                        : GetUserInterface().OpenProgress(PROGRESS_NO_CANCEL, nullptr, {}, LoadStringW(7186));
+    progress->SetRange(0, frames.GetFrameNbr());
+    for (int i = 0; i < frames.GetFrameNbr(); i++) {
+        progress->SetStatus(FormatString(7187, i));
+        progress->SetPos(i);
+        auto frame = std::make_unique<CLayerBitmap>(frames.GetFrame(i), false);
         if (PrepareBitmap(frame.get())) animation.AddTailFrame(frame.release());
     }
-    tell(progressEnd);
+    progress.reset();
     if (animation.IsEmpty()) return GetIoMgr().SetIoError(LoadStringW(7185)), false;
     return CMagickParser::Save(path, animation, 0);
 }

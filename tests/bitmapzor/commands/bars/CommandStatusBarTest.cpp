@@ -90,6 +90,7 @@ TEST(CommandStatusBar, TheFrameFitsEveryLook) {
     CheckInEveryLook("command-frame", [](const WindowCheck& check) {
         Scene scene(STATUSBAR_TWO_LINES);
         scene.Refresh();
+        EXPECT_GE(scene.bar.height(), 2 * scene.bar.fontMetrics().height());
         check(scene.frame);
     });
 }

@@ -83,6 +83,7 @@ TEST(CommandFrame, ShortcutsStayOutOfEditFieldsAndOtherWindows) {
     Show(floating);
     PressKey(Qt::Key_O, Qt::ControlModifier);
     EXPECT_EQ(open.applied, 0);
+    floating.close();
 
     Show(frame);
     edit->setFocus();

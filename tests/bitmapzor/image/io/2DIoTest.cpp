@@ -21,8 +21,12 @@ public:
         SetPromptHook({});
     }
     bool ShowOptionsDialog(unsigned id, CCustomData&, CWnd*) override { return dialogs.push_back(id), accepts; }
-    void ShowNotice(unsigned, unsigned id, const CString&, const CString&) override { notices.push_back(id); }
-    bool ChooseSaveFile(CFileNameSpec& file, unsigned, CWnd*) override { return file = chosen, !chosen.IsEmpty(); }
+    int ShowNotice(unsigned, unsigned id, const CString&, const CString&, const CString&, const CString&) override {
+        return notices.push_back(id), 0;
+    }
+    bool ChooseSaveFile(CFileNameSpec& file, unsigned, CWnd*, unsigned) override {
+        return file = chosen, !chosen.IsEmpty();
+    }
 
     bool accepts = true;
     int answer = IDYES;

@@ -1,0 +1,29 @@
+#include "zortools/ui/dialogs/PrintStatus.h"
+
+#include "zortools/ui/dialogs/Texts.h"
+
+#include <QCoreApplication>
+#include <QProgressBar>
+
+CPrintStatus::CPrintStatus(CWnd* parent) : CZorDialog(nullptr, parent) { Create(); }
+
+void CPrintStatus::BuildDialog(CDialogBuilder& b) {
+    b.Title(kPrintingTitleText);
+    b.Row().Paragraph(kPrintingText, kText).Centred().MinSize(45);
+    b.Row().Progress(kAnimation).Grow(6).Progress(kProgress);
+    GetDlgItem<QProgressBar>(kAnimation)->setMaximum(0);
+    b.Cancel();
+}
+
+void CPrintStatus::OnCommand(unsigned ctrlId, unsigned) {
+    if (ctrlId != IDCANCEL) return;
+    m_cancelled = true;
+    DestroyWindow();
+}
+
+bool CPrintStatus::CheckCancelButton() {
+    PumpMessages();
+    return m_cancelled;
+}
+
+void CPrintStatus::PumpMessages() { QCoreApplication::processEvents(); }
