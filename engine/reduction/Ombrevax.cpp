@@ -1,6 +1,6 @@
 #include "engine/reduction/Ombrevax.h"
 
-#include "engine/reduction/BatchRun.h"
+#include "engine/reduction/batch/BatchRun.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FileSystem.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/reduction/OmbrevaxProgress.h"
+#include "engine/reduction/scene/OmbrevaxProgress.h"
 #include "platform/core/Array.h"
 #include "platform/core/Wnd.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/reduction/BatchSettings.h"
+#include "engine/reduction/batch/BatchSettings.h"
 #include "platform/core/Array.h"
 
 #include <span>

@@ -1,7 +1,7 @@
 #include "frontends/standalone/ModelHost.h"
 
 #include "3dzor/scene/io/3DIo.h"
-#include "engine/reduction/OmbrevaxObjectCreator.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "frontends/standalone/Interrupt.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"

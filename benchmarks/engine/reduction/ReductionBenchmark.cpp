@@ -1,5 +1,5 @@
-#include "engine/reduction/ExtObject.h"
-#include "engine/reduction/MultiresolutionObject.h"
+#include "engine/reduction/levels/MultiresolutionObject.h"
+#include "engine/reduction/scene/ExtObject.h"
 
 #include <benchmark/benchmark.h>
 

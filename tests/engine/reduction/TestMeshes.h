@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/reduction/ExtObject.h"
+#include "engine/reduction/scene/ExtObject.h"
 
 #include <cmath>
 #include <functional>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/reduction/SceneOptimizer.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
 #include "tests/engine/reduction/TestMeshes.h"
 
 /// A node for each mesh, and an optimizer for them.

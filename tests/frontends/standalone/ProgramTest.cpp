@@ -268,6 +268,21 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     EXPECT_THAT(Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "Tower,hill"}).errors, HasSubstr("Tower"));
 }
 
+TEST_F(ProgramTest, OnlyTheProgressiveRuleLeavesMoreThanTheShare) {
+    folder.Write("two.obj", MakeField(20) + MakeField(4, "small", 21 * 21 + 1));
+    const std::vector<std::string> command = {"two.obj", "out.obj", "--ratio", "0.5"};
+    EXPECT_THAT(Run(command).output, ContainsRegex("832 -> 41[56],"));
+    const auto runWith = [&](const char* option) {
+        std::vector<std::string> longer = command;
+        longer.push_back(option);
+        return Run(longer);
+    };
+    EXPECT_THAT(runWith("--even").output, ContainsRegex("832 -> 41[456],"));
+    const Result spared = runWith("--progressive");
+    EXPECT_THAT(spared.output, ContainsRegex("832 -> 43[12],"));
+    EXPECT_THAT(spared.errors, HasSubstr("in place of 416, since small objects are spared"));
+}
+
 TEST_F(ProgramTest, CancelLeavesNoHalfWrittenFile) {
     folder.Write("result.stl", "old");
     const std::string pipe = (folder.Path() / "model.obj").native();

@@ -1,0 +1,228 @@
+#include "engine/reduction/batch/BatchRun.h"
+
+#include "3dzor/scene/io/3DIo.h"
+#include "engine/reduction/scene/OpenBorders.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
+#include "platform/core/Settings.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+
+namespace {
+
+constexpr unsigned kAllChannels = 0xFFFF;
+
+/// One name for each file on disk, whatever way leads there.
+std::string GetRealName(const CString& path) {
+    std::error_code none;
+    const std::filesystem::path name(ToUtf8(path));
+    const std::filesystem::path real = weakly_canonical(absolute(name, none), none);
+    return real.empty() ? name.native() : real.native();
+}
+
+/// Names the file under optimisation in the user's settings for as long as it lasts.
+class CCurrentFile {
+public:
+    explicit CCurrentFile(const CString& file) { Write(FromUtf8(GetRealName(file))); }
+    ~CCurrentFile() { Write({}); }
+    CCurrentFile(const CCurrentFile&) = delete;
+    CCurrentFile& operator=(const CCurrentFile&) = delete;
+
+private:
+    static void Write(const CString& file) { WriteProfileString(L"settings", L"CurrentOptimizedFile", file); }
+};
+
+/// Never with an exponent.
+CString FormatLevel(double level) {
+    char digits[400];
+    return FromUtf8({digits, std::to_chars(digits, std::end(digits), level, std::chars_format::fixed).ptr});
+}
+
+struct CElements {
+    double all = 0, left = 0;
+};
+
+/// The points or faces of a scene, shared objects counted at each node.
+CElements CountElements(const C3DScene& scene, bool points) {
+    CElements sum;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
+        C3DGeomObject* geom;
+        scene.GetNextNode(geom, position);
+        auto* const object = dynamic_cast<C3DExtObject*>(geom);
+        if (!object) continue;
+        const int all = object->GetElementNumber(points);
+        sum.all += all;
+        sum.left += all - (points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
+    }
+    return sum;
+}
+
+}
+
+CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settings(*host.settings) {
+    const bool isResultNamed = !m_settings.name.IsEmpty() && m_settings.levels.size() == 1;
+    if (!isResultNamed)
+        for (const CString& file : host.files) m_takenNames.insert(GetRealName(file));
+    m_unreadFiles.insert(host.files.begin(), host.files.end());
+}
+
+void CBatchRun::Run() {
+    for (const CString& file : m_host.files) {
+        if (IsCancelled()) return;
+        const CCurrentFile current(file);
+        try {
+            ReduceFile(file);
+        } catch (const std::bad_alloc&) {
+            Tell(OmbrevaxProgressInfo::LineError, 3182, file, LoadStringW(5353));
+        } catch (const std::exception& error) {
+            Tell(OmbrevaxProgressInfo::LineError, 3182, file, error.what());
+        }
+    }
+}
+
+void CBatchRun::ReduceFile(const CString& file) {
+    Tell(OmbrevaxProgressInfo::LineInfo, 3180, file);
+    CString reason;
+    C3DScene* const scene = m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+    if (!scene) {
+        if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, 3182, file, reason);
+        return;
+    }
+    m_unreadFiles.erase(file);
+    Protect(scene->GetCompanionFiles());
+    struct CRelease {
+        const _BatchOmbrevaxOptions& host;
+        ~CRelease() {
+            CSceneExportOptions options;
+            CString reason;
+            host.save(true, false, {}, options, nullptr, reason, host.userData);
+        }
+    } const release{m_host};
+    ReduceScene(*scene, file);
+}
+
+void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
+    CSceneOptimizer optimizer;
+    optimizer.SetProgressCallback(m_host.progress, m_host.userData);
+    optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, m_settings.movesLeast);
+    optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, m_settings.sparesSmall && !m_settings.movesLeast);
+    optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, m_settings.hiddenNodes);
+    optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
+    const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
+    const bool isAnyReducing = std::ranges::any_of(m_settings.levels, isReducing);
+    MergeBefore(optimizer, scene, isAnyReducing);
+    if (isAnyReducing && !(m_settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
+        if (const auto nodes = FindSharedBorder(scene))
+            Tell(OmbrevaxProgressInfo::LineWarning, 3195, file, nodes->first->GetName(), nodes->second->GetName());
+
+    bool isReduced = false;
+    for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
+        const double level = m_settings.levels[i];
+        const CString result = MakeResultName(file, level);
+        if (isReduced || isReducing(level)) { // else nothing needs to be prepared
+            Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
+            if (!isReduced && !ApplySettings(optimizer)) return;
+            isReduced = true;
+            if (!Reduce(optimizer, scene, level, result)) return;
+        }
+        const bool isLast = i + 1 == m_settings.levels.size(); // what the reduction needs is free before the last save
+        C3DScene* const reduced = optimizer.GetScene(isReduced && isLast ? unsigned(GETSCENE_APPLY) : 0u);
+
+        Tell(OmbrevaxProgressInfo::LineInfo, 3181, result);
+        CSceneExportOptions options(m_settings.exportFlags |
+                                    (m_settings.hiddenNodes ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0u));
+        options.m_isProtected = [this](const CString& path) { return IsProtected(path); };
+        CString reason;
+        if (const CString folder = fileStripName(result); !folder.IsEmpty()) fileCreateDirectory(folder, true);
+        if (!m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData) &&
+            !IsCancelled())
+            Tell(OmbrevaxProgressInfo::LineError, 3182, result, reason);
+    }
+}
+
+void CBatchRun::MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const {
+    if (isReduced && m_settings.healsSeams && m_settings.mergeDistance < 0) optimizer.JoinTornSeams();
+    optimizer.ModifyScene(MODIFYSCENE_BEGIN);
+    bool isModified = false;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;) {
+        C3DGeomObject* object;
+        scene.GetNextNode(object, position);
+        if (m_settings.mergeDistance >= 0)
+            isModified |= object->Weld3DPoints(m_settings.mergeDistance, true, kAllChannels);
+        if (m_settings.mergesCoplanar) isModified |= object->MergeCoplanarFaces(0, kAllChannels);
+    }
+    optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
+}
+
+/// False when the user cancelled.
+bool CBatchRun::ApplySettings(CSceneOptimizer& optimizer) {
+    optimizer.LockInitialization();
+    optimizer.SetOptimizeMode(int(m_settings.optimizeMode));
+    if (m_settings.textureTolerance >= 0) optimizer.SetUVWTolerance(m_settings.textureTolerance);
+    if (m_settings.colourTolerance >= 0) optimizer.SetVCTolerance(m_settings.colourTolerance);
+    if (m_settings.normalThreshold >= 0) optimizer.SetNormalThreshold(m_settings.normalThreshold);
+    if (m_settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(m_settings.symetryTolerance);
+    if (m_settings.highestCost >= 0) optimizer.SetConstraintRatio(m_settings.highestCost);
+    m_cancelled = !optimizer.Prepare();
+    if (!m_cancelled) optimizer.UnlockInitialization(); // which would prepare the rest
+    return !m_cancelled;
+}
+
+/// False when the user cancelled.
+bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result) {
+    optimizer.Optimize(level, m_cancelled, m_settings.sizeMode);
+    if (m_cancelled) return false;
+
+    const bool countsPoints = m_settings.sizeMode & SIZE_POINTS, isShare = m_settings.sizeMode & SIZE_BY_RATIO;
+    const CElements elements = CountElements(scene, countsPoints);
+    const double asked = isShare ? elements.all * level : level; // also of what is protected
+    constexpr int kFacesOfContraction = 2;
+    if (level > 0 && elements.left > asked + kFacesOfContraction) {
+        const bool isSpared = isShare && optimizer.IsProgressiveRatioEnabled();
+        Tell(OmbrevaxProgressInfo::LineWarning, isSpared ? (countsPoints ? 3187 : 3186) : (countsPoints ? 3184 : 3183),
+             result, int64_t(elements.left), int64_t(asked));
+    }
+    return true;
+}
+
+CString CBatchRun::MakeResultName(const CString& file, double level) {
+    const CString folder =
+        m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
+    CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
+    const CString extension = m_settings.extension.IsEmpty() ? fileGetExtension(file) : m_settings.extension;
+    if (m_settings.levels.size() > 1) name += L"-" + FormatLevel(level);
+    CString result = folder + name + extension;
+    for (int number = 2; !m_takenNames.insert(GetRealName(result)).second; ++number)
+        result = folder + name + FormatString(L"-%d", number) + extension;
+    return result;
+}
+
+void CBatchRun::Protect(const CStringArray& files) {
+    for (const CString& file : files) m_companions.insert(GetRealName(file));
+}
+
+/// Whether any source, also one that is still to come, is read along with that file.
+bool CBatchRun::IsProtected(const CString& path) {
+    for (const CString& file : std::exchange(m_unreadFiles, {})) Protect(C3DIo::GetCompanionFiles(file));
+    return m_companions.contains(GetRealName(path));
+}
+
+bool CBatchRun::IsCancelled() {
+    m_cancelled = m_cancelled ||
+                  (m_host.progress && m_host.progress(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL, {}, m_host.userData));
+    return m_cancelled;
+}
+
+template <class... Arguments>
+void CBatchRun::Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments) {
+    if (!m_host.progress) return;
+    OmbrevaxProgressInfo message;
+    message.status = FormatString(text, arguments...);
+    message.operation = PROGRESS_OP_BATCH;
+    message.lineKind = kind;
+    m_host.progress(PROGRESS_CHANNEL_BATCH | PROGRESS_STATUS, message, m_host.userData);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/reduction/Ombrevax.h"
+#include "engine/reduction/batch/BatchSettings.h"
+
+#include <set>
+#include <string>
+
+class CSceneOptimizer;
+
+/// Reduces the files of a host, one after the other, each to every level.
+class CBatchRun {
+public:
+    explicit CBatchRun(const _BatchOmbrevaxOptions& host);
+    void Run();
+
+private:
+    void ReduceFile(const CString& file);
+    void ReduceScene(C3DScene& scene, const CString& file);
+    void MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const;
+    bool ApplySettings(CSceneOptimizer& optimizer);
+    bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
+    CString MakeResultName(const CString& file, double level);
+    void Protect(const CStringArray& files);
+    bool IsProtected(const CString& path);
+    bool IsCancelled();
+    template <class... Arguments>
+    void Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments);
+
+    const _BatchOmbrevaxOptions& m_host;
+    const CBatchSettings m_settings;
+    std::set<std::string> m_takenNames; ///< no result replaces another one or a file that is still to be read
+    std::set<std::string> m_companions; ///< of the sources, such as their material libraries
+    std::set<CString> m_unreadFiles;    ///< sources whose companions are not known yet
+    bool m_cancelled = false;
+};

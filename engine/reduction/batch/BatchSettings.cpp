@@ -1,0 +1,61 @@
+#include "engine/reduction/batch/BatchSettings.h"
+
+namespace {
+
+/// Calls visit(id, value) for every setting but the levels.
+template <class Settings, class Visitor> void VisitSettings(Settings& settings, const Visitor& visit) {
+    visit("SIZE"_4cc, settings.sizeMode);
+    visit("MODE"_4cc, settings.optimizeMode);
+    visit("UVTO"_4cc, settings.textureTolerance);
+    visit("VCTO"_4cc, settings.colourTolerance);
+    visit("NMTH"_4cc, settings.normalThreshold);
+    visit("SYTO"_4cc, settings.symetryTolerance);
+    visit("COST"_4cc, settings.highestCost);
+    visit("HDND"_4cc, settings.hiddenNodes);
+    visit("LEAS"_4cc, settings.movesLeast);
+    visit("PROG"_4cc, settings.sparesSmall);
+    visit("HEAL"_4cc, settings.healsSeams);
+    visit("MRGD"_4cc, settings.mergeDistance);
+    visit("MRGC"_4cc, settings.mergesCoplanar);
+    visit("FOLD"_4cc, settings.folder);
+    visit("NAME"_4cc, settings.name);
+    visit("EXTN"_4cc, settings.extension);
+    visit("EXPF"_4cc, settings.exportFlags);
+}
+
+struct CRecordReader {
+    const CCustomData& record;
+    void operator()(uint32_t id, unsigned& value) const { record.GetUInt(id, value, value); }
+    void operator()(uint32_t id, int& value) const { record.GetInt(id, value, value); }
+    void operator()(uint32_t id, float& value) const { record.GetFloat(id, value, value); }
+    void operator()(uint32_t id, double& value) const { record.GetDouble(id, value, value); }
+    void operator()(uint32_t id, bool& value) const { record.GetBool(id, value, value); }
+    void operator()(uint32_t id, CString& value) const { record.GetString(id, value, CString(value)); }
+};
+
+struct CRecordWriter {
+    CCustomData& record;
+    void operator()(uint32_t id, unsigned value) const { record.SetUInt(id, value); }
+    void operator()(uint32_t id, int value) const { record.SetInt(id, value); }
+    void operator()(uint32_t id, float value) const { record.SetFloat(id, value); }
+    void operator()(uint32_t id, double value) const { record.SetDouble(id, value); }
+    void operator()(uint32_t id, bool value) const { record.SetBool(id, value); }
+    void operator()(uint32_t id, const CString& value) const { record.SetString(id, value); }
+};
+
+}
+
+CBatchSettings::CBatchSettings(const CCustomData& record) {
+    VisitSettings(*this, CRecordReader{record});
+    if (const uint32_t size = record.GetDataSize("LVLS"_4cc); size >= sizeof(double)) {
+        levels.resize(size / sizeof(double));
+        record.GetBinary("LVLS"_4cc, levels.data(), uint32_t(levels.size() * sizeof(double)));
+    }
+}
+
+CCustomData CBatchSettings::GetRecord() const {
+    CCustomData record;
+    VisitSettings(*this, CRecordWriter{record});
+    record.SetBinary("LVLS"_4cc, levels.data(), uint32_t(levels.size() * sizeof(double)));
+    return record;
+}

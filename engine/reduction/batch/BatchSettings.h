@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/reduction/scene/ExtObject.h"
+#include "zortools/foundation/records/CustomData.h"
+
+/// What a batch run does with each of its files. Hosts fill it in and hand its record to `DoBatchOptimization`.
+struct CBatchSettings {
+    CBatchSettings() = default;
+    /// Values that the record lacks keep their defaults.
+    explicit CBatchSettings(const CCustomData& record);
+    CCustomData GetRecord() const;
+
+    /// Each gives one result: shares or numbers, as the size mode says. 0 takes away all that may go.
+    std::vector<double> levels{1};
+    unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
+
+    /// See OPTIMIZE_MODE. Channels whose keep bit is missing are not in the results.
+    unsigned optimizeMode = OPTIMIZE_PROTECT_BORDERS | OPTIMIZE_COMPACT_FACES | OPTIMIZE_PREVENT_FLIP |
+                            OPTIMIZE_KEEP_MATERIALS | OPTIMIZE_KEEP_UV | OPTIMIZE_KEEP_VC | OPTIMIZE_KEEP_NORMALS;
+    // See the setters of C3DExtObject; -1 leaves its default.
+    float textureTolerance = -1;
+    int colourTolerance = -1;
+    double normalThreshold = -1;
+    float symetryTolerance = -1;
+    float highestCost = -1;
+
+    bool hiddenNodes = true;     ///< hidden objects are reduced and saved, too
+    bool movesLeast = true;      ///< the objects of a scene lose their faces where its surface moves least
+    bool sparesSmall = false;    ///< else: small objects shrink later than large ones, so more than a share may be left
+    bool healsSeams = true;      ///< joins points that lie on one another where the file tore a mesh that is reduced
+    float mergeDistance = -1;    ///< points that lie closer are merged before; -1 leaves them
+    bool mergesCoplanar = false; ///< flat areas become single faces before
+
+    // Results
+    CString name;      ///< without extension; empty for each file's own
+    CString folder;    ///< of all results; without folder and name they lie beside their files
+    CString extension; ///< with its dot, chooses the format; empty for each file's own
+    unsigned exportFlags = 0;
+};

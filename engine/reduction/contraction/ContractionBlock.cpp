@@ -1,0 +1,310 @@
+#include "engine/reduction/contraction/ContractionBlock.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <utility>
+
+void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint32_t>& places, float costLimit) {
+    m_points.clear();
+    m_nodes.clear();
+    m_edges.clear();
+    m_queue.clear();
+    m_mirror.clear();
+    m_clock = m_look = 0;
+    m_facesLeft = faces.size();
+    m_facesElsewhere = m_mesh.faces.size() - faces.size();
+    m_highestCost = m_waitingPinches = 0;
+    m_corners.resize(faces.size() * 4);
+    m_links.resize(faces.size() * 4);
+    m_nodes.reserve(faces.size() * 9 / 16); // a closed surface has half as many points as faces
+    m_points.reserve(faces.size() * 9 / 16);
+    for (uint32_t f = 0; f < faces.size(); ++f) {
+        for (uint32_t corner = f * 4; corner < f * 4 + 3; ++corner) {
+            const uint32_t index = faces[f].point[corner & 3];
+            uint32_t& place = places[index];
+            if (place >= m_nodes.size() || m_nodes[place].index != index) {
+                place = uint32_t(m_nodes.size());
+                m_nodes.push_back({.queued = {},
+                                   .firstCorner = kNone,
+                                   .edges = 0,
+                                   .edgeCount = 0,
+                                   .room = 0,
+                                   .changed = 0,
+                                   .index = index});
+                m_points.push_back(m_mesh.points[index]);
+            }
+            m_corners[corner] = place;
+            m_links[corner] = m_nodes[place].firstCorner;
+            m_nodes[place].firstCorner = corner;
+        }
+        m_corners[f * 4 + 3] = faces[f].index;
+    }
+    m_seen.assign(m_nodes.size(), 0);
+
+    if (!m_mesh.mirror.empty()) LoadMirrorImages(places);
+
+    // Each edge is taken care of by the first of its points, until a contraction keeps the other one.
+    m_end = costLimit < kNoLimit ? CEdge(costLimit, 0) : CEdge::StruckOff();
+    for (uint32_t p = 0; p < m_nodes.size(); ++p) {
+        CollectNeighbours(p);
+        std::erase_if(m_neighbours, [&](uint32_t neighbour) { return neighbour < p; });
+        TakeCareOfEdges(p);
+        Enqueue(p);
+    }
+}
+
+void CContractionBlock::LoadMirrorImages(const CLargeArray<uint32_t>& places) {
+    m_mirror.assign(m_nodes.size(), kNone);
+    for (uint32_t p = 0; p < m_nodes.size(); ++p) {
+        const uint32_t image = m_mesh.mirror[m_nodes[p].index];
+        if (image == kNone || m_mesh.points[image].Is(CWorkPoint::Gone)) continue;
+        const uint32_t place = places[image];
+        if (place < m_nodes.size() && m_nodes[place].index == image)
+            m_mirror[p] = place;
+        else
+            m_points[p].state |= CWorkPoint::Held;
+    }
+    for (uint32_t p = 0; p < m_nodes.size(); ++p)
+        if (m_mirror[p] != kNone && m_points[p].Is(CWorkPoint::Held)) m_points[m_mirror[p]].state |= CWorkPoint::Held;
+}
+
+size_t CContractionBlock::Store(std::span<CWorkFace> faces) const {
+    for (size_t p = 0; p < m_nodes.size(); ++p) m_mesh.points[m_nodes[p].index] = m_points[p];
+    for (size_t p = 0; p < m_mirror.size(); ++p)
+        if (m_mirror[p] != kNone) m_mesh.mirror[m_nodes[p].index] = m_nodes[m_mirror[p]].index;
+    size_t left = 0;
+    for (size_t corner = 0; corner < m_corners.size(); corner += 4) {
+        if (m_corners[corner] == kNone) continue;
+        const auto index = [&](size_t i) { return m_nodes[m_corners[corner + i]].index; };
+        faces[left++] = {{index(0), index(1), index(2)}, m_corners[corner + 3]};
+    }
+    return left;
+}
+
+CContractionStep CContractionBlock::TakeLog() {
+    CContractionStep log = m_log; // which takes no more than it needs
+    m_log.Clear();
+    return log;
+}
+
+void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
+    while (m_log.facesRemoved < facesToRemove && m_log.contractions.size() < pointsToRemove) {
+        const uint32_t point = TakeFirst();
+        if (point == kNone) break;
+        CEdge& edge = m_edges[m_nodes[point].edges];
+        if (edge.GetCost() > m_rules.GetHighestCost()) {
+            m_queue.clear();
+            break;
+        }
+        const uint32_t neighbour = edge.GetNeighbour();
+        CPlacement target = PlacePair(m_points[point], m_points[neighbour], m_rules.lockPosition);
+        if (GetError(target, m_points[point], m_points[neighbour]) > m_rules.highestError) {
+            edge = CEdge::StruckOff();
+            Enqueue(point);
+            continue;
+        }
+
+        const uint32_t standing = m_points[point].GetStanding(), other = m_points[neighbour].GetStanding();
+        const bool keepsPoint = standing != other ? standing > other : target.place != CPlacement::AtSecond;
+        const CPair pair = keepsPoint ? CPair{neighbour, point} : CPair{point, neighbour};
+        CPair image;
+        const EMirror mirror = FindMirrorImage(pair, image);
+        if (mirror == EMirror::Itself) MirroredCoordinate(target) = m_mesh.mirrorPlane;
+
+        if (!IsAllowed(pair, mirror, image, target, edge)) {
+            constexpr size_t kMany = 1000;
+            if (m_moving.size() > kMany) PutOffEdges(point, edge);
+            Enqueue(point);
+            continue;
+        }
+        m_highestCost = std::max(m_highestCost, target.cost);
+        ContractPair(pair, target, false);
+        if (mirror == EMirror::Itself) m_points[pair.kept].SetFactor(MOVE_FACTOR_PLANE);
+        if (mirror == EMirror::Image) {
+            MirroredCoordinate(target) = m_mesh.mirrorPlane - MirroredCoordinate(target) + m_mesh.mirrorPlane;
+            GatherFaces(image);
+            ContractPair(image, target, true);
+        }
+    }
+}
+
+/// Takes the point with the cheapest edge from the queue; that edge comes first among its edges.
+uint32_t CContractionBlock::TakeFirst() {
+    while (!m_queue.empty()) {
+        std::pop_heap(m_queue.begin(), m_queue.end(), std::greater<>());
+        const CQueueEntry entry = m_queue.back();
+        m_queue.pop_back();
+        const uint32_t point = entry.GetPoint();
+        const CNode& node = m_nodes[point];
+        if (node.queued != entry) continue; // another one came later
+        if (m_nodes[m_edges[node.edges].GetNeighbour()].changed <= node.changed) return point;
+        Enqueue(point);
+    }
+    return kNone;
+}
+
+/// The distinct points that share a face with this one, of those it may be contracted with.
+void CContractionBlock::CollectNeighbours(uint32_t point) {
+    m_neighbours.clear();
+    m_seen[point] = ++m_look;
+    const auto add = [&](uint32_t neighbour) {
+        if (m_seen[neighbour] == m_look) return;
+        m_seen[neighbour] = m_look;
+        m_neighbours.push_back(neighbour);
+    };
+    for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone; corner = m_links[corner]) {
+        if (m_corners[corner] != point) continue;
+        add(m_corners[NextCorner(corner)]);
+        add(m_corners[PreviousCorner(corner)]);
+    }
+}
+
+/// Makes a point the one that knows the costs of the edges to its neighbours collected before.
+void CContractionBlock::TakeCareOfEdges(uint32_t point) {
+    const uint32_t state = m_points[point].state;
+    if (state & CWorkPoint::Held) m_neighbours.clear();
+    std::erase_if(m_neighbours, [&](uint32_t neighbour) {
+        const uint32_t other = m_points[neighbour].state;
+        return other & CWorkPoint::Held || !((state | other) & CWorkPoint::Optimisable);
+    });
+    const uint32_t count = uint32_t(m_neighbours.size());
+    if (m_costs.size() < count) m_costs.resize(count);
+    ComputePairCosts(m_points.data(), point, m_neighbours.data(), count, m_rules.lockPosition, m_costs.data());
+
+    CNode& node = m_nodes[point];
+    if (count > node.room) {
+        node.edges = uint32_t(m_edges.size());
+        node.room = count + count / 4;
+        m_edges.resize(m_edges.size() + node.room);
+    }
+    node.edgeCount = count;
+    for (uint32_t i = 0; i < count; ++i) m_edges[node.edges + i] = CEdge(m_costs[i], m_neighbours[i]);
+}
+
+/// Queues a point by the first of the edges it takes care of, which it puts in front.
+void CContractionBlock::Enqueue(uint32_t point) {
+    CNode& node = m_nodes[point];
+    CEdge* const edges = m_edges.data() + node.edges;
+    node.queued = {};
+    while (node.edgeCount) {
+        CEdge* const first = std::min_element(edges, edges + node.edgeCount);
+        if (*first == CEdge::StruckOff() || m_nodes[first->GetNeighbour()].changed > node.changed) { // the other has it
+            *first = edges[--node.edgeCount];
+            continue;
+        }
+        std::swap(*first, edges[0]);
+        if (edges[0] >= m_end) return;
+        node.queued = {edges[0], m_points[point].GetAge(), point};
+        m_queue.push_back(node.queued);
+        std::push_heap(m_queue.begin(), m_queue.end(), std::greater<>());
+        return;
+    }
+}
+
+void CContractionBlock::GatherFaces(const CPair& pair) {
+    m_moving.clear();
+    m_collapsing.clear();
+    for (uint32_t corner = m_nodes[pair.removed].firstCorner; corner != kNone; corner = m_links[corner]) {
+        if (m_corners[corner] != pair.removed) continue; // the face is gone
+        const uint32_t next = m_corners[NextCorner(corner)], previous = m_corners[PreviousCorner(corner)];
+        if (next == pair.kept)
+            m_collapsing.push_back({corner, NextCorner(corner)});
+        else if (previous == pair.kept)
+            m_collapsing.push_back({corner, PreviousCorner(corner)});
+        else
+            m_moving.push_back({corner, next, previous});
+    }
+    m_changing = m_moving.size();
+    for (uint32_t corner = m_nodes[pair.kept].firstCorner; corner != kNone; corner = m_links[corner]) {
+        if (m_corners[corner] != pair.kept) continue;
+        const uint32_t next = m_corners[NextCorner(corner)], previous = m_corners[PreviousCorner(corner)];
+        if (next != pair.removed && previous != pair.removed) m_moving.push_back({corner, next, previous});
+    }
+}
+
+/// Looks for the same edge on the other side of the mirror plane.
+CContractionBlock::EMirror CContractionBlock::FindMirrorImage(const CPair& pair, CPair& image) const {
+    if (m_mirror.empty()) return EMirror::None;
+    image = {m_mirror[pair.removed], m_mirror[pair.kept]};
+    if (image.removed == pair.kept) return EMirror::Itself;
+    if (image.removed == kNone || image.kept == kNone || image.removed == pair.removed) return EMirror::None;
+    if (!m_points[image.removed].Is(CWorkPoint::Optimisable)) return EMirror::None;
+    for (uint32_t corner = m_nodes[image.removed].firstCorner; corner != kNone; corner = m_links[corner])
+        if (m_corners[corner] == image.removed &&
+            (m_corners[NextCorner(corner)] == image.kept || m_corners[PreviousCorner(corner)] == image.kept))
+            return EMirror::Image;
+    return EMirror::Missing;
+}
+
+/// Merges two points whose faces have been gathered.
+void CContractionBlock::ContractPair(const CPair& pair, const CPlacement& target, bool follows) {
+    CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
+    CNode &keptNode = m_nodes[pair.kept], &removedNode = m_nodes[pair.removed];
+    if (!m_mesh.channels.empty()) MoveValues(pair, target);
+
+    const bool moved = kept.x != target.x || kept.y != target.y || kept.z != target.z;
+    const uint64_t inLog = follows ? uint32_t(m_log.order.back()) : m_log.order.size();
+    m_log.order.push_back(uint64_t(ToSortable(m_highestCost)) << 32 | inLog);
+    m_log.contractions.push_back({removedNode.index, keptNode.index, target.x, target.y, target.z, m_movement, moved,
+                                  follows, uint32_t(m_collapsing.size())});
+    m_log.facesRemoved += m_collapsing.size();
+    constexpr float kFading = 8; // a pinch is remembered for an eighth as many contractions as there are faces
+    m_waitingPinches *= std::max(0.0f, 1 - kFading / float(m_facesLeft));
+    m_facesLeft -= m_collapsing.size();
+
+    kept.x = target.x, kept.y = target.y, kept.z = target.z;
+    if (kept.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar)) {
+        kept.quadric = removed.quadric;
+        kept.state &= ~CWorkPoint::Coplanar;
+    } else if (!kept.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar))
+        kept.quadric += removed.quadric;
+    kept.GrowOlder();
+    removed.state |= CWorkPoint::Gone;
+
+    m_opposite.clear();
+    for (const CCollapsingFace& face : m_collapsing) {
+        uint32_t* const corners = &m_corners[face.keptCorner & ~3u];
+        m_opposite.push_back(m_corners[face.GetThirdCorner()]);
+        corners[0] = corners[1] = corners[2] = kNone;
+    }
+    keptNode.firstCorner = kNone;
+    for (const CMovingFace& face : m_moving) {
+        m_corners[face.corner] = pair.kept;
+        m_links[face.corner] = keptNode.firstCorner;
+        keptNode.firstCorner = face.corner;
+    }
+    keptNode.changed = ++m_clock;
+    removedNode.changed = kNone;
+    removedNode.queued = {};
+    if (!m_mirror.empty()) {
+        const uint32_t image = m_mirror[pair.removed];
+        if (image != kNone) m_mirror[image] = image == pair.kept ? image : kNone;
+        m_mirror[pair.removed] = kNone;
+    }
+
+    CollectNeighbours(pair.kept);
+    RemoveLonelyPoints(pair);
+    TakeCareOfEdges(pair.kept);
+    Enqueue(pair.kept);
+}
+
+/// Notes which points lost their last face: one opposite the contracted edge, or the kept point itself.
+void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
+    if (m_moving.empty()) m_opposite.push_back(pair.kept);
+    for (const uint32_t point : m_opposite) {
+        CWorkPoint& lonely = m_points[point];
+        if (m_seen[point] == m_look && point != pair.kept) continue;
+        if (lonely.Is(CWorkPoint::Held | CWorkPoint::Abroad | CWorkPoint::Gone)) continue;
+        bool hasFace = false;
+        for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone && !hasFace; corner = m_links[corner])
+            hasFace = m_corners[corner] == point;
+        if (hasFace) continue;
+        lonely.state |= CWorkPoint::Gone;
+        m_nodes[point].changed = kNone;
+        m_nodes[point].queued = {};
+        const uint32_t index = m_nodes[point].index;
+        m_log.order.push_back(m_log.order.back());
+        m_log.contractions.push_back({index, index, lonely.x, lonely.y, lonely.z, 0, false, true, 0});
+    }
+}

@@ -1,0 +1,145 @@
+#pragma once
+
+#include "engine/reduction/contraction/ContractionLog.h"
+#include "engine/reduction/contraction/ContractionQueue.h"
+#include "engine/reduction/contraction/PairPlacement.h"
+
+#include <span>
+
+struct CContractionRules {
+    bool lockPosition = false;  ///< merged points take one of the two places
+    bool compactFaces = true;   ///< refuse to make faces thin
+    bool preventFlip = true;    ///< refuse to turn faces over
+    bool autoStop = false;      ///< keep refusing when nothing else is left
+    float highestError = 3e38f; ///< contract nothing that brings more, see GetError
+    size_t manyFaces = 0;       ///< while the mesh has more, it holds out longer against pinches
+
+    /// Above this cost no edge can stay within the highest error.
+    float GetHighestCost() const { return highestError + CPlacement::kHighestSurcharge; }
+};
+
+/// A part of a mesh that is reduced on its own: again and again the edge that costs least is contracted to a point.
+class CContractionBlock {
+public:
+    CContractionBlock(CWorkMesh& mesh, const CContractionRules& rules) : m_mesh(mesh), m_rules(rules) {}
+
+    /// Takes up faces and their points, to contract what costs less than the limit. Held points stay as they are.
+    /// `places` has room for every point of the mesh; blocks without common points may share it.
+    void Load(std::span<const CWorkFace> faces, CLargeArray<uint32_t>& places, float costLimit);
+    static constexpr float kNoLimit =
+        CPlacement::kForbidden; ///< contracts what was refused, too, when all else is done
+
+    /// Contracts until so many faces or points are gone; may be called again to go on.
+    void Contract(size_t facesToRemove, size_t pointsToRemove);
+
+    /// Gives the points back to the mesh, writes the faces that are left over the first of those loaded and returns
+    /// their number.
+    size_t Store(std::span<CWorkFace> faces) const;
+
+    /// What has been done since the last call.
+    CContractionStep TakeLog();
+
+private:
+    static constexpr uint32_t kNone = ~0u;
+
+    struct CNode {
+        CQueueEntry queued;              ///< this point's valid entry in the queue
+        uint32_t firstCorner;            ///< of the list of face corners at this point
+        uint32_t edges, edgeCount, room; ///< the edges this point takes care of, in m_edges
+        uint32_t changed;                ///< number of the contraction that last kept this point
+        uint32_t index;                  ///< in the whole mesh
+    };
+    struct CMovingFace { ///< keeps its corners in a contraction, of which one moves
+        uint32_t corner, next, previous;
+    };
+    struct CCollapsingFace { ///< has both points of a contraction
+        uint32_t removedCorner, keptCorner;
+        uint32_t GetThirdCorner() const { return (removedCorner | 3) - (removedCorner & 3) - (keptCorner & 3); }
+    };
+    struct CPair {
+        uint32_t removed, kept;
+    };
+    struct CLocated { ///< where the kept point's new place lies in a face
+        uint32_t corner;
+        float fit; ///< the smallest weight: 0 or more inside the face
+        std::array<float, 3> weights;
+    };
+    struct CHeir { ///< a channel value at one of the two points, and what takes its place
+        uint32_t value, heir;
+        uint32_t first; ///< in the list, of those with the same heir
+
+        // Only in that first entry:
+        bool isRead = false;
+        CWorkChannel::CValue result = {};            ///< what the heir becomes
+        uint32_t flatValue = CWorkChannel::kNoValue; ///< the normal of a flat face among those that take the heir
+        float flatLead = 0; ///< the area of the faces with that normal, less that of the others
+    };
+    enum class EMirror { None, Image, Itself, Missing };
+
+    void LoadMirrorImages(const CLargeArray<uint32_t>& places);
+    void TakeCareOfEdges(uint32_t point);
+    void CollectNeighbours(uint32_t point);
+    void Enqueue(uint32_t point);
+
+    uint32_t TakeFirst();
+
+    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target, CEdge& edge);
+    void PutOffEdges(uint32_t point, CEdge judged);
+    void GatherFaces(const CPair& pair);
+    bool CanFeaturesFollow(const CPair& pair) const;
+    bool PutOffPinch(CEdge& edge);
+    float GetMovement(const CPair& pair, float cost) const;
+    bool Pinches(const CPair& pair);
+    EVerdict JudgeFaces(const CPlacement& target);
+    bool IsTurnedOver(size_t movingFace, const CPlacement& target) const;
+
+    EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
+    void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
+    void MoveValues(const CPair& pair, const CPlacement& target);
+    void LocateInFace(uint32_t corner, const CPlacement& target);
+    void FindHeirs(CWorkChannel& channel);
+    void AddHeir(CWorkChannel& channel, uint32_t value, uint32_t heir);
+    const CHeir* FindHeir(const CWorkChannel& channel, uint32_t value) const;
+    void KeepFlatFacesFlat(const CWorkChannel& channel);
+    void ChangeValues(uint32_t channel);
+    void RemoveLonelyPoints(const CPair& pair);
+
+    float& MirroredCoordinate(CPlacement& p) const {
+        return m_mesh.mirrorAxis == 0 ? p.x : m_mesh.mirrorAxis == 1 ? p.y : p.z;
+    }
+    static uint32_t NextCorner(uint32_t corner) { return (corner & 3) == 2 ? corner - 2 : corner + 1; }
+    static uint32_t PreviousCorner(uint32_t corner) { return (corner & 3) == 0 ? corner + 2 : corner - 1; }
+    uint32_t FaceOf(uint32_t corner) const { return m_corners[corner | 3]; }
+    uint32_t ValueAt(const CWorkChannel& channel, uint32_t corner) const {
+        return channel.GetValue(size_t(FaceOf(corner)) * 3 + (corner & 3));
+    }
+
+    CWorkMesh& m_mesh;
+    CContractionRules m_rules;
+
+    std::vector<CWorkPoint> m_points;
+    std::vector<CNode> m_nodes;
+    std::vector<uint32_t> m_corners; ///< four for each face: its points and its index
+    std::vector<uint32_t> m_links;   ///< for each corner, the next one at the same point
+    std::vector<CEdge> m_edges;
+    std::vector<CQueueEntry> m_queue;
+    std::vector<uint32_t> m_mirror;
+    CEdge m_end; ///< edges from here on are not queued
+    uint32_t m_clock = 0, m_look = 0;
+    size_t m_facesLeft = 0, m_facesElsewhere = 0;
+    float m_waitingPinches = 0; ///< how many were put off lately
+    float m_highestCost = 0;    ///< so far
+
+    // What the contraction at hand is about.
+    std::vector<CMovingFace> m_moving; ///< first those that change from the removed to the kept point
+    size_t m_changing = 0;             ///< number of these
+    std::vector<CCollapsingFace> m_collapsing;
+    float m_movingArea = 0; ///< twice that of the moving faces, once they are judged
+    float m_movement = 0;   ///< see CContraction, once it is allowed
+    std::vector<uint32_t> m_neighbours, m_seen, m_opposite;
+    std::vector<float> m_costs;
+    std::vector<CLocated> m_located;
+    std::vector<CHeir> m_heirs;
+
+    CContractionStep m_log;
+};

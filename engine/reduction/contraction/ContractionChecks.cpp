@@ -1,0 +1,212 @@
+// The half of CContractionBlock that decides whether a contraction may be done now.
+
+#include "engine/reduction/contraction/ContractionBlock.h"
+#include "engine/reduction/workmesh/SmallVector.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Float4 [[gnu::vector_size(16)]] = float;
+using Int4 [[gnu::vector_size(16)]] = int;
+
+bool Any(Int4 v) { return (v[0] | v[1] | v[2] | v[3]) != 0; }
+float Sum(Float4 v) { return v[0] + v[1] + v[2] + v[3]; }
+Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqrt(v[2]), std::sqrt(v[3])}; }
+
+}
+
+/// Decides on a contraction and leaves its faces gathered. One that is not allowed now has its edge changed: put off
+/// until better ones are done, or struck off until its surroundings change.
+bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target,
+                                  CEdge& edge) {
+    bool followed = mirror != EMirror::Missing, pinches = false;
+    if (mirror == EMirror::Image) {
+        GatherFaces(image);
+        followed = CanFeaturesFollow(image);
+        pinches = Pinches(image);
+    }
+    GatherFaces(pair);
+    followed = followed && CanFeaturesFollow(pair);
+    pinches = pinches || Pinches(pair);
+    if (m_collapsing.size() >= m_facesLeft) { // something of the mesh has to stay
+        edge = CEdge::StruckOff();
+        return false;
+    }
+
+    const CEdge before = edge;
+    const auto side = Position(m_points[pair.removed]) - Position(m_points[pair.kept]);
+    // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as the
+    // edge is long.
+    if (!followed && !edge.Has(CEdge::BrokenFeature)) edge.Add(CEdge::BrokenFeature, Dot(side, side));
+    if (edge != before) return false;
+    if (pinches && PutOffPinch(edge)) return false;
+
+    const EVerdict verdict = JudgeFaces(target);
+    if (verdict == EVerdict::Good || (verdict == edge.GetVerdict() && !m_rules.autoStop)) { // or nothing better is left
+        // Planes do not tell of these harms, which other objects of a scene should be asked to spare this one.
+        constexpr float kPinchFactor = 16, kPinchShare = 0.05f;
+        float cost = target.cost;
+        if (pinches) cost = kPinchFactor * cost + kPinchShare * Dot(side, side);
+        if (!followed || verdict == EVerdict::Flipped) cost += Dot(side, side);
+        m_movement = GetMovement(pair, cost);
+        return true;
+    }
+    if (verdict != edge.GetVerdict())
+        edge.SetVerdict(verdict);
+    else
+        edge = CEdge::StruckOff();
+    return false;
+}
+
+/// Makes an edge that pinches dearer, unless holding out costs clearly more than giving in. A few such edges can wait
+/// for ever, since they keep only a few faces; where they crowd, the rest of the mesh would have to pay for them. While
+/// the mesh still has many faces to give, each waits at least until others cost several times as much.
+bool CContractionBlock::PutOffPinch(CEdge& edge) {
+    constexpr float kCrowd = 0.03f; // of the faces that are left
+    constexpr float kFirstFactor = 5, kAboveAllOthers = 1e6f;
+    const bool isFirst = !edge.Has(CEdge::Pinch) && m_facesLeft + m_facesElsewhere > m_rules.manyFaces;
+    if (!isFirst && m_waitingPinches >= kCrowd * float(m_facesLeft)) return false;
+    const float cost = isFirst ? kFirstFactor * edge.GetCost() : 2 * std::max(edge.GetCost(), m_highestCost);
+    if (cost > kAboveAllOthers) return false;
+    edge.Add(CEdge::Pinch, cost - edge.GetCost());
+    m_waitingPinches += 1;
+    return true;
+}
+
+/// The area of the gathered faces times the mean squared distance that a cost stands for.
+float CContractionBlock::GetMovement(const CPair& pair, float cost) const {
+    const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
+    float area = m_movingArea;
+    for (const CCollapsingFace& face : m_collapsing) {
+        const auto third = Position(m_points[m_corners[face.GetThirdCorner()]]);
+        const auto normal = Cross(Position(removed) - Position(kept), third - Position(kept));
+        area += std::sqrt(Dot(normal, normal));
+    }
+    return area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
+}
+
+/// Gives all edges of a point the verdict on one of them: judging each takes too long where thousands of faces meet.
+void CContractionBlock::PutOffEdges(uint32_t point, CEdge judged) {
+    const CNode& node = m_nodes[point];
+    for (CEdge& edge : std::span(m_edges).subspan(node.edges, node.edgeCount)) {
+        if (judged == CEdge::StruckOff())
+            edge = judged;
+        else if (edge.GetVerdict() < judged.GetVerdict())
+            edge.SetVerdict(judged.GetVerdict());
+    }
+}
+
+/// Whether the contraction makes the surface touch itself: it closes a tube or hole to an edge, lays two faces on one
+/// another, or joins two borders in a point.
+bool CContractionBlock::Pinches(const CPair& pair) {
+    const uint32_t atRemoved = ++m_look, opposite = ++m_look;
+    const std::span<const CMovingFace> changing(m_moving.data(), m_changing);
+    const std::span<const CMovingFace> staying = std::span(m_moving).subspan(m_changing);
+    uint32_t removedEnds = 0, keptEnds = 0; // in a closed ring of faces each neighbour comes twice, which leaves 0
+    for (const CMovingFace& face : changing) {
+        m_seen[face.next] = m_seen[face.previous] = atRemoved;
+        removedEnds ^= face.next ^ face.previous;
+    }
+    for (const CCollapsingFace& face : m_collapsing) {
+        const uint32_t third = m_corners[face.GetThirdCorner()];
+        m_seen[third] = opposite;
+        removedEnds ^= third ^ pair.kept;
+        keptEnds ^= third ^ pair.removed;
+    }
+    const auto joinsOpposites = [&](const CMovingFace& face) {
+        return m_seen[face.next] == opposite && m_seen[face.previous] == opposite;
+    };
+    for (const CMovingFace& face : staying) {
+        if (m_seen[face.next] == atRemoved || m_seen[face.previous] == atRemoved) return true;
+        if (joinsOpposites(face) && std::ranges::any_of(changing, joinsOpposites)) return true;
+        keptEnds ^= face.next ^ face.previous;
+    }
+    return removedEnds != 0 && keptEnds != 0 && m_collapsing.size() == 2;
+}
+
+/// Whether the contraction runs along every frontier, seam and border that meets at the removed point, so that the
+/// faces on each side find their material and texture at the kept point.
+bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
+    const CWorkPoint& removed = m_points[pair.removed];
+    if (removed.GetRank() < RANK_LINE) return true;
+    if (removed.Is(CWorkPoint::Border) && m_collapsing.size() != 1) return false;
+    for (size_t i = 0; i < m_changing; ++i) {
+        const uint32_t corner = m_moving[i].corner;
+        if (!m_mesh.materials.empty() &&
+            std::none_of(m_collapsing.begin(), m_collapsing.end(), [&](const CCollapsingFace& face) {
+                return m_mesh.materials[FaceOf(face.removedCorner)] == m_mesh.materials[FaceOf(corner)];
+            }))
+            return false;
+        for (const CWorkChannel& channel : m_mesh.channels) {
+            if (channel.kind != CWorkChannel::Texture) continue;
+            uint32_t destination = kNone;
+            for (const CCollapsingFace& face : m_collapsing) {
+                if (!channel.AreAlike(ValueAt(channel, face.removedCorner), ValueAt(channel, corner))) continue;
+                const uint32_t value = ValueAt(channel, face.keptCorner);
+                if (destination != kNone && !channel.AreAlike(destination, value)) return false;
+                destination = value;
+            }
+            if (destination == kNone) return false;
+        }
+    }
+    return true;
+}
+
+EVerdict CContractionBlock::JudgeFaces(const CPlacement& target) {
+    constexpr float kShapeFactor = 3.4641016f; // gives an equilateral triangle the shape 1
+    constexpr float kFlat = 1e-6f;             // shape of a face whose normal says nothing
+    const TSmallVector<Float4> to = {Float4{} + target.x, Float4{} + target.y, Float4{} + target.z};
+    Float4 before = {}, after = {}, area = {};
+    bool thin = false, flipped = false;
+    const size_t count = m_moving.size();
+    for (size_t i = 0; i < count; i += 4) {
+        const auto load = [&](auto pointOf) {
+            const CWorkPoint& a = m_points[pointOf(m_moving[i])];
+            const CWorkPoint& b = m_points[pointOf(m_moving[std::min(i + 1, count - 1)])];
+            const CWorkPoint& c = m_points[pointOf(m_moving[std::min(i + 2, count - 1)])];
+            const CWorkPoint& d = m_points[pointOf(m_moving[std::min(i + 3, count - 1)])];
+            return TSmallVector<Float4>{{a.x, b.x, c.x, d.x}, {a.y, b.y, c.y, d.y}, {a.z, b.z, c.z, d.z}};
+        };
+        const auto from = load([&](const CMovingFace& face) { return m_corners[face.corner]; });
+        const auto next = load([](const CMovingFace& face) { return face.next; });
+        const auto previous = load([](const CMovingFace& face) { return face.previous; });
+
+        const auto base = previous - next, oldSide = from - next, newSide = to - next;
+        const auto oldOther = from - previous, newOther = to - previous;
+        const auto oldNormal = Cross(base, oldSide), newNormal = Cross(base, newSide);
+        const Float4 oldArea = Root(Dot(oldNormal, oldNormal));
+        const Float4 oldShape =
+            oldArea * kShapeFactor / (Dot(base, base) + Dot(oldSide, oldSide) + Dot(oldOther, oldOther));
+        const Float4 newShape = Root(Dot(newNormal, newNormal)) * kShapeFactor /
+                                (Dot(base, base) + Dot(newSide, newSide) + Dot(newOther, newOther));
+        const Int4 used = Int4{0, 1, 2, 3} < int(count - i);
+
+        if (m_rules.preventFlip) {
+            const Int4 flat = used & ~(oldShape >= kFlat);
+            flipped |= Any(used & ~flat & (Dot(oldNormal, newNormal) <= 0.0f));
+            if (Any(flat))
+                for (size_t k = 0; k < 4; ++k) flipped = flipped || (flat[k] && IsTurnedOver(i + k, target));
+        }
+        thin |= Any((oldShape > 0.0f) & (newShape < oldShape * 0.2f));
+        before += used ? oldShape : Float4{};
+        after += used ? newShape : Float4{};
+        area += used ? oldArea : Float4{};
+    }
+    m_movingArea = Sum(area);
+    if (flipped) return EVerdict::Flipped;
+    return m_rules.compactFaces && (thin || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
+}
+
+/// For a face without area: judged by the normal of the next one.
+bool CContractionBlock::IsTurnedOver(size_t movingFace, const CPlacement& target) const {
+    const CMovingFace& face = m_moving[movingFace];
+    const CMovingFace& other = m_moving[(movingFace + 1) % m_moving.size()];
+    const auto normal = [&](const CMovingFace& of, const TSmallVector<float>& corner) {
+        const auto next = Position(m_points[of.next]);
+        return Cross(Position(m_points[of.previous]) - next, corner - next);
+    };
+    const auto otherNormal = normal(other, Position(m_points[m_corners[other.corner]]));
+    return Dot(otherNormal, normal(face, {target.x, target.y, target.z})) < 0;
+}

@@ -1,0 +1,135 @@
+#include "engine/reduction/contraction/PairPlacement.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Double2 [[gnu::vector_size(16)]] = double;
+using Float2 [[gnu::vector_size(8)]] = float;
+
+double Magnitude(double v) { return std::fabs(v); }
+Double2 Magnitude(Double2 v) { return v < 0.0 ? -v : v; }
+double Rounded(double v) { return float(v); }
+Double2 Rounded(Double2 v) { return __builtin_convertvector(__builtin_convertvector(v, Float2), Double2); }
+
+/// The position of least error, rounded to floats. It means something only where the result, the determinant as a
+/// share of the terms it is made of, is not negligible: then the planes meet in a point.
+template <class Number> Number LeastErrorPosition(const Number* q, Number& x, Number& y, Number& z) {
+    const Number i00 = q[4] * q[7] - q[5] * q[5], i01 = q[5] * q[2] - q[7] * q[1], i02 = q[1] * q[5] - q[4] * q[2];
+    const Number i11 = q[7] * q[0] - q[2] * q[2], i12 = q[1] * q[2] - q[0] * q[5], i22 = q[0] * q[4] - q[1] * q[1];
+    const Number diagonal = q[0] * q[4] * q[7], mixed = 2.0 * (q[1] * q[5] * q[2]);
+    const Number minus = q[2] * q[4] * q[2] + q[1] * q[1] * q[7] + q[5] * q[0] * q[5];
+    const Number determinant = diagonal + mixed - minus;
+    const Number scale = -1.0 / determinant;
+    x = Rounded((i00 * q[3] + i01 * q[6] + i02 * q[8]) * scale);
+    y = Rounded((i01 * q[3] + i11 * q[6] + i12 * q[8]) * scale);
+    z = Rounded((i02 * q[3] + i12 * q[6] + i22 * q[8]) * scale);
+    return Magnitude(determinant) / (diagonal + Magnitude(mixed) + minus);
+}
+
+constexpr double kSingular = 1e-12;
+
+CSymMatrix Sum(const CWorkPoint& first, const CWorkPoint& second) {
+    CSymMatrix sum = first.quadric;
+    return sum += second.quadric;
+}
+
+/// Where surfaces are flat all errors are rounding errors: there, short edges go first, which spreads the points
+/// evenly.
+float ToCost(double error, const CWorkPoint& first, const CWorkPoint& second) {
+    constexpr float kLengthShare = 1e-7f;
+    const float x = first.x - second.x, y = first.y - second.y, z = first.z - second.z;
+    return std::max(float(error), 0.0f) + kLengthShare * (x * x + y * y + z * z);
+}
+
+CPlacement At(const CWorkPoint& point, CPlacement::EPlace place) { return {0, point.x, point.y, point.z, place}; }
+
+void MoveAlong(CPlacement& placement, const CWorkPoint& first, const CWorkPoint& second, double t) {
+    placement.x = float(double(first.x - second.x) * t + second.x);
+    placement.y = float(double(first.y - second.y) * t + second.y);
+    placement.z = float(double(first.z - second.z) * t + second.z);
+    placement.place = CPlacement::OnEdge;
+}
+
+/// The position of least error between the two points; false when the error does not change along the edge.
+bool PlaceOnEdge(const CSymMatrix& sum, const CWorkPoint& first, const CWorkPoint& second, CPlacement& placement) {
+    const double* q = sum.q;
+    const double dx = double(first.x) - second.x, dy = double(first.y) - second.y, dz = double(first.z) - second.z;
+    const double mx = q[0] * dx + q[1] * dy + q[2] * dz, my = q[1] * dx + q[4] * dy + q[5] * dz,
+                 mz = q[2] * dx + q[5] * dy + q[7] * dz;
+    const double curvature = dx * mx + dy * my + dz * mz;
+    if (curvature <= 1e-9 * (dx * dx + dy * dy + dz * dz)) return false;
+    const double slope = dx * q[3] + dy * q[6] + dz * q[8] + mx * second.x + my * second.y + mz * second.z;
+    const double t = -slope / curvature;
+    if (t <= 0)
+        placement = At(second, CPlacement::AtSecond);
+    else if (t >= 1)
+        placement = At(first, CPlacement::AtFirst);
+    else
+        MoveAlong(placement, first, second, t);
+    return true;
+}
+
+}
+
+CPlacement PlacePair(const CWorkPoint& first, const CWorkPoint& second, bool onPoints) {
+    const CSymMatrix sum = Sum(first, second);
+    const uint32_t firstFactor = first.GetFactor(), secondFactor = second.GetFactor();
+    const bool between = firstFactor == secondFactor && !onPoints;
+    CPlacement best;
+    if (between && firstFactor == MOVE_FACTOR_FREE) {
+        double x, y, z;
+        if (LeastErrorPosition(sum.q, x, y, z) >= kSingular) {
+            best = {0, float(x), float(y), float(z), CPlacement::Optimal};
+            best.cost = ToCost(QuadricError<double>(sum.q, x, y, z), first, second);
+            return best;
+        }
+    }
+    const auto cost = [&](const CPlacement& at) {
+        return ToCost(QuadricError<double>(sum.q, at.x, at.y, at.z), first, second);
+    };
+    if (between && PlaceOnEdge(sum, first, second, best)) {
+        best.cost = cost(best);
+        return best;
+    }
+
+    // Of equal costs the middle wins, then the second point.
+    MoveAlong(best, first, second, 0.5);
+    best.cost = between ? cost(best) : CPlacement::kForbidden;
+    CPlacement atFirst = At(first, CPlacement::AtFirst), atSecond = At(second, CPlacement::AtSecond);
+    atFirst.cost = firstFactor >= secondFactor ? cost(atFirst) : CPlacement::kForbidden;
+    atSecond.cost = secondFactor >= firstFactor ? cost(atSecond) : CPlacement::kForbidden;
+    const CPlacement& end = atFirst.cost < atSecond.cost ? atFirst : atSecond;
+    return end.cost < best.cost ? end : best;
+}
+
+float GetError(const CPlacement& placement, const CWorkPoint& first, const CWorkPoint& second) {
+    constexpr float kRounding = 1e-12f;
+    return placement.cost - ToCost(0, first, second) - kRounding;
+}
+
+void ComputePairCosts(const CWorkPoint* points, uint32_t point, const uint32_t* neighbours, size_t count, bool onPoints,
+                      float* costs) {
+    const CWorkPoint& centre = points[point];
+    const bool isFree = centre.GetFactor() == MOVE_FACTOR_FREE && !onPoints;
+    for (size_t i = 0; i < count; i += 2) {
+        // Two pairs at a time, as long as all points are free and their planes meet in a point.
+        const CWorkPoint& one = points[neighbours[i]];
+        const CWorkPoint& other = points[neighbours[i + 1 < count ? i + 1 : i]];
+        Double2 share = {-1, -1}, cost = {};
+        if (isFree) {
+            Double2 q[10], x, y, z;
+            for (int k = 0; k < 10; ++k) q[k] = Double2{one.quadric.q[k], other.quadric.q[k]} + centre.quadric.q[k];
+            share = LeastErrorPosition(q, x, y, z);
+            cost = QuadricError(q, x, y, z);
+        }
+        const auto finish = [&](size_t which, const CWorkPoint& neighbour) {
+            const bool isOptimal = neighbour.GetFactor() == MOVE_FACTOR_FREE && share[which] >= kSingular;
+            costs[i + which] =
+                isOptimal ? ToCost(cost[which], centre, neighbour) : PlacePair(centre, neighbour, onPoints).cost;
+        };
+        finish(0, one);
+        if (i + 1 < count) finish(1, other);
+    }
+}

@@ -1,0 +1,91 @@
+#include "engine/reduction/scene/OpenBorders.h"
+
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/tree/Scene.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+template <class Visit> void ForEachEdge(const C3DGeomObject& object, const Visit& visit) {
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (int face = 0; face < faces.GetSize(); ++face) {
+        const std::span<const int> corners = faces.GetCorners(face);
+        for (size_t i = 0; i < corners.size(); ++i)
+            visit(uint32_t(corners[i]), uint32_t(corners[i + 1 < corners.size() ? i + 1 : 0]));
+    }
+}
+
+/// For each point the balance of next and previous corners: 0 where the faces close a ring.
+std::vector<uint32_t> GetBalance(const C3DGeomObject& object) {
+    std::vector<uint32_t> balance(size_t(object.GetPointNbr()));
+    ForEachEdge(object, [&](uint32_t from, uint32_t to) {
+        balance[from] += to;
+        balance[to] -= from;
+    });
+    return balance;
+}
+
+using CEdge = std::pair<uint32_t, uint32_t>;
+
+std::vector<CEdge> GetOpenEdges(const C3DGeomObject& object) {
+    const std::vector<uint32_t> balance = GetBalance(object);
+    std::vector<CEdge> edges, open;
+    ForEachEdge(object, [&](uint32_t from, uint32_t to) {
+        if (balance[from] != 0 && balance[to] != 0) edges.push_back(std::minmax(from, to));
+    });
+    std::ranges::sort(edges);
+    for (size_t i = 0; i < edges.size(); ++i)
+        if ((i == 0 || edges[i - 1] != edges[i]) && (i + 1 == edges.size() || edges[i + 1] != edges[i]))
+            open.push_back(edges[i]);
+    return open;
+}
+
+}
+
+bool HasTornSeams(const C3DGeomObject& object) {
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
+    const std::vector<uint32_t> balance = GetBalance(object);
+    std::vector<std::array<float, 3>> border;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (balance[i] != 0) border.push_back({points[i].x, points[i].y, points[i].z});
+    std::ranges::sort(border);
+    return std::ranges::adjacent_find(border) != border.end();
+}
+
+std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene) {
+    C3DTPoint<float> min, max;
+    if (scene.GetNodeNbr(nullptr, OBJECT_POLYGON) < 2 || !scene.GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS))
+        return {};
+    // Places count in cells, since each node's transformation rounds in its own way.
+    const double cell = 1e-6 * Distance(min, max);
+    if (!(cell > 0)) return {};
+    using CCell = std::array<int32_t, 3>;
+    struct CPlacedEdge {
+        std::pair<CCell, CCell> ends;
+        const C3DSceneNode* node;
+    };
+    std::vector<CPlacedEdge> edges;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
+        C3DGeomObject* object;
+        const C3DSceneNode* const node = scene.GetNextNode(object, position);
+        if (!object->GetPointList() || !object->GetFaceList()) continue;
+        C4x4TMatrix<float> toScene;
+        node->GetNodeTM(0, toScene);
+        const auto getCell = [&](uint32_t point) {
+            const C3DTPoint<float> place = C3DTPoint<float>(object->GetPointList()->GetPoints()[point], toScene) - min;
+            const auto count = [&](float length) { return ToInt<int32_t>(std::round(length / cell)); };
+            return CCell{count(place.x), count(place.y), count(place.z)};
+        };
+        for (const auto& [from, to] : GetOpenEdges(*object))
+            if (const CCell a = getCell(from), b = getCell(to); a != b) edges.push_back({std::minmax(a, b), node});
+    }
+    std::ranges::stable_sort(edges, {}, &CPlacedEdge::ends);
+    const auto found = std::ranges::adjacent_find(
+        edges, [](const CPlacedEdge& a, const CPlacedEdge& b) { return a.ends == b.ends && a.node != b.node; });
+    if (found == edges.end()) return {};
+    return std::pair(found[0].node, found[1].node);
+}

@@ -1,0 +1,175 @@
+// How a CSceneOptimizer makes the scene of all levels, and sets it to one of them.
+
+#include "engine/reduction/levels/MultiresolutionObject.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+#include <algorithm>
+
+namespace {
+
+int GetInfo(const CMultiresolutionObject& levels, _MultiresolutionInfo what) {
+    int faces = 0, points = 0;
+    if (what == MRINFO_MIN_FACES || what == MRINFO_MIN_POINTS) levels.GetMinSize(faces, points);
+    if (what == MRINFO_MAX_FACES || what == MRINFO_MAX_POINTS) levels.GetMaxSize(faces, points);
+    if (what == MRINFO_CURRENT_FACES || what == MRINFO_CURRENT_POINTS) levels.GetCurrentSize(faces, points);
+    return what == MRINFO_MIN_FACES || what == MRINFO_MAX_FACES || what == MRINFO_CURRENT_FACES ? faces : points;
+}
+
+}
+
+C3DScene* CSceneOptimizer::ComputeLevels() {
+    CleanMultiresolutionScene();
+    if (!IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO)) {
+        SetFlag(SCENEOPTIMIZER_OBJECT_RATIO, true);
+        for (const CEntry& entry : GetObjects()) entry.object->InvalidateOptimization(); // not prepared for records
+    }
+    bool cancelled;
+    Optimize(0, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+    C3DScene* const levels = cancelled ? nullptr : GetScene(GETSCENE_MULTIRES_LIVE);
+    for (const CEntry& entry : GetObjects()) entry.object->ResetOptimization();
+    MarkLeftOutFaces();
+    if (levels) FindShares();
+    return levels;
+}
+
+void CSceneOptimizer::CleanMultiresolutionScene() {
+    m_multiresolution = {};
+    m_shares.reset();
+}
+
+std::vector<CSceneOptimizer::CLevelEntry> CSceneOptimizer::GetLevelObjects() const {
+    return FindObjects<CMultiresolutionObject>(m_multiresolution.Get());
+}
+
+C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
+    if (!m_scene) return nullptr;
+    BeginMeshes(PROGRESS_OP_MULTIRES);
+    CMultiresolutionCreator::CMap made;
+    std::vector<CMultiresolutionObject*> objects;
+    bool cancelled = false;
+    for (const auto& [object, node, instances] : GetObjects()) {
+        SetProgressStatus(FormatString(3144, node->GetName()));
+        CRef<CMultiresolutionObject> levels(object->GetMultiresolutionObject(cancelled));
+        if (cancelled) break;
+        if (!levels) continue;
+        objects.push_back(levels.Get());
+        made.emplace(object, std::move(levels));
+        NextMesh();
+    }
+    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
+    if (cancelled || objects.empty()) return nullptr;
+
+    const auto size = [](const CMultiresolutionObject* object) {
+        int faces, points;
+        object->GetMaxSize(faces, points);
+        return points;
+    };
+    const auto largest = std::max_element(objects.begin(), objects.end(), [](const auto* a, const auto* b) {
+        return a->GetRemovableFaceNbr() < b->GetRemovableFaceNbr();
+    });
+    for (CMultiresolutionObject* object : objects) {
+        if (object != *largest)
+            object->SetProgressiveThreshold(ComputeProgressiveThreshold(size(object), size(*largest)));
+        object->SetProgressive(IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && objects.size() > 1);
+    }
+    CMultiresolutionCreator creator(made);
+    return m_scene->Copy(0, nullptr, &creator);
+}
+
+C3DScene* CSceneOptimizer::GetMultiresolutionSceneFromMRData() {
+    if (!m_scene) return nullptr;
+    C3DObjectCreator creator;
+    CleanMultiresolutionScene();
+    m_multiresolution = CRef(m_scene->Copy(COPY_SOURCE_NODES, nullptr, &creator));
+    if (!m_multiresolution) return nullptr;
+    for (C3DNodePos position = m_multiresolution->GetFirstNode(OBJECT_POLYGON); position;) {
+        C3DBaseObject* object;
+        C3DSceneNode* const node = m_multiresolution->GetNextNode(object, position);
+        uint32_t size;
+        const void* data = object->GetCustomData().GetCustomPtr("MRDT"_4cc, size);
+        const C3DSceneNode* const source = C3DScene::GetSourceNode(node);
+        if (!data || !source) continue;
+        const std::span bytes(static_cast<const std::byte*>(data), size);
+        CRef<CMultiresolutionObject> levels(
+            C3DExtObject::SetMultiresolutionData(*ObjectAs<C3DObject>(object), bytes, 0));
+        if (!levels) continue;
+        if (const C3DBaseObject* original = source->GetBaseObject()) levels->SetSource(*original);
+        node->SetObject(levels.Detach());
+    }
+    return m_multiresolution.Get();
+}
+
+bool CSceneOptimizer::SetMultiresolutionRatio(double ratio, int count, unsigned sizeMode) {
+    if (!m_multiresolution) return false;
+    const std::vector<CLevelEntry> objects = GetLevelObjects();
+    if (m_shares && m_shares->GetMembers().size() != objects.size()) m_shares.reset(); // the scene was edited
+    if (IsFlagSet(SCENEOPTIMIZER_LEAST_MOVEMENT) && FindShares())
+        SetLevelByMovement(objects, sizeMode & SIZE_BY_COUNT ? count : ratio, sizeMode);
+    else
+        SetLevelByRule(objects, ratio, count, sizeMode);
+    return true;
+}
+
+/// Fills m_shares; false when an object does not know how its surface moves.
+bool CSceneOptimizer::FindShares() {
+    if (m_shares) return true;
+    const std::vector<CLevelEntry> objects = GetLevelObjects();
+    std::vector<CSceneMember> members = FindMembers<CMultiresolutionObject>(m_multiresolution.Get());
+    for (size_t i = 0; i < objects.size(); ++i) {
+        const CMovementCurve* const curve = objects[i].object->GetMovementCurve();
+        if (!curve) return false;
+        members[i].curve = *curve;
+    }
+    m_shares.emplace(std::move(members));
+    return true;
+}
+
+void CSceneOptimizer::SetLevelByMovement(const std::vector<CLevelEntry>& objects, double size, unsigned sizeMode) {
+    const bool countsPoints = sizeMode & SIZE_POINTS;
+    const std::vector<CSceneShares::CShare> shares =
+        m_shares->Share(CSceneShares::GetNumberToRemove(m_shares->GetMembers(), size, sizeMode), countsPoints);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        const int all = GetInfo(*objects[i].object, countsPoints ? MRINFO_MAX_POINTS : MRINFO_MAX_FACES);
+        objects[i].object->SetObjectRatio(0, all - int(shares[i].removed),
+                                          (countsPoints ? SIZE_POINTS : SIZE_FACES) | SIZE_BY_COUNT);
+    }
+}
+
+void CSceneOptimizer::SetLevelByRule(const std::vector<CLevelEntry>& objects, double ratio, int count,
+                                     unsigned sizeMode) {
+    const bool countsPoints = sizeMode & SIZE_POINTS;
+    const bool isProgressive = IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && objects.size() > 1;
+    if (sizeMode & SIZE_BY_COUNT) // as a share for all but the last object, which gets what is left
+        ratio = FindRatio(count, [&](double tried) {
+            double sum = 0;
+            for (const auto& [object, node, instances] : objects) {
+                const int min = GetInfo(*object, countsPoints ? MRINFO_MIN_POINTS : MRINFO_MIN_FACES);
+                const int max = GetInfo(*object, countsPoints ? MRINFO_MAX_POINTS : MRINFO_MAX_FACES);
+                sum += min + (max - min) *
+                                 GetObjectRatioFromGlobalRatio(isProgressive, tried, object->GetProgressiveThreshold());
+            }
+            return sum;
+        });
+    for (const auto& [object, node, instances] : objects) {
+        object->SetProgressive(isProgressive);
+        const bool isLast = object == objects.back().object;
+        count -= object->SetObjectRatio(ratio, count, isLast ? sizeMode : (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO);
+    }
+}
+
+int CSceneOptimizer::GetMultiresolutionInfo(_MultiresolutionInfo what, const C3DExtObject* object) const {
+    int sum = 0;
+    for (const CLevelEntry& entry : GetLevelObjects()) {
+        if (object && entry.object->IsMadeOf(*object)) return GetInfo(*entry.object, what);
+        sum += GetInfo(*entry.object, what);
+    }
+    return object ? 0 : sum;
+}
+
+int CSceneOptimizer::GetPlacedLevelInfo(_MultiresolutionInfo what) const {
+    int sum = 0;
+    for (const CLevelEntry& entry : GetLevelObjects()) sum += GetInfo(*entry.object, what) * entry.instances;
+    return sum;
+}

@@ -1,0 +1,299 @@
+#include "engine/reduction/scene/SceneOptimizer.h"
+
+#include "engine/reduction/levels/MultiresolutionObject.h"
+#include "engine/reduction/scene/OpenBorders.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Parallel.h"
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+
+// Scenes
+
+void CSceneOptimizer::SetScene(C3DScene& scene, bool owned) {
+    if (&scene == m_scene) return;
+    SetFlag(SCENEOPTIMIZER_NEW_SCENE, m_scene != nullptr || IsNewScene());
+    DeleteScene();
+    SetFlag(SCENEOPTIMIZER_OWNS_SCENE, owned);
+    m_scene = &scene;
+    for (const auto& [object, node, instances] : GetObjects()) object->SetOptimizer(*this, node);
+}
+
+void CSceneOptimizer::DeleteScene() {
+    if (C3DScene* scene = DetachScene(); OptimizerHandleDeletion()) DeleteMe(scene);
+}
+
+bool CSceneOptimizer::CanOptimizeNode(const C3DSceneNode* node) const {
+    return IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES) || !node || !node->IsFlagSet(NODE_HIDDEN);
+}
+
+std::vector<CSceneOptimizer::CEntry> CSceneOptimizer::GetObjects() const { return FindObjects<C3DExtObject>(m_scene); }
+
+int CSceneOptimizer::GetObjectToOptimize() const {
+    if (m_multiresolution) return int(GetLevelObjects().size());
+    const std::vector<CEntry> objects = GetObjects();
+    return int(std::count_if(objects.begin(), objects.end(),
+                             [&](const CEntry& entry) { return CanOptimizeNode(entry.node); }));
+}
+
+C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
+    if (flags & GETSCENE_WORKING) return m_scene;
+    if (flags & (GETSCENE_MULTIRES_LIVE | GETSCENE_MULTIRES)) {
+        if (!m_multiresolution) m_multiresolution = CRef(GetMultiresolutionScene());
+        if (flags & GETSCENE_RELEASE_WORKING) DeleteScene();
+        if (!m_multiresolution || flags & GETSCENE_MULTIRES_LIVE) return m_multiresolution.Get();
+        if (!(flags & GETSCENE_COPY)) m_shares.reset();
+        C3DScene* const scene = flags & GETSCENE_COPY ? m_multiresolution->Copy() : m_multiresolution.Get();
+        for (C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
+            C3DGeomObject* geom;
+            scene->GetNextNode(geom, position);
+            if (auto* object = dynamic_cast<CMultiresolutionObject*>(geom)) object->FreezeObject();
+        }
+        return scene;
+    }
+    MarkLeftOutFaces();
+    for (const auto& [object, node, instances] : GetObjects()) {
+        object->PrepareDisplayedObject(!(flags & GETSCENE_SHOW_ORIGINAL));
+        if (flags & GETSCENE_APPLY) object->ApplyOptimization();
+    }
+    return m_scene;
+}
+
+// Settings
+
+template <class Setter>
+bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text) {
+    m_progress.operation = operation;
+    ShowInformation(true, int(text));
+    bool changed = false;
+    if (only)
+        changed = set(*only);
+    else
+        for (const auto& [object, node, instances] : GetObjects()) changed |= set(*object);
+    MarkLeftOutFaces();
+    ShowInformation(false);
+    return changed;
+}
+
+bool CSceneOptimizer::SetOptimizeMode(int mode, bool) {
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
+}
+bool CSceneOptimizer::SetOptimizeExtMode(int mode, bool) {
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeExtMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
+}
+bool CSceneOptimizer::SetOptimizeMode(C3DExtObject* object, OPTIMIZE_MODE option, bool on) {
+    return SetAll(
+        object, [&](C3DExtObject& each) { return each.SetOptimizeMode(option, on); }, PROGRESS_OP_SETTINGS, 3141);
+}
+bool CSceneOptimizer::SelectMaterial(C3DExtObject* object, unsigned materialId, bool select) {
+    return SetAll(
+        object, [&](C3DExtObject& each) { return each.SelectMaterial(materialId, select); }, PROGRESS_OP_MATERIALS,
+        3169);
+}
+bool CSceneOptimizer::SetConstraintRatio(float highestCost) {
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetConstraintRatio(highestCost); }, PROGRESS_OP_SETTINGS,
+        3141);
+}
+bool CSceneOptimizer::SetNormalThreshold(double radians) {
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetNormalThreshold(radians); }, PROGRESS_OP_SETTINGS, 3141);
+}
+bool CSceneOptimizer::SetSymetryTolerance(float tolerance) {
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetSymetryTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
+        3141);
+}
+bool CSceneOptimizer::SetUVWTolerance(float tolerance) {
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
+}
+bool CSceneOptimizer::SetVCTolerance(int tolerance) {
+    return SetAll(
+        nullptr, [&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
+}
+
+/// The first answer that isn't `unset`; `missing` when there is none.
+template <class T, class Getter> T CSceneOptimizer::GetFirst(Getter get, T unset, T missing) const {
+    for (const auto& [object, node, instances] : GetObjects())
+        if (const T value = get(*object); value != unset) return value;
+    return missing;
+}
+
+int CSceneOptimizer::GetOptimizeMode() const {
+    int mode = 0;
+    for (const auto& [object, node, instances] : GetObjects()) mode |= object->GetOptimizeMode();
+    return mode;
+}
+float CSceneOptimizer::GetConstraintRatio() const {
+    const std::vector<CEntry> objects = GetObjects();
+    return objects.empty() ? -1 : objects[0].object->GetConstraintRatio();
+}
+float CSceneOptimizer::GetSymetryTolerance() const {
+    const std::vector<CEntry> objects = GetObjects();
+    return objects.empty() ? 0 : objects[0].object->GetSymetryTolerance();
+}
+double CSceneOptimizer::GetNormalThreshold() const {
+    return GetFirst([](const C3DExtObject& object) { return object.GetNormalThreshold(); }, -1.0, 0.0);
+}
+float CSceneOptimizer::GetUVWTolerance() const {
+    return GetFirst([](const C3DExtObject& object) { return object.GetUVWTolerance(); }, -1.0f, 0.0f);
+}
+int CSceneOptimizer::GetVCTolerance() const {
+    return GetFirst([](const C3DExtObject& object) { return object.GetVCTolerance(); }, -1, 0);
+}
+bool CSceneOptimizer::ContainMaterialFrontier() const {
+    return GetFirst([](const C3DExtObject& object) { return object.ContainMaterialFrontier(); }, false, false);
+}
+bool CSceneOptimizer::ContainNormalInfo() const {
+    return GetFirst([](const C3DExtObject& object) { return object.ContainNormalInfo(); }, false, false);
+}
+bool CSceneOptimizer::ContainUVWInfo() const {
+    return GetFirst([](const C3DExtObject& object) { return object.ContainUVWInfo(); }, false, false);
+}
+bool CSceneOptimizer::ContainVCInfo() const {
+    return GetFirst([](const C3DExtObject& object) { return object.ContainVCInfo(); }, false, false);
+}
+
+void CSceneOptimizer::UnlockInitialization() {
+    --m_lock;
+    m_progress.operation = PROGRESS_OP_SETTINGS;
+    ShowInformation(true, 3141);
+    MarkLeftOutFaces();
+    ShowInformation(false);
+    if (!IsProgressiveRatioEnabled()) return;
+    const std::vector<CEntry> objects = GetObjects();
+    std::vector<int> points;
+    for (const auto& [object, node, instances] : objects) points.push_back(object->GetInitialRemovablePointsNumber());
+    const auto largest = std::max_element(points.begin(), points.end());
+    for (size_t i = 0; i < objects.size(); ++i)
+        if (points.begin() + ptrdiff_t(i) != largest)
+            objects[i].object->SetProgressiveThreshold(ComputeProgressiveThreshold(points[i], *largest));
+}
+
+void CSceneOptimizer::ModifyScene(_ModifySceneMode mode) {
+    for (const auto& [object, node, instances] : GetObjects()) {
+        if (mode == MODIFYSCENE_BEGIN) object->BeginModifyInitialObject();
+        if (mode == MODIFYSCENE_END || mode == MODIFYSCENE_END_UPDATE)
+            object->EndModifyInitialObject(mode == MODIFYSCENE_END_UPDATE);
+    }
+    if (mode == MODIFYSCENE_END_UPDATE) MarkLeftOutFaces();
+}
+
+bool CSceneOptimizer::JoinTornSeams() {
+    constexpr unsigned kAllChannels = 0xFFFF;
+    bool isAnyJoined = false;
+    for (const auto& [object, node, instances] : GetObjects()) {
+        if (!object->GetPointList() || !object->GetFaceList()) continue;
+        object->BeginModifyInitialObject();
+        const bool isJoined = HasTornSeams(*object) && object->Weld3DPoints(0, true, kAllChannels);
+        object->EndModifyInitialObject(isJoined);
+        isAnyJoined = isAnyJoined || isJoined;
+    }
+    if (isAnyJoined) MarkLeftOutFaces();
+    return isAnyJoined;
+}
+
+/// Objects lose their marks with each change, and the flag may have been set without a word to them.
+void CSceneOptimizer::MarkLeftOutFaces() {
+    if (m_lock > 0) return;
+    for (const auto& [object, node, instances] : GetObjects())
+        object->ShowSelectedFaces(IsFlagSet(SCENEOPTIMIZER_SHOW_SELECTED));
+}
+
+bool CSceneOptimizer::Prepare() {
+    const std::vector<CEntry> objects = GetObjects();
+    std::atomic<bool> isCancelled = false;
+    const std::thread::id caller = std::this_thread::get_id();
+    const auto ask = [&] {
+        if (!isCancelled && std::this_thread::get_id() == caller && CheckCancelButton()) isCancelled = true;
+        return isCancelled.load();
+    };
+    ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end && !isCancelled; ++i) objects[i].object->Prepare(ask);
+    });
+    if (!isCancelled) MarkLeftOutFaces();
+    return !isCancelled;
+}
+
+void CSceneOptimizer::ShowSelectedFaces(bool show) {
+    if (IsFlagSet(SCENEOPTIMIZER_SHOW_SELECTED) == show) return;
+    SetFlag(SCENEOPTIMIZER_SHOW_SELECTED, show);
+    if (m_multiresolution)
+        for (const auto& entry : GetLevelObjects()) entry.object->ShowSelectedFaces(show);
+    else
+        MarkLeftOutFaces();
+}
+
+// Counts
+
+template <class Getter> int CSceneOptimizer::Sum(Getter get) const {
+    int sum = 0;
+    if (!m_scene) return sum;
+    for (C3DNodePos position = m_scene->GetFirstNode(OBJECT_GEOMETRY); position;) {
+        C3DGeomObject* geom;
+        m_scene->GetNextNode(geom, position);
+        if (auto* object = dynamic_cast<C3DExtObject*>(geom)) sum += get(*object);
+    }
+    return sum;
+}
+
+int CSceneOptimizer::GetInitialRemovableElementNumber(bool faces) const {
+    return Sum([&](C3DExtObject& object) {
+        return faces ? object.GetInitialRemovableFacesNumber() : object.GetInitialRemovablePointsNumber();
+    });
+}
+int CSceneOptimizer::GetRemovedElementNumber(bool faces) const {
+    return Sum(
+        [&](C3DExtObject& object) { return faces ? object.GetRemovedFacesNumber() : object.GetRemovedPointsNumber(); });
+}
+int CSceneOptimizer::GetSymetricPairsNumber() const {
+    return Sum([](C3DExtObject& object) { return object.GetSymetricPairsNumber(); });
+}
+
+// Progress
+
+void CSceneOptimizer::BeginMeshes(_PROGRESS_OPERATION operation) {
+    m_progress.operation = operation;
+    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_BEGIN);
+    SetProgressMeshRange(m_callback ? unsigned(GetObjectToOptimize()) : 0);
+}
+
+void CSceneOptimizer::NextMesh() { SetMeshPos(unsigned(m_progress.meshIndex + 1)); }
+
+void CSceneOptimizer::ShowInformation(bool show, int textId) {
+    if (!m_callback || m_lock > 0) return;
+    const bool hasText = show && textId != -1;
+    if (hasText) m_progress.status = LoadStringW(unsigned(textId));
+    Send(PROGRESS_CHANNEL_INFO | (show ? PROGRESS_BEGIN : PROGRESS_END) | (hasText ? PROGRESS_STATUS : 0u));
+}
+
+void CSceneOptimizer::SetProgressMeshRange(unsigned count) {
+    m_progress.meshIndex = 0;
+    m_progress.meshCount = int(count);
+    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_MESH_RANGE);
+}
+
+void CSceneOptimizer::SetMeshPos(unsigned index) {
+    m_progress.meshIndex = int(index);
+    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_MESH_POS);
+}
+
+void CSceneOptimizer::SetProgressRange(unsigned min, unsigned max) {
+    m_progress.rangeMin = int(min);
+    m_progress.rangeMax = int(max);
+    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_RANGE);
+}
+
+void CSceneOptimizer::SetProgressPos(unsigned position) {
+    m_progress.rangePos = int(position);
+    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_POS);
+}
+
+void CSceneOptimizer::SetProgressStatus(const CString& status) {
+    m_progress.status = status;
+    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_STATUS);
+}

@@ -1,0 +1,225 @@
+#pragma once
+
+#include "engine/reduction/scene/ExtObject.h"
+#include "engine/reduction/scene/OmbrevaxProgress.h"
+#include "engine/reduction/scene/SceneObjects.h"
+
+#include <functional>
+#include <optional>
+
+enum _SCENEOPTIMIZER_FLAGS : unsigned {
+    SCENEOPTIMIZER_HIDDEN_NODES = 0x1,   ///< reduce hidden nodes, too
+    SCENEOPTIMIZER_SHOW_SELECTED = 0x2,  ///< mark the faces that are left out
+    SCENEOPTIMIZER_PROGRESSIVE = 0x4,    ///< spare small objects until the large ones have come down to their size
+    SCENEOPTIMIZER_LEAST_MOVEMENT = 0x8, ///< take faces from where the scene moves least; wins over the one before
+    SCENEOPTIMIZER_USER_FLAGS = 0xFFFF,
+    SCENEOPTIMIZER_KEEP_ORIGINAL = 0x10000, ///< a reduction that was applied can still be taken back
+    SCENEOPTIMIZER_OBJECT_RATIO = 0x20000,  ///< ratios hold for each object as they are, and all levels can be had
+    SCENEOPTIMIZER_OWNS_SCENE = 0x1000000,
+    SCENEOPTIMIZER_NEW_SCENE = 0x2000000, ///< the scene replaced another one
+};
+
+enum _GETSCENE_FLAGS : unsigned {
+    GETSCENE_SHOW_ORIGINAL = 0x1,
+    GETSCENE_APPLY = 0x4,          ///< what was reduced becomes final, unless originals are kept
+    GETSCENE_WORKING = 0x8,        ///< the scene as it is; wins over all others
+    GETSCENE_MULTIRES_LIVE = 0x10, ///< the scene whose objects can be set to any level
+    GETSCENE_MULTIRES = 0x20,      ///< the same, fixed at its level
+    GETSCENE_COPY = 0x100,         ///< with the last one: fixes a copy, which the caller owns
+    GETSCENE_RELEASE_WORKING = 0x200,
+};
+
+enum _ModifySceneMode { MODIFYSCENE_BEGIN = 1, MODIFYSCENE_END = 2, MODIFYSCENE_END_UPDATE = 4 };
+
+enum _MultiresolutionInfo {
+    MRINFO_MIN_FACES,
+    MRINFO_MIN_POINTS,
+    MRINFO_MAX_FACES,
+    MRINFO_MAX_POINTS,
+    MRINFO_CURRENT_FACES,
+    MRINFO_CURRENT_POINTS,
+};
+
+/// Reduces the engine objects of a scene. Settings go to every one of them; questions are answered by the first that
+/// has an answer.
+///
+/// A size is shared out among the objects in one of three ways. With SCENEOPTIMIZER_LEAST_MOVEMENT, as the command line
+/// does it, faces go where the scene's surface moves least. Without a flag every object gets the same ratio, and with
+/// SCENEOPTIMIZER_PROGRESSIVE small ones get a higher one.
+///
+/// For one result, call Optimize and then GetScene. For any level at once, as a slider needs it:
+///
+///     optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
+///     optimizer.SetScene(scene, false);                      // then the settings
+///     optimizer.JoinTornSeams();
+///     C3DScene* levels = optimizer.ComputeLevels();          // slow, and may be cancelled; again after a setting
+///     optimizer.SetMultiresolutionRatio(0.3, 0, SIZE_FACES | SIZE_BY_RATIO);   // quick; draw `levels`
+///     optimizer.SetMultiresolutionRatio(0, 5000, SIZE_POINTS | SIZE_BY_COUNT);
+///     int faces = optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES);
+///     CRef<C3DScene> result(optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));   // to be saved
+///
+/// With that flag a level has the very meshes that Optimize gives for the same size, whichever level came before.
+class CSceneOptimizer {
+public:
+    CSceneOptimizer() = default;
+    CSceneOptimizer(const CSceneOptimizer&) = delete;
+    CSceneOptimizer& operator=(const CSceneOptimizer&) = delete;
+    ~CSceneOptimizer() { DeleteScene(); }
+
+    /// An owned scene is released with the optimizer or when another takes its place.
+    void SetScene(C3DScene& scene, bool owned);
+    C3DScene* DetachScene() { return std::exchange(m_scene, nullptr); }
+    void DeleteScene();
+    bool IsNewScene() const { return IsFlagSet(SCENEOPTIMIZER_NEW_SCENE); }
+    bool OptimizerHandleDeletion() const { return IsFlagSet(SCENEOPTIMIZER_OWNS_SCENE); }
+    /// See _GETSCENE_FLAGS; null when there is no such scene.
+    C3DScene* GetScene(unsigned flags);
+
+    /// Reduces every object as far as it goes and makes the multiresolution scene of that, in place of an earlier one
+    /// and at full detail. The optimizer owns it. The working scene shows its originals afterwards. Null when there is
+    /// nothing to reduce or the user cancelled.
+    C3DScene* ComputeLevels();
+    /// A new scene with all levels of every object, for the caller; null when there are none or the user cancelled.
+    C3DScene* GetMultiresolutionScene();
+    /// The same from the multiresolution data that the objects carry.
+    C3DScene* GetMultiresolutionSceneFromMRData();
+    bool HasMultiresolutionScene() const { return bool(m_multiresolution); }
+    void CleanMultiresolutionScene();
+
+    void SetFlags(unsigned bits, bool on) { m_flags = on ? m_flags | bits : m_flags & ~bits; }
+    void SetFlag(_SCENEOPTIMIZER_FLAGS bit, bool on) { SetFlags(bit, on); }
+    bool IsFlagSet(unsigned all) const { return (m_flags & all) == all; }
+    /// The user's options, to be kept between runs. Loading sets options but clears none.
+    unsigned SaveFlags() const { return m_flags & SCENEOPTIMIZER_USER_FLAGS; }
+    void LoadFlags(unsigned saved) { m_flags |= saved & SCENEOPTIMIZER_USER_FLAGS; }
+    bool CanOptimizeNode(const C3DSceneNode* node) const;
+
+    // Settings; see C3DExtObject. True when an object changed.
+
+    bool SetOptimizeMode(int mode, bool = true);
+    bool SetOptimizeExtMode(int mode, bool = true);
+    /// For one object, or for all when it is null.
+    bool SetOptimizeMode(C3DExtObject* object, OPTIMIZE_MODE option, bool on);
+    bool SelectMaterial(C3DExtObject* object, unsigned materialId, bool select);
+    bool SetConstraintRatio(float highestCost);
+    bool SetNormalThreshold(double radians);
+    bool SetSymetryTolerance(float tolerance);
+    bool SetUVWTolerance(float tolerance);
+    bool SetVCTolerance(int tolerance);
+    /// What any object has set.
+    int GetOptimizeMode() const;
+    float GetConstraintRatio() const; ///< -1 without objects
+    double GetNormalThreshold() const;
+    float GetSymetryTolerance() const;
+    float GetUVWTolerance() const;
+    int GetVCTolerance() const;
+    bool ContainMaterialFrontier() const;
+    bool ContainNormalInfo() const;
+    bool ContainUVWInfo() const;
+    bool ContainVCInfo() const;
+
+    /// Between these two, settings change without messages. The last unlock shares out the progressive thresholds.
+    void LockInitialization() { ++m_lock; }
+    void UnlockInitialization();
+    void ModifyScene(_ModifySceneMode mode);
+    /// Joins the points that lie on one another in meshes that are torn along their seams, which would gape when they
+    /// are reduced. The command line does this first. True when a mesh changed.
+    bool JoinTornSeams();
+    void ShowSelectedFaces(bool show);
+
+    // Reduction
+
+    /// Prepares all objects side by side, which else happens to each when it is first needed and cannot be cancelled
+    /// then. False when the user cancelled.
+    bool Prepare();
+    /// Reduces all objects to a share of what may go, or the scene to a number of faces or points (_SIZE_MODE). Objects
+    /// count at each node that shows them. Returns how many are gone: fewer than asked for when something has to stay.
+    /// After a cancel the scene is as it was.
+    int Optimize(double size, bool& cancelled, unsigned sizeMode);
+    /// The ratio of the last reduction that wasn't cancelled.
+    double GetOptimisationRatio() const { return m_ratio; }
+    /// Sets the level of the multiresolution scene; `count` counts when the mode says so. Takes the time of the
+    /// contractions between the two levels. Levels made of stored data know no movement and follow the other rules.
+    bool SetMultiresolutionRatio(double ratio, int count, unsigned sizeMode);
+    /// Sums over the multiresolution objects, or what the one made from `object` answers.
+    int GetMultiresolutionInfo(_MultiresolutionInfo what, const C3DExtObject* object = nullptr) const;
+    /// The same with objects counted at each node that shows them, as sizes are meant where the scene moves least.
+    int GetPlacedLevelInfo(_MultiresolutionInfo what) const;
+    int GetObjectToOptimize() const;
+
+    bool IsProgressiveRatioEnabled() const {
+        return IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && GetObjectToOptimize() >= 2;
+    }
+    static double ComputeProgressiveThreshold(int points, int largest) {
+        return std::min(1.0, double(float(points) * 1.5f) / largest);
+    }
+    double GetObjectRatioFromGlobalRatio(double ratio, double threshold) const {
+        return GetObjectRatioFromGlobalRatio(IsProgressiveRatioEnabled(), ratio, threshold);
+    }
+    static double GetObjectRatioFromGlobalRatio(bool progressive, double ratio, double threshold) {
+        return !progressive ? ratio : ratio > threshold ? 1 : ratio / threshold;
+    }
+
+    // Sums over all nodes, objects shown by several counted at each.
+    int GetInitialRemovableElementNumber(bool faces) const;
+    int GetRemovedElementNumber(bool faces) const;
+    int GetInitialRemovableFacesNumber() const { return GetInitialRemovableElementNumber(true); }
+    int GetInitialRemovablePointsNumber() const { return GetInitialRemovableElementNumber(false); }
+    int GetRemovedFacesNumber() const { return GetRemovedElementNumber(true); }
+    int GetRemovedPointsNumber() const { return GetRemovedElementNumber(false); }
+    int GetSymetricPairsNumber() const;
+
+    // Progress. Without a callback nothing is sent and nobody can cancel.
+
+    void SetProgressCallback(ProgressCallback callback, void* userData) {
+        m_callback = callback;
+        m_userData = userData;
+    }
+    /// Opens the information box, with a numbered text or the one it had, or closes it; not while settings are locked.
+    void ShowInformation(bool show, int textId = -1);
+    void SetProgressMeshRange(unsigned count);
+    void SetMeshPos(unsigned index);
+    void SetProgressRange(unsigned min, unsigned max);
+    void SetProgressPos(unsigned position);
+    void SetProgressStatus(const CString& status);
+    bool CheckCancelButton() { return Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL); }
+
+private:
+    bool Send(unsigned message) { return m_callback && m_callback(message, m_progress, m_userData); }
+    void BeginMeshes(_PROGRESS_OPERATION operation);
+    void NextMesh();
+    void MarkLeftOutFaces();
+
+    using CEntry = TSceneEntry<C3DExtObject>;
+    using CLevelEntry = TSceneEntry<CMultiresolutionObject>;
+    std::vector<CEntry> GetObjects() const;
+    std::vector<CLevelEntry> GetLevelObjects() const;
+
+    // These are false when the user cancelled.
+    static constexpr double kAsItIs = -1; ///< in place of an object's ratio
+    bool OptimizeByMovement(const std::vector<CEntry>& objects, double size, unsigned sizeMode);
+    bool OptimizeByRule(std::vector<CEntry> objects, double size, unsigned sizeMode);
+    bool OptimizeAhead(const std::vector<CEntry>& objects, const std::vector<double>& ratios, unsigned sizeMode);
+    bool OptimizeEach(const std::vector<CEntry>& objects, bool countsPoints,
+                      const std::function<void(size_t, bool&)>& optimize);
+
+    /// The ratio for the whole scene that leaves as many faces or points as asked for.
+    static double FindRatio(double size, const std::function<double(double ratio)>& getSize);
+    bool FindShares();
+    void SetLevelByMovement(const std::vector<CLevelEntry>& objects, double size, unsigned sizeMode);
+    void SetLevelByRule(const std::vector<CLevelEntry>& objects, double ratio, int count, unsigned sizeMode);
+
+    template <class Setter> bool SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text);
+    template <class T, class Getter> T GetFirst(Getter get, T unset, T missing) const;
+    template <class Getter> int Sum(Getter get) const;
+
+    unsigned m_flags = 0;
+    OmbrevaxProgressInfo m_progress;
+    ProgressCallback m_callback = nullptr;
+    void* m_userData = nullptr;
+    C3DScene* m_scene = nullptr; ///< owned as the flag says
+    CRef<C3DScene> m_multiresolution;
+    std::optional<CSceneShares> m_shares; ///< among its objects
+    double m_ratio = 1;
+    int m_lock = 0;
+};

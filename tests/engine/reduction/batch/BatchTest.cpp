@@ -1,0 +1,150 @@
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "engine/reduction/Ombrevax.h"
+#include "engine/reduction/batch/BatchSettings.h"
+#include "platform/core/Settings.h"
+#include "tests/TemporaryFolder.h"
+#include "tests/engine/reduction/TestMeshes.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+/// A host whose models exist in memory only: "missing" cannot be loaded, "full" cannot be saved.
+class BatchTest : public testing::Test {
+protected:
+    BatchTest() { // the run keeps a setting
+        static const TemporaryFolder folder;
+        setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
+    }
+
+    bool Run(const CBatchSettings& settings, CStringArray files, unsigned flags = BATCH_WITHOUT_WIZARD) {
+        CCustomData record = settings.GetRecord();
+        _BatchOmbrevaxOptions options;
+        options.settings = &record;
+        options.flags = flags;
+        options.files = std::move(files);
+        options.userData = this;
+        options.load = [](bool, const CString& name, CString& error, void* host) {
+            return static_cast<BatchTest*>(host)->Load(name, error);
+        };
+        options.save = [](bool release, bool, const CString& name, CSceneExportOptions&, C3DScene* scene,
+                          CString& error,
+                          void* host) { return static_cast<BatchTest*>(host)->Save(release, name, scene, error); };
+        options.progress = [](unsigned message, const OmbrevaxProgressInfo& info, void* host) {
+            return static_cast<BatchTest*>(host)->ReceiveProgress(message, info);
+        };
+        return DoBatchOptimization(options);
+    }
+
+    C3DScene* Load(const CString& name, CString& error) {
+        EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile").Right(name.GetLength()), name);
+        error = L"not there";
+        if (name == L"missing") return nullptr;
+        scene = CRef(new C3DScene);
+        CTestMesh mesh = MakeSheet(10);
+        if (name == L"torn") { // each face has points of its own
+            CTestMesh torn;
+            for (const auto& face : mesh.faces)
+                for (const int corner : face) torn.points.push_back(mesh.points[size_t(corner)]);
+            for (int i = 0; i < int(torn.points.size()); i += 3) torn.faces.push_back({i, i + 1, i + 2});
+            mesh = torn;
+        }
+        auto* node = new C3DSceneNode;
+        node->SetObject(mesh.Make().Detach());
+        scene->AddNode(nullptr, node);
+        return scene.Get();
+    }
+    bool Save(bool release, const CString& name, C3DScene* result, CString& error) {
+        if (release) {
+            calls.push_back("release");
+            scene = {};
+            return true;
+        }
+        EXPECT_EQ(result, scene.Get());
+        error = L"disk full";
+        calls.push_back(ToUtf8(name) + " " + std::to_string(result->GetFaceNbr()));
+        return name.Find(L"full") < 0;
+    }
+    bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
+        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineError)
+            errors.push_back(ToUtf8(info.status));
+        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineWarning)
+            warnings.push_back(ToUtf8(info.status));
+        if (message & PROGRESS_POS) hasProgress = true;
+        return message & PROGRESS_CANCEL && hasProgress && cancelsReduction;
+    }
+
+    CRef<C3DScene> scene;
+    std::vector<std::string> calls, errors, warnings;
+    bool hasProgress = false, cancelsReduction = false;
+};
+
+TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
+    CBatchSettings settings;
+    settings.levels = {1, 50, 100};
+    settings.sizeMode = SIZE_FACES | SIZE_BY_COUNT;
+    settings.extension = L".x";
+    EXPECT_TRUE(Run(settings, {L"a", L"missing", L"full"}));
+    EXPECT_THAT(calls, ElementsAre("a-1.x 1", "a-50.x 50", StartsWith("a-100.x "), "release", "full-1.x 1",
+                                   "full-50.x 50", StartsWith("full-100.x "), "release"));
+    EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full",
+                                    "full-100.x: disk full"));
+    EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile"), L"");
+}
+
+TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
+    CBatchSettings settings;
+    settings.levels = {50};
+    settings.sizeMode = SIZE_POINTS | SIZE_BY_COUNT; // 600 points with the seams torn, 121 without
+    Run(settings, {L"whole", L"torn"});
+    settings.healsSeams = false;
+    Run(settings, {L"torn"});
+    ASSERT_EQ(calls.size(), 6u);
+    EXPECT_EQ(calls[0].substr(calls[0].find(' ')), calls[2].substr(calls[2].find(' ')));
+    EXPECT_NE(calls[0].substr(calls[0].find(' ')), calls[4].substr(calls[4].find(' ')));
+}
+
+TEST_F(BatchTest, SaysWhenProtectionLeavesMoreThanAskedFor) {
+    CBatchSettings settings;
+    settings.levels = {0.5};
+    Run(settings, {L"free"});
+    EXPECT_THAT(warnings, ElementsAre());
+    settings.optimizeMode |= OPTIMIZE_FREEZE_INVERT_SELECTION; // and nothing is selected
+    Run(settings, {L"frozen"});
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr(": 200 faces are left in place of 100:")));
+}
+
+TEST_F(BatchTest, CancelEndsTheWholeRun) {
+    cancelsReduction = true;
+    CBatchSettings settings;
+    settings.levels = {0.5, 0.1};
+    EXPECT_TRUE(Run(settings, {L"a", L"b"}));
+    EXPECT_THAT(calls, ElementsAre("release"));
+    EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(BatchTest, AsksBeforeItRunsUnlessToldOtherwise) {
+    EXPECT_FALSE(Run({}, {L"a"}, 0));
+    EXPECT_TRUE(calls.empty());
+}
+
+TEST(BatchSettings, SurviveTheirRecord) {
+    CBatchSettings settings;
+    settings.levels = {0.5, 0.25};
+    settings.normalThreshold = 0.5;
+    settings.hiddenNodes = false;
+    settings.folder = L"lods/";
+    const CBatchSettings copy(settings.GetRecord());
+    EXPECT_EQ(copy.levels, settings.levels);
+    EXPECT_EQ(copy.normalThreshold, 0.5);
+    EXPECT_FALSE(copy.hiddenNodes);
+    EXPECT_EQ(copy.folder, L"lods/");
+    EXPECT_EQ(CBatchSettings(CCustomData()).levels, CBatchSettings().levels);
+}
+
+}

@@ -1,0 +1,119 @@
+#include "engine/reduction/levels/MultiresolutionObject.h"
+#include "tests/engine/reduction/TestScene.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr unsigned kShare = SIZE_FACES | SIZE_BY_RATIO;
+
+CTestMesh Scaled(CTestMesh mesh, float scale) {
+    for (CPoint& p : mesh.points) p = {p.x * scale, p.y * scale, p.z * scale};
+    return mesh;
+}
+
+std::vector<C3DGeomObject*> GetMeshes(const C3DScene& scene) {
+    std::vector<C3DGeomObject*> meshes;
+    for (const auto& entry : FindObjects<C3DGeomObject>(&scene)) meshes.push_back(entry.object);
+    return meshes;
+}
+
+/// The faces of each object after the scene was reduced where it moves least.
+std::vector<int> Share(CTestScene& test, double size, unsigned sizeMode = kShare) {
+    test.optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
+    bool cancelled;
+    test.optimizer.Optimize(size, cancelled, sizeMode);
+    std::vector<int> faces;
+    for (const C3DGeomObject* mesh : GetMeshes(*test.scene)) faces.push_back(mesh->GetFaceNbr());
+    return faces;
+}
+
+C3DSceneNode* PlaceFirstAgain(C3DScene& scene) {
+    auto* node = new C3DSceneNode;
+    node->SetObject(scene.GetChildNode()->GetBaseObject()->Copy(COPY_INSTANCE));
+    scene.AddNode(nullptr, node);
+    return node;
+}
+
+}
+
+TEST(SceneShares, FacesGoWhereTheSurfaceMovesLeast) {
+    CTestScene test{MakeBall(10), Scaled(MakeBall(20), 0.05f), MakeSheet(30)}; // a body, a screw, a flat floor
+    const std::vector<int> faces = Share(test, 0.15);
+    EXPECT_NEAR(test.CountAll(), 1170, 2);
+    EXPECT_GT(faces[0], 1000);
+    EXPECT_GT(faces[1], 8);
+    EXPECT_LT(faces[2], 10);
+}
+
+TEST(SceneShares, CountInTheScenesSpace) {
+    CTestScene large{Scaled(MakeBall(12), 4), MakeBall(12)}, enlarged{MakeBall(12), MakeBall(12)};
+    C4x4TMatrix<float> scale;
+    scale.SetScale(4, 4, 4);
+    enlarged.scene->GetChildNode()->CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(scale);
+    const std::vector<int> faces = Share(large, 0.25);
+    EXPECT_GT(faces[0], 3 * faces[1]);
+    EXPECT_EQ(Share(enlarged, 0.25), faces);
+
+    // Instances move more of the surface, and save as many more faces.
+    CTestScene placed{MakeBall(12), MakeBall(12)};
+    for (int i = 0; i < 3; ++i) PlaceFirstAgain(*placed.scene);
+    const std::vector<int> each = Share(placed, 2000, SIZE_FACES | SIZE_BY_COUNT);
+    EXPECT_NEAR(placed.CountAll(), 2000, 8);
+    EXPECT_NEAR(each[0], each[1], 30);
+}
+
+TEST(SceneShares, LevelsOfOneComputationAreTheSameMeshes) {
+    CTestMesh textured = MakeSheet(24, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
+    textured.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), p.y, 0); };
+    const auto meshes = {textured, MakeBall(44) /* in blocks */, Scaled(MakeBall(8), 0.2f), MakeBall(1)};
+    CTestScene live(meshes);
+    PlaceFirstAgain(*live.scene);
+    live.optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
+    const C3DScene* const levels = live.optimizer.ComputeLevels();
+    ASSERT_TRUE(levels);
+    const std::pair<double, unsigned> sizes[] = {{0.1, kShare},
+                                                 {0.7, kShare},
+                                                 {301, SIZE_FACES | SIZE_BY_COUNT},
+                                                 {4001, SIZE_POINTS | SIZE_BY_COUNT},
+                                                 {1, kShare}};
+    for (const auto& [size, sizeMode] : sizes) {
+        CTestScene once(meshes);
+        PlaceFirstAgain(*once.scene);
+        Share(once, size, sizeMode);
+        live.optimizer.SetMultiresolutionRatio(size, int(size), sizeMode);
+        EXPECT_EQ(live.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), once.CountAll()) << size;
+        for (size_t i = 0; i < meshes.size(); ++i)
+            EXPECT_TRUE(GetShape(*GetMeshes(*levels)[i]) == GetShape(*GetMeshes(*once.scene)[i])) << size << ' ' << i;
+    }
+}
+
+TEST(SceneShares, ACancelAtAnyTimeLeavesNothingBehind) {
+    CTestScene test{MakeBall(12), MakeBall(6)};
+    test.optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
+    int pollsLeft;
+    test.optimizer.SetProgressCallback(
+        [](unsigned message, const OmbrevaxProgressInfo&, void* left) {
+            return message & PROGRESS_CANCEL && --*static_cast<int*>(left) < 0;
+        },
+        &pollsLeft);
+    for (int polls = 0; pollsLeft = polls, !test.optimizer.ComputeLevels(); ++polls) {
+        ASSERT_LT(pollsLeft, 0);
+        EXPECT_EQ(test.CountAll(), 2160);
+    }
+    for (int polls = 0; pollsLeft = polls, Share(test, 0.5), pollsLeft < 0; ++polls) EXPECT_EQ(test.CountAll(), 2160);
+    EXPECT_NEAR(test.CountAll(), 1080, 2);
+}
+
+TEST(SceneShares, LevelsSpareSmallObjectsWhenProgressive) {
+    CTestScene test{MakeBall(20), MakeBall(10)};
+    const std::vector<C3DGeomObject*> meshes = GetMeshes(*test.optimizer.ComputeLevels());
+    for (const auto& [isProgressive, small] : {std::pair{true, 960}, {false, 360}}) {
+        test.optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, isProgressive);
+        test.optimizer.SetMultiresolutionRatio(0.3, 0, kShare);
+        EXPECT_NEAR(double(GetShape(*meshes[0]).size()), 1440, 4);
+        EXPECT_NEAR(double(GetShape(*meshes[1]).size()), small, 4);
+        test.optimizer.SetMultiresolutionRatio(0, 1440 + small, SIZE_FACES | SIZE_BY_COUNT);
+        EXPECT_NEAR(double(GetShape(*meshes[1]).size()), small, 6);
+    }
+}

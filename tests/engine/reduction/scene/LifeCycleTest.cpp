@@ -1,0 +1,128 @@
+#include "engine/reduction/scene/SceneOptimizer.h"
+#include "tests/engine/reduction/TestMeshes.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+/// An optimizer with one textured sheet of 200 faces, half of which have material 1.
+class LifeCycle : public testing::Test {
+protected:
+    LifeCycle() {
+        CTestMesh mesh = MakeSheet(10, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
+        for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(f < 100);
+        mesh.texture = [](const CPoint& p, int) { return CUVWPoint(p.x, p.y, 0); };
+        object = mesh.Make().Detach();
+        auto* node = new C3DSceneNode;
+        node->SetObject(object);
+        auto* scene = new C3DScene;
+        scene->AddNode(nullptr, node);
+        optimizer.SetScene(*scene, true);
+        optimizer.SetProgressCallback(
+            [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
+                auto& test = *static_cast<LifeCycle*>(data);
+                test.messages.push_back(message);
+                test.last = info;
+                return message & PROGRESS_CANCEL && test.cancels;
+            },
+            this);
+    }
+
+    int Optimize(double ratio) { return optimizer.Optimize(ratio, cancelled, SIZE_FACES | SIZE_BY_RATIO); }
+    int CountMarked() const { return object->GetFaceList()->GetNumberOfFaces(_FACE_PROPERTIES(FACE_LEFT_OUT), true); }
+
+    CSceneOptimizer optimizer;
+    C3DExtObject* object;
+    std::vector<unsigned> messages;
+    OmbrevaxProgressInfo last;
+    bool cancels = false, cancelled = false;
+};
+
+}
+
+TEST_F(LifeCycle, AKeptOriginalOutlivesApplying) {
+    for (const bool keeps : {true, false}) {
+        optimizer.SetFlag(SCENEOPTIMIZER_KEEP_ORIGINAL, keeps);
+        const int left = 200 - Optimize(0.5);
+        EXPECT_EQ(optimizer.GetScene(GETSCENE_APPLY)->GetFaceNbr(), left);
+        EXPECT_EQ(optimizer.GetScene(GETSCENE_SHOW_ORIGINAL)->GetFaceNbr(), keeps ? 200 : left);
+        Optimize(1);
+        EXPECT_EQ(optimizer.GetScene(0)->GetFaceNbr(), keeps ? 200 : left);
+    }
+}
+
+TEST_F(LifeCycle, MarksFollowTheFlagAndTheSettings) {
+    optimizer.LoadFlags(SCENEOPTIMIZER_SHOW_SELECTED);
+    optimizer.SelectMaterial(nullptr, 1, false);
+    EXPECT_EQ(CountMarked(), 100);
+    Optimize(0.5);
+    EXPECT_GE(CountMarked(), 100);
+    optimizer.SelectMaterial(nullptr, 1, true);
+    EXPECT_EQ(CountMarked(), 0);
+
+    optimizer.ShowSelectedFaces(false);
+    optimizer.SelectMaterial(nullptr, 1, false);
+    const int left = 200 - Optimize(0.5);
+    EXPECT_EQ(CountMarked(), 0);
+    object->InvalidateOptimization();
+    optimizer.ShowSelectedFaces(true);
+    EXPECT_GE(CountMarked(), 100);
+    EXPECT_EQ(object->GetFaceNbr(), left) << "marking changes no level";
+}
+
+TEST_F(LifeCycle, ANewMeshEndsTheOldResult) {
+    Optimize(0.5);
+    const auto other = MakeSheet(3).Make();
+    object->SetPointList(CRef<C3DPointList>::Share(other->GetPointList()).Detach());
+    object->SetFaceList(CRef<C3DFaceList>::Share(other->GetFaceList()).Detach());
+    object->PrepareDisplayedObject(true);
+    EXPECT_EQ(object->GetFaceNbr(), 18);
+    EXPECT_EQ(object->GetRemovedFacesNumber(), 0);
+}
+
+TEST_F(LifeCycle, AChangedSettingTakesTheReductionBack) {
+    const int removed = Optimize(0.5);
+    optimizer.SetVCTolerance(5); // there are no colours
+    EXPECT_EQ(optimizer.GetRemovedFacesNumber(), removed);
+    optimizer.SetUVWTolerance(0.01f);
+    EXPECT_EQ(object->GetFaceNbr(), 200);
+    EXPECT_EQ(optimizer.GetRemovedFacesNumber(), 0);
+    EXPECT_EQ(optimizer.GetRemovedPointsNumber(), 0);
+}
+
+TEST_F(LifeCycle, AChannelThatIsNotKeptGoesAtEveryLevel) {
+    optimizer.SetOptimizeMode(nullptr, OPTIMIZE_KEEP_UV, false);
+    for (const double ratio : {1.0, 0.5}) {
+        Optimize(ratio);
+        EXPECT_EQ(object->GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), 0) << ratio;
+    }
+    optimizer.SetOptimizeMode(nullptr, OPTIMIZE_KEEP_UV, true);
+    Optimize(1);
+    EXPECT_EQ(object->GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), 1);
+}
+
+TEST_F(LifeCycle, PreparationCanBeCancelled) {
+    cancels = true;
+    EXPECT_EQ(Optimize(0.5), 0);
+    EXPECT_TRUE(cancelled);
+    EXPECT_THAT(messages, ElementsAre(0x12, 0x102, 0x42, 0x22)) << "no reduction began";
+    cancels = false;
+    EXPECT_NEAR(Optimize(0.5), 100, 1);
+}
+
+TEST_F(LifeCycle, HostsSendProgressThroughTheOptimizer) {
+    optimizer.LockInitialization();
+    optimizer.ShowInformation(true);
+    optimizer.SetProgressMeshRange(7);
+    optimizer.SetMeshPos(3);
+    optimizer.UnlockInitialization();
+    optimizer.ShowInformation(true);
+    optimizer.ShowInformation(false, 3169);
+    EXPECT_THAT(messages, ElementsAre(0x102, 0x402, 0x811, 0x21, 0x11, 0x21));
+    EXPECT_EQ(last.status, L"Initializing optimization...");
+    EXPECT_EQ(last.meshIndex, 3);
+    EXPECT_EQ(last.meshCount, 7);
+    EXPECT_EQ(last.threadId, GetCurrentThreadId());
+}
