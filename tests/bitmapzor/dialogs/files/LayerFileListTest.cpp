@@ -1,6 +1,7 @@
 #include "bitmapzor/dialogs/files/LayerFileList.h"
 
 #include "../../image/io/ImageFileTest.h"
+#include "bitmapzor/image/io/ImageOptions.h"
 #include "tests/windows/Driver.h"
 
 class LayerFileList : public ImageFileTest {
@@ -31,7 +32,10 @@ TEST_F(LayerFileList, KeepsFilesApartAndTheirPicturesLoaded) {
 TEST_F(LayerFileList, ReadsTheFrameAndLayerThatAnEntryNames) {
     CFrameBitmap frames;
     for (const uint8_t blue : {0, 100, 200}) frames.AddTailFrame(MakeGradient(4, 2, blue).release());
-    ASSERT_TRUE(Save("pages.gif", frames));
+    CCustomData options;
+    options.SetUInt(OPTION_WIDTH, 4);
+    options.SetUInt(OPTION_HEIGHT, 2);
+    ASSERT_TRUE(Save("pages.gif", frames, options));
     for (const auto& [layer, frame] : {std::pair{-1, -1}, {0, 2}, {5, -1}, {-1, 9}})
         list.InsertFile(list.GetFileNbr(), std::make_unique<LayerFileInfo>(folder.File("pages.gif"), layer, frame));
 
