@@ -7,9 +7,9 @@
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/image/BitmapZor.h"
 #include "bitmapzor/image/pixels/Bitmap.h"
-#include "engine/reduction/BatchSettings.h"
-#include "engine/reduction/OmbrevaxObjectCreator.h"
-#include "engine/reduction/SceneOptimizer.h"
+#include "engine/reduction/batch/BatchSettings.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
 
 #include <QPainter>
 
@@ -17,7 +17,7 @@
 
 int main(int count, char** arguments) {
     constexpr double kLevels[] = {1, 0.25, 0.1, 0.03};
-    constexpr int kWidth = 400, kHeight = 400;
+    constexpr int kWidth = 440, kHeight = 440;
     if (count != 3) return std::fputs("usage: draw-levels MODEL PICTURE\n", stderr), 2;
     InitBitmapZor(0);
     Init3DZor(0);

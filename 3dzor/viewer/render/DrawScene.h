@@ -1,8 +1,8 @@
 #pragma once
 
 #include "3dzor/mesh/math/Matrix.h"
-#include "zortools/foundation/containers/LargeArray.h"
 #include "3dzor/viewer/render/DrawTexture.h"
+#include "zortools/foundation/containers/LargeArray.h"
 
 /// A scene as the graphics card wants it. It knows nothing of the scene that it was made from, so another thread may
 /// draw it while that one changes.
@@ -40,5 +40,4 @@ struct CDrawScene {
     /// vertices lie in the scene's space, so that thousands of them make few batches.
     std::vector<std::vector<C4x4TMatrix<float>>> placings;
     std::vector<Batch> batches;
-    C3DTPoint<float> boxMin, boxMax;
 };

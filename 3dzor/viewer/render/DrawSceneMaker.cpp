@@ -108,7 +108,8 @@ public:
           m_end(std::min(firstFace + kFacesPerPiece, size_t(m_faces.GetSize()))) {}
 
     void Count() {
-        ForEachFace([](size_t, std::span<const int> corners, Run& run) { run.vertexCount += 3 * (corners.size() - 2); });
+        ForEachFace(
+            [](size_t, std::span<const int> corners, Run& run) { run.vertexCount += 3 * (corners.size() - 2); });
     }
 
     void Write() {
@@ -121,13 +122,14 @@ public:
             static constexpr CPolygonTriangulator::Triangle kWhole[] = {{0, 1, 2}};
             Vertex* const end = run.next + 3 * (corners.size() - 2);
             WriteFace(face, corners, corners.size() == 3 ? kWhole : triangulator.Triangulate(corners, m_points), run);
-            std::fill(std::exchange(run.next, end), end, Vertex{}); // a face that meets itself has fewer triangles
+            // A face that meets itself has fewer triangles; the rest get no area.
+            const Point point = run.next == end ? Point() : Place(m_points[size_t(corners[0])]);
+            while (run.next != end) *run.next++ = {{point.x, point.y, point.z}, 0, {}, {}};
         });
     }
 
     const CMesh& mesh;
     std::map<uint32_t, Run> runs; ///< by material id
-    Point boxMin{FLT_MAX, FLT_MAX, FLT_MAX}, boxMax{-FLT_MAX, -FLT_MAX, -FLT_MAX};
 
 private:
     template <class Body> void ForEachFace(Body body) {
@@ -166,10 +168,8 @@ private:
             }
     }
 
-    Point Place(Point point) {
+    Point Place(Point point) const {
         if (m_isMoved) point.MatrixTransform(m_matrix);
-        boxMin = {std::min(boxMin.x, point.x), std::min(boxMin.y, point.y), std::min(boxMin.z, point.z)};
-        boxMax = {std::max(boxMax.x, point.x), std::max(boxMax.y, point.y), std::max(boxMax.z, point.z)};
         return point;
     }
 
@@ -194,24 +194,6 @@ void ForEachPiece(std::vector<CPiece>& pieces, void (CPiece::*body)()) {
     });
 }
 
-void FindBox(const std::vector<CPiece>& pieces, CDrawScene& drawn) {
-    bool isFirst = true;
-    for (const CPiece& piece : pieces) {
-        if (piece.runs.empty()) continue;
-        for (const Matrix& matrix : drawn.placings[piece.mesh.placing])
-            for (int corner = 0; corner < 8; corner++) {
-                Point point;
-                for (int axis = 0; axis < 3; axis++) point[axis] = (corner >> axis & 1 ? piece.boxMax : piece.boxMin)[axis];
-                point.MatrixTransform(matrix);
-                if (std::exchange(isFirst, false)) drawn.boxMin = drawn.boxMax = point;
-                for (int axis = 0; axis < 3; axis++) {
-                    drawn.boxMin[axis] = std::min(drawn.boxMin[axis], point[axis]);
-                    drawn.boxMax[axis] = std::max(drawn.boxMax[axis], point[axis]);
-                }
-            }
-    }
-}
-
 }
 
 std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene) {
@@ -225,7 +207,8 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene) {
             drawn->placings.push_back(mesh.matrices);
         }
         float factor;
-        mesh.colors = CCornerValues<CVCPoint>(FindChannel(*mesh.object, mesh.object->GetGlobalVCChannel(factor), CHANNEL_VC));
+        mesh.colors =
+            CCornerValues<CVCPoint>(FindChannel(*mesh.object, mesh.object->GetGlobalVCChannel(factor), CHANNEL_VC));
         mesh.normals = CCornerValues<Point>(GetNormals(*mesh.object));
         for (size_t face = 0; face < size_t(mesh.object->GetFaceNbr()); face += kFacesPerPiece)
             pieces.emplace_back(mesh, face);
@@ -260,7 +243,6 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene) {
                                   size_t(first - drawn->vertices.data()), size_t(next - first)});
     }
     ForEachPiece(pieces, &CPiece::Write);
-    FindBox(pieces, *drawn);
     return drawn;
 }
 

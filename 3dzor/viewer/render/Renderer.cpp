@@ -13,7 +13,8 @@ constexpr int kSamples = 4; // which every OpenGL 3.3 has
 /// 0 when the driver refuses it.
 GLuint MakeProgram(const char* vertexSource, const char* fragmentSource) {
     const GLuint program = glCreateProgram();
-    for (const auto& [kind, source] : {std::pair{GL_VERTEX_SHADER, vertexSource}, {GL_FRAGMENT_SHADER, fragmentSource}}) {
+    for (const auto& [kind, source] :
+         {std::pair{GL_VERTEX_SHADER, vertexSource}, {GL_FRAGMENT_SHADER, fragmentSource}}) {
         const GLuint shader = glCreateShader(kind);
         glShaderSource(shader, 1, &source, nullptr);
         glCompileShader(shader);
@@ -26,7 +27,9 @@ GLuint MakeProgram(const char* vertexSource, const char* fragmentSource) {
     return isLinked ? program : 0;
 }
 
-void SetMatrix(GLint location, const C4x4TMatrix<float>& matrix) { glUniformMatrix4fv(location, 1, GL_TRUE, matrix[0]); }
+void SetMatrix(GLint location, const C4x4TMatrix<float>& matrix) {
+    glUniformMatrix4fv(location, 1, GL_TRUE, matrix[0]);
+}
 
 void SetAttribute(GLuint index, GLint size, GLenum type, bool normalized, size_t offset) {
     glEnableVertexAttribArray(index);
@@ -91,7 +94,8 @@ QImage CRenderer::Draw(const CViewFrame& frame) {
 
 void CRenderer::FreeWhatIsGone() {
     const auto free = [](auto& names, void (*remove)(GLsizei, const GLuint*)) {
-        std::erase_if(names, [&](const auto& entry) { return entry.first.expired() && (remove(1, &entry.second), true); });
+        std::erase_if(names,
+                      [&](const auto& entry) { return entry.first.expired() && (remove(1, &entry.second), true); });
     };
     free(m_buffers, glDeleteBuffers);
     free(m_textures, glDeleteTextures);

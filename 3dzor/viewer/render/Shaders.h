@@ -60,7 +60,7 @@ void main() {
     vec3 toViewer = normalize(-place), faceNormal = normalize(cross(normalize(dFdx(place)), normalize(dFdy(place))));
     faceNormal = faceforward(faceNormal, place, faceNormal);
     vec3 n = dot(normal, normal) > 0 ? normalize(dot(normal, faceNormal) < 0 ? -normal : normal) : faceNormal;
-    float light = 0.3 + 0.06 * n.y + 0.66 * max(dot(n, keyLight), 0) + 0.22 * max(dot(n, fillLight), 0);
+    float light = 0.38 + 0.06 * n.y + 0.62 * max(dot(n, keyLight), 0) + 0.26 * max(dot(n, fillLight), 0);
     float shine = pow(max(dot(n, normalize(keyLight + toViewer)), 0), 48);
     result = vec4(base.rgb * light + (0.04 + 0.4 * specular) * shine, base.a);
 

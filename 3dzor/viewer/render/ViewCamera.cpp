@@ -1,24 +1,65 @@
 #include "3dzor/viewer/render/ViewCamera.h"
 
+#include "3dzor/viewer/render/DrawScene.h"
+
 #include <algorithm>
+#include <cfloat>
 #include <numbers>
 
 namespace {
 
 constexpr double kSlope = 0.27; // half the view's height at a distance of 1: it opens by 30 degrees
 
+struct CRange {
+    double min = DBL_MAX, max = -DBL_MAX;
+
+    void Add(double value) { min = std::min(min, value), max = std::max(max, value); }
+    double GetMiddle() const { return (min + max) / 2; }
+    double GetLength() const { return max - min; }
+};
+
+/// Visits the vertices in the scene's space; of very many instances only some.
+template <class Body> void ForEachVertex(const CDrawScene& scene, Body body) {
+    constexpr size_t kMostForInstances = 1 << 20;
+    for (const CDrawScene::Batch& batch : scene.batches) {
+        const auto& matrices = scene.placings[batch.placing];
+        const size_t step = 1 + batch.vertexCount * (matrices.size() - 1) / kMostForInstances;
+        for (const C4x4TMatrix<float>& matrix : matrices)
+            for (size_t i = 0; i < batch.vertexCount; i += step) {
+                const float* const position = scene.vertices[batch.firstVertex + i].position;
+                body(CViewCamera::Point({position[0], position[1], position[2]}, matrix));
+            }
+    }
 }
 
-void CViewCamera::Fit(const C3DTPoint<float>& boxMin, const C3DTPoint<float>& boxMax, double aspect) {
-    constexpr double kMargin = 1.04;
-    const Point half = (Point(boxMax) - Point(boxMin)) / 2;
-    m_target = m_middle = Point(boxMin) + half;
-    m_radius = half.Length() > 0 ? half.Length() : 1;
+}
+
+void CViewCamera::Fit(const CDrawScene& scene, double aspect) {
+    constexpr double kFilled = 0.86; // of the view, so that there is room to turn
+    const Point axes[] = {GetRight(), GetUp(), GetBack()};
+    const double slopes[] = {kFilled * kSlope * aspect, kFilled * kSlope};
+    // Across and upwards, the sides of the view that touch the scene: where they cross the plane of depth 0.
+    CRange box[3], low[2], high[2];
+    ForEachVertex(scene, [&](const Point& point) {
+        const double depth = Dot(point, axes[2]);
+        box[2].Add(depth);
+        for (int i = 0; i < 2; i++) {
+            const double aside = Dot(point, axes[i]);
+            box[i].Add(aside);
+            low[i].Add(aside - slopes[i] * depth);
+            high[i].Add(aside + slopes[i] * depth);
+        }
+    });
+    if (box[2].GetLength() < 0) return;
+
+    m_radius = std::hypot(box[0].GetLength(), box[1].GetLength(), box[2].GetLength()) / 2;
+    if (m_radius == 0) m_radius = 1;
+    m_target = m_middle = axes[2] * box[2].GetMiddle();
     m_distance = m_radius;
-    for (int i = 0; i < 8; i++) {
-        const Point corner(i & 1 ? half.x : -half.x, i & 2 ? half.y : -half.y, i & 4 ? half.z : -half.z);
-        const double aside = std::max(std::abs(Dot(corner, GetRight())) / aspect, std::abs(Dot(corner, GetUp())));
-        m_distance = std::max(m_distance, Dot(corner, GetBack()) + kMargin * aside / kSlope);
+    for (int i = 0; i < 2; i++) {
+        m_middle += axes[i] * box[i].GetMiddle();
+        m_target += axes[i] * ((low[i].min + high[i].max) / 2);
+        m_distance = std::max(m_distance, (high[i].max - low[i].min) / (2 * slopes[i]) - box[2].GetMiddle());
     }
 }
 
@@ -65,5 +106,6 @@ C4x4TMatrix<float> CViewCamera::GetProjection(double aspect) const {
 CViewCamera::Point CViewCamera::GetRight() const { return {std::cos(m_heading), 0, -std::sin(m_heading)}; }
 
 CViewCamera::Point CViewCamera::GetBack() const {
-    return {std::sin(m_heading) * std::cos(m_elevation), std::sin(m_elevation), std::cos(m_heading) * std::cos(m_elevation)};
+    return {std::sin(m_heading) * std::cos(m_elevation), std::sin(m_elevation),
+            std::cos(m_heading) * std::cos(m_elevation)};
 }

@@ -2,13 +2,15 @@
 
 #include "3dzor/mesh/math/Matrix.h"
 
+struct CDrawScene;
+
 /// Where a view looks from: it circles a target, and y stays up.
 class CViewCamera {
 public:
     using Point = C3DTPoint<double>;
 
-    /// Looks at the box's middle from as near as a view of that width to height shows all of it.
-    void Fit(const C3DTPoint<float>& boxMin, const C3DTPoint<float>& boxMax, double aspect);
+    /// Keeps the direction, and comes as near as a view of that width to height still shows all of the scene.
+    void Fit(const CDrawScene& scene, double aspect);
     /// Radians round the y axis, from the front, and above the horizon.
     void SetDirection(double heading, double elevation);
     /// Looks along the third row of a rotation from the scene to the view.
@@ -24,7 +26,7 @@ public:
 
     /// From the scene to the eye's space, where the view goes along −z.
     C4x4TMatrix<float> GetViewMatrix() const;
-    /// From there to clipping coordinates, with all of the fitted box between the near and the far plane.
+    /// From there to clipping coordinates, with all of the fitted scene between the near and the far plane.
     C4x4TMatrix<float> GetProjection(double aspect) const;
 
     bool operator==(const CViewCamera&) const = default;
@@ -36,7 +38,7 @@ private:
     Point GetEye() const { return m_target + GetBack() * m_distance; }
 
     Point m_target, m_middle;
-    double m_radius = 1; // of the fitted box, round its middle
+    double m_radius = 1; // of the fitted scene, round its middle
     double m_distance = 4;
     double m_heading = 0.6, m_elevation = 0.35;
 };

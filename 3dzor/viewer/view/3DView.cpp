@@ -41,8 +41,7 @@ void C3DView::SetScene(C3DScene* scene, bool initSettings) {
 void C3DView::UpdateView(unsigned) {
     if (!m_renderer) return;
     if (std::exchange(m_mustFit, false))
-        m_frame.camera.Fit(m_frame.scene->boxMin, m_frame.scene->boxMax,
-                           double(m_frame.size.width()) / m_frame.size.height());
+        m_frame.camera.Fit(*m_frame.scene, double(m_frame.size.width()) / m_frame.size.height());
     m_picture = m_renderer->Draw(m_frame);
 }
 

@@ -11,9 +11,9 @@ namespace {
 
 enum : unsigned { TEXT_VIEW_NAME = 9900, TEXT_NO_OPENGL = 9901, TEXT_CANNOT_DRAW = 9902 };
 
-constexpr double kTurnPerHeight = 4;   // radians
-constexpr double kZoomPerStep = 1.2;   // of the wheel or a key
-constexpr double kWayPerKey = 0.05;    // heights
+constexpr double kTurnPerHeight = 4;  // radians
+constexpr double kZoomPerStep = 1.2;  // of the wheel or a key
+constexpr double kWayPerKey = 0.05;   // heights
 constexpr int kSlowMilliseconds = 40; // slower pictures go without antialiasing while they are dragged
 
 }
@@ -58,8 +58,7 @@ void C3DViewWidget::StartFrame() {
     if (m_source) m_frame.scene = std::exchange(m_source, {})();
     m_frame.size = (size() * devicePixelRatioF()).expandedTo({1, 1});
     if (m_frame.scene && std::exchange(m_mustFit, false))
-        m_frame.camera.Fit(m_frame.scene->boxMin, m_frame.scene->boxMax,
-                           double(m_frame.size.width()) / m_frame.size.height());
+        m_frame.camera.Fit(*m_frame.scene, double(m_frame.size.width()) / m_frame.size.height());
     const bool isDark = palette().color(QPalette::Window).lightness() < 128;
     m_frame.topColor = isDark ? CRGBColor{74, 80, 90} : CRGBColor{226, 232, 240};
     m_frame.bottomColor = isDark ? CRGBColor{36, 38, 43} : CRGBColor{164, 173, 186};
@@ -121,7 +120,7 @@ void C3DViewWidget::mouseReleaseEvent(QMouseEvent* event) {
 
 void C3DViewWidget::wheelEvent(QWheelEvent* event) {
     const QPointF place = (event->position() - QRectF(rect()).center()) / height();
-    const double steps = double(event->angleDelta().y()) / QWheelEvent::DefaultDeltasPerStep;
+    const double steps = double(event->angleDelta().y()) / int(QWheelEvent::DefaultDeltasPerStep);
     m_frame.camera.Zoom(std::pow(kZoomPerStep, steps), place.x(), -place.y());
     CameraMoved();
 }

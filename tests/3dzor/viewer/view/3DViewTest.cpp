@@ -25,7 +25,7 @@ char Classify(QColor color) {
     if (r > std::max(g, b) + 30) return 'r';
     if (g > std::max(r, b) + 30) return 'g';
     if (b > std::max(r, g) + 30) return 'b';
-    return r < 110 ? 'k' : '-';
+    return r < 125 ? 'k' : '-';
 }
 
 class ViewTest : public testing::Test {
@@ -118,7 +118,8 @@ TEST_F(ViewTest, DrawsTheEdgesOfFacesButNotOfTheirTriangles) {
     const auto countDark = [&](const char* faces) {
         const QImage picture = Draw(*Read(kSquare + faces), true);
         int count = 0;
-        for (int x = kSide / 5; x < kSide * 4 / 5; x++) count += Classify(picture.pixelColor(x, kSide / 2)) == 'k';
+        for (int x = kSide / 5; x < kSide * 4 / 5; x++)
+            count += picture.pixelColor(x, kSide / 2).red() < picture.pixelColor(kSide / 5, kSide / 2).red() - 30;
         return count;
     };
     EXPECT_EQ(countDark("f 1 2 3 4\n"), 0);
