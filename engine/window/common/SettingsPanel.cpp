@@ -6,7 +6,9 @@
 #include "engine/window/common/Texts.h"
 #include "platform/ui/Controls.h"
 #include "platform/ui/DialogBuilder.h"
+#include "platform/ui/Section.h"
 
+#include <QBoxLayout>
 #include <QCheckBox>
 #include <QPushButton>
 
@@ -47,6 +49,10 @@ CSettingsPanel::CSettingsPanel(const CBatchSettings& settings, const CModelFeatu
     b.Row().Gap().Button(kDefaults, TEXT_DEFAULTS).Tip(TEXT_DEFAULTS + kTip).As(defaults);
     defaults->setAutoDefault(false);
     connect(defaults, &QPushButton::clicked, this, &CSettingsPanel::RestoreDefaults);
+    for (const CSection* section : findChildren<CSection*>())
+        section->layout()->setContentsMargins(0, 0, 0, fontMetrics().height() / 2);
+    auto* const rows = static_cast<QBoxLayout*>(layout());
+    rows->setStretch(rows->count() - 1, 1); // spare room lies below, not between the sections
     ShowSettings();
 }
 
