@@ -26,6 +26,8 @@ desktop_packages=(
     libavformat-dev libavcodec-dev libswscale-dev libsane-dev
 
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core
+
+    libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
 )
 test_packages=(
     libgtest-dev libgmock-dev xvfb xauth openbox xdotool
