@@ -1,10 +1,10 @@
 #include "3dzor/scene/3DZor.h"
 
+#include "3dzor/scene/exchange/BridgeIo.h"
+#include "3dzor/scene/exchange/MayaProcess.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "zortools/foundation/filetypes/FileExt.h"
 #include "zortools/foundation/io/PluginLoader.h"
-#include "3dzor/scene/exchange/BridgeIo.h"
-#include "3dzor/scene/exchange/MayaProcess.h"
 
 namespace {
 int g_useCount = 0;

@@ -2,8 +2,8 @@
 
 #include "bitmapzor/image/formats/ImageFormats.h"
 #include "bitmapzor/image/formats/magick/MagickParser.h"
-#include "zortools/foundation/io/PluginLoader.h"
 #include "bitmapzor/image/io/ExchangePictures.h"
+#include "zortools/foundation/io/PluginLoader.h"
 #include "zortools/foundation/user/PictureHooks.h"
 
 namespace {

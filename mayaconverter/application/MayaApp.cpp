@@ -29,7 +29,8 @@ CString Join(const CIoOptions& log) {
 
 }
 
-CExchangeReply CMayaClientWindow::OnCopyData(CExchangeConnection& sender, uint32_t kind, std::span<const std::byte> data) {
+CExchangeReply CMayaClientWindow::OnCopyData(CExchangeConnection& sender, uint32_t kind,
+                                             std::span<const std::byte> data) {
     CExchangeReply reply = CDynExClientWindow::OnCopyData(sender, kind, data);
     m_lastActivity = std::chrono::steady_clock::now();
     if (kind != EXCHANGE_SCENE) reply.result = 1;

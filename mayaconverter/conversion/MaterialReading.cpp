@@ -23,7 +23,8 @@ bool CMayaConverter::ReadMaterials(CMayaNode& mesh, C3DGeomObject& object) {
     }
     if (!m_scene) return false;
     std::map<const CMayaNode*, C3DMaterial*> made;
-    for (const auto& [set, faces] : GetMayaSets(m_graph, mesh, readable->shape, m_graph.GetInstanceNumber(GetPath(mesh)))) {
+    for (const auto& [set, faces] :
+         GetMayaSets(m_graph, mesh, readable->shape, m_graph.GetInstanceNumber(GetPath(mesh)))) {
         if (faces.empty()) continue;
         const auto [place, isNew] = made.try_emplace(set);
         if (isNew) place->second = ReadMaterial(*set, mesh);

@@ -105,9 +105,9 @@ CMayaNode* CMayaConverter::CreateFileTexture(const CMaterialMap* map) {
 
 CMayaNode& CMayaConverter::CreatePlace2dTexture(CMayaNode& texture) {
     constexpr std::pair<const char*, const char*> kPlugs[] = {
-        {"o", "uv"}, {"ofs", "fs"}, {"vt1", "vt1"}, {"vt2", "vt2"}, {"vt3", "vt3"}, {"vc1", "vc1"},
-        {"of", "of"}, {"s", "s"},   {"c", "c"},     {"tf", "tf"},   {"mv", "mv"},   {"mu", "mu"},
-        {"wu", "wu"}, {"wv", "wv"}, {"n", "n"},     {"r", "ro"},    {"re", "re"}};
+        {"o", "uv"},  {"ofs", "fs"}, {"vt1", "vt1"}, {"vt2", "vt2"}, {"vt3", "vt3"}, {"vc1", "vc1"},
+        {"of", "of"}, {"s", "s"},    {"c", "c"},     {"tf", "tf"},   {"mv", "mv"},   {"mu", "mu"},
+        {"wu", "wu"}, {"wv", "wv"},  {"n", "n"},     {"r", "ro"},    {"re", "re"}};
     CMayaNode& placement = m_graph.Create("place2dTexture", "place2dTexture");
     for (const auto& [from, to] : kPlugs) m_graph.Connect(placement, from, texture, to);
     return placement;
@@ -122,7 +122,8 @@ CMayaNode& CMayaConverter::LinkUVSetToTexture(CMayaNode& texture, CMayaNode& mes
         chooser = &m_graph.Create("uvChooser", "uvChooser");
         for (const auto& [from, to] : kPlugs) m_graph.Connect(*chooser, from, placement, to);
     }
-    m_graph.Connect(mesh, MayaElement("uvst", size_t(uvSet)) + ".uvsn", *chooser, MayaElement("uvs", chooser->arrayEnds["uvs"]));
+    m_graph.Connect(mesh, MayaElement("uvst", size_t(uvSet)) + ".uvsn", *chooser,
+                    MayaElement("uvs", chooser->arrayEnds["uvs"]));
     return *chooser;
 }
 

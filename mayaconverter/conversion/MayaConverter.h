@@ -5,6 +5,8 @@
 #include "platform/maya/MayaShading.h"
 #include "zortools/foundation/io/IoOptions.h"
 
+class CFaceList;
+
 enum MAYA_CONVERTER_FLAGS : unsigned {
     MAYA_UV_SETS = 0x1,
     MAYA_COLOR_SETS = 0x2,
@@ -22,8 +24,8 @@ inline constexpr uint32_t kMayaDagPath = "MYDP"_4cc; ///< in a scene node's data
 inline constexpr uint32_t kMayaSetName = "MYCN"_4cc; ///< in a channel's data
 inline constexpr unsigned kMayaMarkedPoint = 0x1, kMayaMarkedFace = 0x40;
 
-/// Converts between a Maya graph and a scene; one serves one conversion. Steps that return bool report success, and those
-/// that the options do not ask for succeed. A graph that was read from a file may throw `CMayaError`.
+/// Converts between a Maya graph and a scene; one serves one conversion. Steps that return bool report success, and
+/// those that the options do not ask for succeed. A graph that was read from a file may throw `CMayaError`.
 class CMayaConverter {
 public:
     /// The log hears of meshes that cannot be written; what cannot be read is among the graph's losses.
@@ -49,8 +51,9 @@ public:
     void ReadSelection();
     /// Null when the mesh cannot be computed.
     C3DSceneNode* ReadMeshNode(const CMayaPath& path);
-    /// All of the steps below, in their order. Until it triangulates the faces with holes at its end, face i of the object
-    /// is face i of the mesh. A mirroring instance gets its faces turned round, so that they still look outwards.
+    /// All of the steps below, in their order. Until it triangulates the faces with holes at its end, face i of the
+    /// object is face i of the mesh. A mirroring instance gets its faces turned round, so that they still look
+    /// outwards.
     bool ReadMesh(CMayaNode& mesh, C3DGeomObject& object);
     bool ReadGeometry(CMayaNode& mesh, C3DGeomObject& object);
     bool ReadSelectionFlags(CMayaNode& mesh, C3DGeomObject& object);
@@ -138,8 +141,8 @@ private:
     int m_pointLimit = -1, m_faceLimit = -1;
 
     std::map<const CMayaNode*, std::optional<Readable>> m_evaluated;
-    std::map<std::vector<CMayaNode*>, C3DSceneNode*> m_groups; // by their paths
-    std::map<int, unsigned> m_channelOfUVSet;                  // of the present mesh
+    std::map<std::vector<CMayaNode*>, C3DSceneNode*> m_groups;  // by their paths
+    std::map<int, unsigned> m_channelOfUVSet;                   // of the present mesh
     std::map<unsigned, CMayaNode*> m_shadingGroups, m_textures; // by material
     std::map<const C3DSceneNode*, CMayaNode*> m_transforms;
 };

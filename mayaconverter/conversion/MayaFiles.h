@@ -6,8 +6,8 @@ class C3DScene;
 
 // Whole files. None of these throws: the log tells why one failed, and what was left out.
 
-/// The visible meshes, with their points in the world and Maya's (x, y, z) as (x, -z, y). A new scene; null when the file
-/// cannot be read or no mesh remains.
+/// The visible meshes, with their points in the world and Maya's (x, y, z) as (x, -z, y). A new scene; null when the
+/// file cannot be read or no mesh remains.
 C3DScene* ReadMayaFile(const CString& path, CIoOptions& log);
 /// Writes a text file anew, with the coordinates as they are. ".mb" gives `IO_WRONG_OPTIONS`.
 IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log);

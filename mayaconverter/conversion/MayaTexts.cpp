@@ -21,10 +21,13 @@ constexpr TextEntry kTexts[] = {
     {17112, L"Maya binary files (.mb) can be read but not written; use .ma.",
      L"Les fichiers binaires Maya (.mb) peuvent être lus mais pas écrits ; utilisez .ma."},
 
-    {kFirstLoss, L"Cut short, so that parts may be missing: %s.", L"Fichier tronqué, des parties peuvent manquer : %s."},
+    {kFirstLoss, L"Cut short, so that parts may be missing: %s.",
+     L"Fichier tronqué, des parties peuvent manquer : %s."},
     {17121, L"References that cannot be read are left out: %s.", L"Les références illisibles sont omises : %s."},
-    {17122, L"The edits of these references are ignored: %s.", L"Les modifications de ces références sont ignorées : %s."},
-    {17123, L"Meshes whose history only Maya can compute are left out (delete history or convert to polygons in Maya): %s.",
+    {17122, L"The edits of these references are ignored: %s.",
+     L"Les modifications de ces références sont ignorées : %s."},
+    {17123,
+     L"Meshes whose history only Maya can compute are left out (delete history or convert to polygons in Maya): %s.",
      L"Les maillages dont seul Maya peut calculer l'historique sont omis (supprimez l'historique ou convertissez en "
      L"polygones dans Maya) : %s."},
     {17124, L"Surfaces that are no polygons are left out (delete history or convert to polygons in Maya): %s.",
@@ -39,7 +42,8 @@ constexpr TextEntry kTexts[] = {
     {17130, L"Colour sets are not read from binary files (save as .ma in Maya): %s.",
      L"Les jeux de couleurs des fichiers binaires ne sont pas lus (enregistrez en .ma dans Maya) : %s."},
     {17131, L"Animation and constraints are not applied; these nodes stand where their stored values put them: %s.",
-     L"L'animation et les contraintes ne sont pas appliquées ; ces nœuds sont placés selon leurs valeurs stockées : %s."},
+     L"L'animation et les contraintes ne sont pas appliquées ; ces nœuds sont placés selon leurs valeurs stockées : "
+     L"%s."},
 };
 const CTextTable kTable(kTexts);
 
@@ -55,7 +59,8 @@ CString GetLossText(MayaLoss kind, const std::set<std::string>& names) {
     size_t left = names.size();
     for (auto name = names.begin(); left > 0 && list.GetLength() < kLongest; ++name, left--)
         list += (list.IsEmpty() ? L"" : L", ") + FromMayaText(*name).Left(kLongest);
-    std::ranges::replace_if(list.Str(), [](wchar_t c) { return c < L' '; }, L'?'); // it may reach a terminal
+    std::ranges::replace_if(
+        list.Str(), [](wchar_t c) { return c < L' '; }, L'?'); // it may reach a terminal
     if (left > 0) list.AppendFormat(L", ... (+%d)", left);
     return FormatString(kFirstLoss + unsigned(kind), list);
 }

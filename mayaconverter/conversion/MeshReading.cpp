@@ -26,7 +26,8 @@ bool CMayaConverter::ReadMesh(CMayaNode& mesh, C3DGeomObject& object) {
     ReadMaterials(mesh, object);
     if (!readable->outlines.facesWithHoles.empty()) {
         constexpr unsigned kToBeCut = 0x8000, kAllChannels = 0xFFFF;
-        for (const uint32_t face : readable->outlines.facesWithHoles) object.GetFaceList()->SetFaceFlags(face, kToBeCut, true);
+        for (const uint32_t face : readable->outlines.facesWithHoles)
+            object.GetFaceList()->SetFaceFlags(face, kToBeCut, true);
         object.Triangulate(kAllChannels, kToBeCut);
         object.GetFaceList()->SetFacesFlags(kToBeCut, false);
     }
@@ -94,7 +95,8 @@ void CMayaConverter::ReadSelectionFlags(const CMayaSelected& components, C3DGeom
     if (C3DFaceList* faces = object.GetFaceList(); faces && components.kind == CMayaSelected::faces) {
         if (isInverted) faces->SetFacesFlags(kMayaMarkedFace, true);
         for (const int index : components.indices)
-            if (index >= 0 && index < faces->GetSize()) faces->SetFaceFlags(unsigned(index), kMayaMarkedFace, !isInverted);
+            if (index >= 0 && index < faces->GetSize())
+                faces->SetFaceFlags(unsigned(index), kMayaMarkedFace, !isInverted);
     }
 }
 
@@ -155,10 +157,11 @@ bool CMayaConverter::ReadNormals(CMayaNode& mesh, C3DGeomObject& object) {
     const CMayaMatrix matrix = GetMatrix(mesh).ForNormals();
     CRef<CSpecNormalChannel> channel(new CSpecNormalChannel);
     channel->GetNormalVectorList()->SetSize(int(normals.values.size()));
-    std::ranges::transform(normals.values, channel->GetNormalVectorList()->GetPoints().begin(), [&](const MayaFloat3& n) {
-        const auto [x, y, z] = Normalized(matrix.Apply(n));
-        return C3DTVector<float>(x, y, z);
-    });
+    std::ranges::transform(normals.values, channel->GetNormalVectorList()->GetPoints().begin(),
+                           [&](const MayaFloat3& n) {
+                               const auto [x, y, z] = Normalized(matrix.Apply(n));
+                               return C3DTVector<float>(x, y, z);
+                           });
     FillFaces(mesh, *channel->GetFaceList(), [&](uint32_t corner) { return normals.ids[corner]; });
     if (channel->Normalize()) object.AddChannel(channel.Detach());
     return true;

@@ -72,7 +72,8 @@ std::vector<CMayaConverter::WrittenCorner> CMayaConverter::GetWrittenCorners(con
 std::optional<CMayaMesh> CMayaConverter::MakeGeometry(const C3DGeomObject& object, const CMayaMatrix& toMesh) const {
     const std::vector<WrittenCorner> corners = GetWrittenCorners(object, toMesh.GetDeterminant() < 0);
     if (corners.empty() || !object.GetPointList()) return std::nullopt;
-    const auto points = std::as_const(*object.GetPointList()).GetPoints().first(Limit(object.GetPointNbr(), m_pointLimit));
+    const auto points =
+        std::as_const(*object.GetPointList()).GetPoints().first(Limit(object.GetPointNbr(), m_pointLimit));
     std::vector<uint32_t> sizes;
     for (size_t i = 0; i < corners.size(); i++) {
         if (i == 0 || corners[i].face != corners[i - 1].face) sizes.push_back(0);
@@ -102,7 +103,8 @@ std::optional<CMayaMesh> CMayaConverter::MakeGeometry(const C3DGeomObject& objec
     // Where no normals are stored, hard edges keep the creases that the object shows.
     const double leastCosine = std::cos(object.GetSmoothAngle());
     for (const auto& [edge, users] : edges)
-        mesh.edges.push_back({edge.first, edge.second, Dot(normals[users.front()], normals[users.back()]) >= leastCosine});
+        mesh.edges.push_back(
+            {edge.first, edge.second, Dot(normals[users.front()], normals[users.back()]) >= leastCosine});
     return mesh;
 }
 
@@ -110,7 +112,8 @@ std::vector<int> CMayaConverter::GetValueIds(const C3DGeomObject& object, CMayaN
     const CFaceList& faces = *channel.GetFaceList();
     std::vector<int> ids;
     for (const auto [face, place] : GetWrittenCorners(object, GetMatrix(mesh).GetDeterminant() < 0)) {
-        const bool hasValue = face < faces.GetSize() && faces.IsValid(face) && place < std::ssize(faces.GetCorners(face));
+        const bool hasValue =
+            face < faces.GetSize() && faces.IsValid(face) && place < std::ssize(faces.GetCorners(face));
         const int id = hasValue ? faces.GetCorners(face)[place] : -1;
         const CPt* const value = id < 0 ? nullptr : channel.GetPointList()->ElementAt(id);
         ids.push_back(value && !value->IsFlagSet(POINT_UNSET) ? id : -1);
@@ -155,7 +158,8 @@ void CMayaConverter::WriteColorSets(const C3DGeomObject& object, CMayaNode& mesh
 }
 
 void CMayaConverter::WriteNormals(const C3DGeomObject& object, CMayaNode& mesh) {
-    const CSpecNormalChannel* const channel = IsSet(MAYA_NORMALS) ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
+    const CSpecNormalChannel* const channel =
+        IsSet(MAYA_NORMALS) ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
     if (!channel) return;
     constexpr float kNone = CMayaMesh::kNoNormal;
     const CMayaMatrix matrix = GetMatrix(mesh).GetInverse().value_or(CMayaMatrix()).ForNormals();

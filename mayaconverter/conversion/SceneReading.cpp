@@ -26,7 +26,9 @@ void CMayaConverter::SetObjectCreator(C3DObjectCreator* creator, bool owned) {
     m_ownCreator.reset(owned ? creator : nullptr);
 }
 
-CMayaPath CMayaConverter::GetPath(CMayaNode& mesh) { return m_path.GetNode() == &mesh ? m_path : m_graph.GetPathTo(mesh); }
+CMayaPath CMayaConverter::GetPath(CMayaNode& mesh) {
+    return m_path.GetNode() == &mesh ? m_path : m_graph.GetPathTo(mesh);
+}
 
 CMayaMatrix CMayaConverter::GetMatrix(CMayaNode& mesh) {
     if (!IsSet(MAYA_WORLD_SPACE)) return {};

@@ -32,8 +32,8 @@ double GetUnit(std::string_view name, double unknown) {
     constexpr struct {
         std::string_view brief, full;
         double size;
-    } kUnits[] = {{"mm", "millimeter", 0.1}, {"cm", "centimeter", 1}, {"m", "meter", 100},   {"km", "kilometer", 1e5},
-                  {"in", "inch", 2.54},      {"ft", "foot", 30.48},   {"yd", "yard", 91.44}, {"mi", "mile", 160934.4},
+    } kUnits[] = {{"mm", "millimeter", 0.1},  {"cm", "centimeter", 1}, {"m", "meter", 100},   {"km", "kilometer", 1e5},
+                  {"in", "inch", 2.54},       {"ft", "foot", 30.48},   {"yd", "yard", 91.44}, {"mi", "mile", 160934.4},
                   {"deg", "degree", kDegree}, {"rad", "radian", 1}};
     for (const auto& unit : kUnits)
         if (name == unit.brief || name == unit.full) return unit.size;

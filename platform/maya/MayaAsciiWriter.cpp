@@ -94,14 +94,15 @@ void CAsciiWriter::WriteMesh(const CMayaMesh& mesh, double unit) {
     }
     WriteArray("vt", "", mesh.points,
                [&](const MayaFloat3& p) { Write(float(p[0] / unit), float(p[1] / unit), float(p[2] / unit)); });
-    WriteArray("ed", "", mesh.edges, [&](const CMayaMesh::Edge& edge) { Write(edge.from, edge.to, int(edge.isSmooth)); });
+    WriteArray("ed", "", mesh.edges,
+               [&](const CMayaMesh::Edge& edge) { Write(edge.from, edge.to, int(edge.isSmooth)); });
     WriteArray("n", "float3", mesh.normals, numbers);
     if (mesh.GetFaceCount() > 0) WriteFaces(mesh);
 }
 
 void CAsciiWriter::WriteFaces(const CMayaMesh& mesh) {
-    Write("\n\tsetAttr -s", mesh.GetFaceCount(), " -ch", mesh.GetCornerCount(), " \".fc[0:",
-          std::to_string(mesh.GetFaceCount() - 1), "]\" -type \"polyFaces\"");
+    Write("\n\tsetAttr -s", mesh.GetFaceCount(), " -ch", mesh.GetCornerCount(),
+          " \".fc[0:", std::to_string(mesh.GetFaceCount() - 1), "]\" -type \"polyFaces\"");
     const auto list = [&](const std::vector<int>& values, uint32_t first, uint32_t end) {
         Write(end - first);
         for (uint32_t corner = first; corner < end; corner++) Write(values[corner]);
@@ -115,7 +116,8 @@ void CAsciiWriter::WriteFaces(const CMayaMesh& mesh) {
         }
         const auto ids = [&](const char* kind, const auto& sets) {
             for (const auto& [index, set] : sets)
-                if (HasValues(set, loops.front(), loops.back())) Write(kind, index), list(set.ids, loops.front(), loops.back());
+                if (HasValues(set, loops.front(), loops.back()))
+                    Write(kind, index), list(set.ids, loops.front(), loops.back());
         };
         ids("\n\t\tmu", mesh.uvSets);
         ids("\n\t\tmc", mesh.colorSets);

@@ -5,15 +5,30 @@
 namespace {
 
 std::string GetNodeType(std::string_view tag) {
-    static const std::unordered_map<std::string_view, std::string_view> kTypes = {
-        {"XFRM", "transform"},   {"JOIN", "joint"},          {"DMSH", "mesh"},
-        {"SHAD", "shadingEngine"}, {"RLAM", "lambert"},      {"RPHO", "phong"},
-        {"RPHE", "phongE"},      {"RBLN", "blinn"},          {"RTFT", "file"},
-        {"RPL2", "place2dTexture"}, {"GPID", "groupId"},     {"GRPP", "groupParts"},
-        {"TGEO", "transformGeometry"}, {"PTWK", "polyTweak"}, {"FSCL", "skinCluster"},
-        {"FBLS", "blendShape"},  {"FMPT", "tweak"},          {"PCUB", "polyCube"},
-        {"PMES", "polyPlane"},   {"PSPH", "polySphere"},     {"PCON", "polyCone"},
-        {"PCYL", "polyCylinder"}, {"NSRF", "nurbsSurface"},  {"NCRV", "nurbsCurve"}};
+    static const std::unordered_map<std::string_view, std::string_view> kTypes = {{"XFRM", "transform"},
+                                                                                  {"JOIN", "joint"},
+                                                                                  {"DMSH", "mesh"},
+                                                                                  {"SHAD", "shadingEngine"},
+                                                                                  {"RLAM", "lambert"},
+                                                                                  {"RPHO", "phong"},
+                                                                                  {"RPHE", "phongE"},
+                                                                                  {"RBLN", "blinn"},
+                                                                                  {"RTFT", "file"},
+                                                                                  {"RPL2", "place2dTexture"},
+                                                                                  {"GPID", "groupId"},
+                                                                                  {"GRPP", "groupParts"},
+                                                                                  {"TGEO", "transformGeometry"},
+                                                                                  {"PTWK", "polyTweak"},
+                                                                                  {"FSCL", "skinCluster"},
+                                                                                  {"FBLS", "blendShape"},
+                                                                                  {"FMPT", "tweak"},
+                                                                                  {"PCUB", "polyCube"},
+                                                                                  {"PMES", "polyPlane"},
+                                                                                  {"PSPH", "polySphere"},
+                                                                                  {"PCON", "polyCone"},
+                                                                                  {"PCYL", "polyCylinder"},
+                                                                                  {"NSRF", "nurbsSurface"},
+                                                                                  {"NCRV", "nurbsCurve"}};
     const auto found = kTypes.find(tag);
     return std::string(found == kTypes.end() ? tag : found->second);
 }

@@ -19,16 +19,41 @@ bool IsBinary(std::string_view bytes) { return bytes.starts_with("FOR4") || byte
 
 /// Maya writes short names; other programs' scripts may use these long ones.
 std::string_view GetShortName(std::string_view name) {
-    static const std::unordered_map<std::string_view, std::string_view> kNames = {
-        {"translate", "t"},       {"translateX", "tx"},     {"translateY", "ty"},     {"translateZ", "tz"},
-        {"rotate", "r"},          {"rotateX", "rx"},        {"rotateY", "ry"},        {"rotateZ", "rz"},
-        {"scale", "s"},           {"scaleX", "sx"},         {"scaleY", "sy"},         {"scaleZ", "sz"},
-        {"visibility", "v"},      {"vrts", "vt"},           {"edge", "ed"},           {"face", "fc"},
-        {"normals", "n"},         {"pnts", "pt"},           {"uvSet", "uvst"},        {"uvSetName", "uvsn"},
-        {"uvSetPoints", "uvsp"},  {"inMesh", "i"},          {"instObjGroups", "iog"}, {"objectGroups", "og"},
-        {"dagSetMembers", "dsm"}, {"surfaceShader", "ss"},  {"color", "c"},           {"ambientColor", "ambc"},
-        {"specularColor", "sc"},  {"transparency", "it"},   {"cosinePower", "cp"},    {"fileTextureName", "ftn"},
-        {"uvCoord", "uv"},        {"intermediateObject", "io"}, {"objectGrpCompList", "gcl"}};
+    static const std::unordered_map<std::string_view, std::string_view> kNames = {{"translate", "t"},
+                                                                                  {"translateX", "tx"},
+                                                                                  {"translateY", "ty"},
+                                                                                  {"translateZ", "tz"},
+                                                                                  {"rotate", "r"},
+                                                                                  {"rotateX", "rx"},
+                                                                                  {"rotateY", "ry"},
+                                                                                  {"rotateZ", "rz"},
+                                                                                  {"scale", "s"},
+                                                                                  {"scaleX", "sx"},
+                                                                                  {"scaleY", "sy"},
+                                                                                  {"scaleZ", "sz"},
+                                                                                  {"visibility", "v"},
+                                                                                  {"vrts", "vt"},
+                                                                                  {"edge", "ed"},
+                                                                                  {"face", "fc"},
+                                                                                  {"normals", "n"},
+                                                                                  {"pnts", "pt"},
+                                                                                  {"uvSet", "uvst"},
+                                                                                  {"uvSetName", "uvsn"},
+                                                                                  {"uvSetPoints", "uvsp"},
+                                                                                  {"inMesh", "i"},
+                                                                                  {"instObjGroups", "iog"},
+                                                                                  {"objectGroups", "og"},
+                                                                                  {"dagSetMembers", "dsm"},
+                                                                                  {"surfaceShader", "ss"},
+                                                                                  {"color", "c"},
+                                                                                  {"ambientColor", "ambc"},
+                                                                                  {"specularColor", "sc"},
+                                                                                  {"transparency", "it"},
+                                                                                  {"cosinePower", "cp"},
+                                                                                  {"fileTextureName", "ftn"},
+                                                                                  {"uvCoord", "uv"},
+                                                                                  {"intermediateObject", "io"},
+                                                                                  {"objectGrpCompList", "gcl"}};
     const auto found = kNames.find(name);
     return found == kNames.end() ? name : found->second;
 }
@@ -128,7 +153,8 @@ void CMayaLoader::LoadReference(std::string storedPath, const std::string& prefi
     std::string bytes(6, '\0');
     CFile file; // any file may be named: only scenes are read on
     canRead = canRead && file.Open(name, CFile::modeRead) && file.Read(bytes.data(), bytes.size()) == bytes.size();
-    if (!canRead || !(IsBinary(bytes) || bytes == "//Maya")) return GetGraph().NoteLoss(MayaLoss::reference, storedPath);
+    if (!canRead || !(IsBinary(bytes) || bytes == "//Maya"))
+        return GetGraph().NoteLoss(MayaLoss::reference, storedPath);
 
     bytes = ReadWhole(name);
     if (std::ranges::find(m_file.references, name) == m_file.references.end()) {

@@ -32,8 +32,8 @@ private:
     bool m_isBinary = false;
 };
 
-/// What the readers of both kinds of files do with the graph. Names are the file's own: those of a file that is referred
-/// to get its prefix here.
+/// What the readers of both kinds of files do with the graph. Names are the file's own: those of a file that is
+/// referred to get its prefix here.
 class CMayaLoader {
 public:
     CMayaLoader(CMayaFile& file, std::string path, std::string prefix = {}, const CMayaLoader* referrer = nullptr)

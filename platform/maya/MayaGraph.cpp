@@ -1,6 +1,7 @@
 #include "platform/maya/MayaGraph.h"
 
 #include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -11,9 +12,17 @@ bool IsLegalInName(char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 
 
 /// Names that every scene has given away before it reads a file.
 bool IsReserved(std::string_view name) {
-    constexpr std::string_view kNames[] = {"initialShadingGroup", "initialParticleSE", "lambert1", "particleCloud1",
-                                           "standardSurface1",    "renderPartition",   "time1",    "persp",
-                                           "top",                 "front",             "side"};
+    constexpr std::string_view kNames[] = {"initialShadingGroup",
+                                           "initialParticleSE",
+                                           "lambert1",
+                                           "particleCloud1",
+                                           "standardSurface1",
+                                           "renderPartition",
+                                           "time1",
+                                           "persp",
+                                           "top",
+                                           "front",
+                                           "side"};
     return std::ranges::find(kNames, name) != std::end(kNames);
 }
 

@@ -35,7 +35,9 @@ void ReadUVSets(const CMayaNode& node, CMayaMesh& mesh, CMayaBudget& budget) {
         if (index == 0 && set.name.empty()) set.name = "map1";
         const bool isOldForm = index == 0 && !node.Find("uvst[0].uvsp");
         ReadArray(node, isOldForm ? "uv" : MayaElement("uvst", index) + ".uvsp", 2, set.values, {}, budget,
-                  [](const double* n) { return std::array{float(n[0]), float(n[1])}; });
+                  [](const double* n) {
+                      return std::array{float(n[0]), float(n[1])};
+                  });
     }
     mesh.uvSets = std::move(sets);
 }
@@ -60,12 +62,15 @@ std::optional<CMayaMesh> GetStoredMesh(CMayaGraph& graph, const CMayaNode& node)
     CMayaBudget& budget = graph.budget;
     if (!node.hasNewMesh) {
         const auto scaled = [](double unit) {
-            return [unit](const double* n) { return MayaFloat3{float(n[0] * unit), float(n[1] * unit), float(n[2] * unit)}; };
+            return [unit](const double* n) {
+                return MayaFloat3{float(n[0] * unit), float(n[1] * unit), float(n[2] * unit)};
+            };
         };
         constexpr float kNone = CMayaMesh::kNoNormal;
         ReadArray(node, "vt", 3, mesh.points, {}, budget, scaled(node.lengthUnit));
-        ReadArray(node, "ed", 3, mesh.edges, {-1, -1, false}, budget,
-                  [](const double* n) { return CMayaMesh::Edge{ToInt(n[0]), ToInt(n[1]), n[2] != 0}; });
+        ReadArray(node, "ed", 3, mesh.edges, {-1, -1, false}, budget, [](const double* n) {
+            return CMayaMesh::Edge{ToInt(n[0]), ToInt(n[1]), n[2] != 0};
+        });
         if (mesh.normals.empty()) ReadArray(node, "n", 3, mesh.normals, {kNone, kNone, kNone}, budget, scaled(1));
         ReadUVSets(node, mesh, budget);
         ReadColorSets(node, mesh, budget);
@@ -86,7 +91,8 @@ void AddTweaks(const CMayaNode& node, const std::string& array, CMayaMesh& mesh,
         for (int axis = 0; axis < 3; axis++) add(point, axis, by[axis]);
     });
     for (const auto& [plug, value] : WithPrefix(node.attributes, array + '[')) // "pt[4].px"
-        if (plug.back() >= 'x' && plug.back() <= 'z') add(GetFirstIndex(plug), plug.back() - 'x', node.GetNumber(plug, 0));
+        if (plug.back() >= 'x' && plug.back() <= 'z')
+            add(GetFirstIndex(plug), plug.back() - 'x', node.GetNumber(plug, 0));
 }
 
 bool IsDeformer(const CMayaNode& node) {

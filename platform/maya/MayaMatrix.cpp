@@ -11,7 +11,9 @@ double GetCofactor(const CMayaMatrix& a, int row, int column) {
 
 }
 
-CMayaMatrix CMayaMatrix::Shift(const MayaVector& by) { return {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {by[0], by[1], by[2]}}}; }
+CMayaMatrix CMayaMatrix::Shift(const MayaVector& by) {
+    return {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {by[0], by[1], by[2]}}};
+}
 
 CMayaMatrix CMayaMatrix::Scale(const MayaVector& by) { return {{{by[0], 0, 0}, {0, by[1], 0}, {0, 0, by[2]}, {}}}; }
 
@@ -56,7 +58,8 @@ std::optional<CMayaMatrix> CMayaMatrix::GetInverse() const {
     if (!std::isnormal(determinant)) return std::nullopt;
     CMayaMatrix linear;
     for (int row = 0; row < 3; row++)
-        for (int column = 0; column < 3; column++) linear.m[row][column] = GetCofactor(*this, column, row) / determinant;
+        for (int column = 0; column < 3; column++)
+            linear.m[row][column] = GetCofactor(*this, column, row) / determinant;
     return Shift({-m[3][0], -m[3][1], -m[3][2]}) * linear;
 }
 

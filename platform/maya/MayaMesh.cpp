@@ -63,7 +63,8 @@ std::vector<MayaFloat3> ComputeFanNormals(const CMayaMesh& mesh, const std::vect
         const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
         MayaVector area{};
         for (uint32_t corner = first; corner < end; corner++) {
-            const MayaVector a = Difference(place(corner), place(first)), b = Difference(place(next[corner]), place(first));
+            const MayaVector a = Difference(place(corner), place(first)),
+                             b = Difference(place(next[corner]), place(first));
             for (int i = 0; i < 3; i++) area[i] += a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
             if (next[corner] <= corner) break; // holes have no say
         }
@@ -103,7 +104,8 @@ bool CMayaMesh::Complete(CMayaBudget& budget) {
         for (auto& [index, set] : sets) {
             budget.Spend(cornerEdges.size() / 4);
             set.ids.resize(cornerEdges.size(), -1);
-            std::ranges::replace_if(set.ids, [&, size = set.values.size()](int id) { return size_t(id) >= size; }, -1);
+            std::ranges::replace_if(
+                set.ids, [&, size = set.values.size()](int id) { return size_t(id) >= size; }, -1);
         }
     };
     complete(uvSets);

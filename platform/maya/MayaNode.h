@@ -81,9 +81,9 @@ struct CMayaNode {
     std::string name, type;
     std::vector<CMayaNode*> parents, children; ///< the top nodes of the DAG have the world as their parent
     ByName<CMayaAttribute> attributes;
-    ByName<CMayaConnection*> inputs;                                 ///< by their plug here
+    ByName<CMayaConnection*> inputs;                                   ///< by their plug here
     std::multimap<std::string, CMayaConnection*, std::less<>> outputs; ///< the same
-    ByName<size_t> arrayEnds;                                        ///< behind the last connected element
+    ByName<size_t> arrayEnds;                                          ///< behind the last connected element
     /// As far as the reader put it together, see `CMayaMeshes`; all of it after `SetMesh`.
     std::unique_ptr<CMayaMesh> mesh;
     double lengthUnit = 1; ///< centimetres and radians for each unit of the stored numbers

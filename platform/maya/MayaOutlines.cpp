@@ -54,7 +54,8 @@ bool CanBridge(const Loop& outline, size_t at, const Corner& from) {
     if (GetSide(before, to, after) >= 0 ? !(first && second) : !(first || second)) return false;
     for (size_t i = 0; i < size; i++) {
         const Corner &a = outline[i], &b = outline[(i + 1) % size];
-        if (GetSide(from, to, a) * GetSide(from, to, b) < 0 && GetSide(a, b, from) * GetSide(a, b, to) < 0) return false;
+        if (GetSide(from, to, a) * GetSide(from, to, b) < 0 && GetSide(a, b, from) * GetSide(a, b, to) < 0)
+            return false;
     }
     return true;
 }
@@ -98,7 +99,8 @@ CMayaOutlines CMayaMesh::GetOutlines(CMayaBudget& budget) const {
         if (limits.size() == 2) {
             for (uint32_t corner = limits[0]; corner < limits[1]; corner++) outlines.corners.push_back(corner);
         } else {
-            for (const Corner& corner : JoinHoles(Flatten(*this, limits), budget)) outlines.corners.push_back(corner.index);
+            for (const Corner& corner : JoinHoles(Flatten(*this, limits), budget))
+                outlines.corners.push_back(corner.index);
             outlines.facesWithHoles.push_back(uint32_t(face));
         }
         outlines.sizes.push_back(uint32_t(outlines.corners.size() - before));

@@ -75,7 +75,8 @@ void CPrimitive::AddFace(const std::vector<int>& points, const std::vector<int>&
 }
 
 void CPrimitive::AddRing(int n, double radius, double y) {
-    for (int i = 0; i < n; i++) AddPoint(radius * std::cos(GetRingAngle(i, n)), y, -radius * std::sin(GetRingAngle(i, n)));
+    for (int i = 0; i < n; i++)
+        AddPoint(radius * std::cos(GetRingAngle(i, n)), y, -radius * std::sin(GetRingAngle(i, n)));
 }
 
 int CPrimitive::AddDiscUVs(int n, double centreV, double radius) {
@@ -117,7 +118,8 @@ bool CPrimitive::MakeCube() {
     if (GetCount("sw", 1, 1) > 1 || GetCount("sh", 1, 1) > 1 || GetCount("sd", 1, 1) > 1) return false;
     const double x = GetLength("w", 1) / 2, y = GetLength("h", 1) / 2, z = GetLength("d", 1) / 2;
     // Four edges along x, from the lower one in front up and round; the faces between them unfold to a strip.
-    for (const auto& [up, front] : {std::pair(-y, z), {y, z}, {y, -z}, {-y, -z}}) AddPoint(-x, up, front), AddPoint(x, up, front);
+    for (const auto& [up, front] : {std::pair(-y, z), {y, z}, {y, -z}, {-y, -z}})
+        AddPoint(-x, up, front), AddPoint(x, up, front);
     AddGridUVs(1, 4, 0.375, 0, 0.25, 1);
     for (int p = 0; p < 8; p += 2) AddFace({p, p + 1, (p + 3) % 8, (p + 2) % 8}, {p, p + 1, p + 3, p + 2}, p);
     const int right = AddGridUVs(1, 0, 0.875, 0, 0, 0), left = AddGridUVs(1, 0, 0.125, 0, 0, 0);
@@ -150,14 +152,16 @@ bool CPrimitive::MakeSphere() {
     const double radius = GetLength("r", 1), step = 1.0 / (rings + 1);
     PayFor(n, rings);
     for (int ring = 1; ring <= rings; ring++)
-        AddRing(n, radius * std::sin(std::numbers::pi * ring * step), -radius * std::cos(std::numbers::pi * ring * step));
+        AddRing(n, radius * std::sin(std::numbers::pi * ring * step),
+                -radius * std::cos(std::numbers::pi * ring * step));
     AddPoint(0, -radius, 0);
     AddPoint(0, radius, 0);
     AddBands(n, rings - 1, AddGridUVs(n, rings - 1, 0, step, 1, 1 - 2 * step));
     const int pole = n * rings, last = pole - n, lastUV = (rings - 1) * (n + 1);
     for (int i = 0; i < n; i++) AddFace({(i + 1) % n, i, pole}, {i + 1, i, AddUV((i + 0.5) / n, 0)}, kMantle);
     for (int i = 0; i < n; i++)
-        AddFace({last + i, last + (i + 1) % n, pole + 1}, {lastUV + i, lastUV + i + 1, AddUV((i + 0.5) / n, 1)}, kMantle);
+        AddFace({last + i, last + (i + 1) % n, pole + 1}, {lastUV + i, lastUV + i + 1, AddUV((i + 0.5) / n, 1)},
+                kMantle);
     return true;
 }
 
@@ -200,8 +204,11 @@ CMayaMesh CPrimitive::Finish() {
 
 std::optional<CMayaMesh> MakeMayaPrimitive(const CMayaNode& node, CMayaBudget& budget) {
     constexpr std::pair<std::string_view, bool (CPrimitive::*)()> kMakers[] = {
-        {"polyCube", &CPrimitive::MakeCube}, {"polyPlane", &CPrimitive::MakePlane}, {"polySphere", &CPrimitive::MakeSphere},
-        {"polyCone", &CPrimitive::MakeCone}, {"polyCylinder", &CPrimitive::MakeCylinder}};
+        {"polyCube", &CPrimitive::MakeCube},
+        {"polyPlane", &CPrimitive::MakePlane},
+        {"polySphere", &CPrimitive::MakeSphere},
+        {"polyCone", &CPrimitive::MakeCone},
+        {"polyCylinder", &CPrimitive::MakeCylinder}};
     for (const auto& [type, make] : kMakers)
         if (CPrimitive primitive(node, budget); node.type == type && (primitive.*make)()) return primitive.Finish();
     return std::nullopt;

@@ -14,7 +14,9 @@ void Tell(EXCHANGE_KIND kind) {
 
 }
 
-C3DScene* C3DSMaxIo::Read(const CString& fileName, CSceneImportOptions& options) { return RequestScene(fileName, options); }
+C3DScene* C3DSMaxIo::Read(const CString& fileName, CSceneImportOptions& options) {
+    return RequestScene(fileName, options);
+}
 
 bool C3DSMaxIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     return HandOver(fileName, *scene, options);

@@ -2,7 +2,8 @@
 
 #include "3dzor/scene/exchange/BridgeIo.h"
 
-inline constexpr wchar_t k3DSMaxClientClass[] = L"Kalmivor3DSMaxWindow12.70", k3DSMaxServerClass[] = L"3DZor3DSMaxWindow";
+inline constexpr wchar_t k3DSMaxClientClass[] = L"Kalmivor3DSMaxWindow12.70",
+                         k3DSMaxServerClass[] = L"3DZor3DSMaxWindow";
 
 /// Files of 3ds Max, through a client window that a plug-in inside that program has to provide.
 class C3DSMaxIo : public CBridgeIo {

@@ -63,7 +63,8 @@ void CBridgeIo::Report(IO_FILE_RESULT result, const CString& text, CIoOptions& o
         return;
     }
     for (int at = 0; at >= 0;)
-        if (const CString line = text.Tokenize(L"\n", at); !line.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, line);
+        if (const CString line = text.Tokenize(L"\n", at); !line.IsEmpty())
+            options.AddLogInfo(IoLogInfo::warning, line);
 }
 
 C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& options) {

@@ -50,7 +50,8 @@ int CDynExClientWindow::OnRead(CExchangeConnection& sender, std::span<const std:
     record.GetULongLong(EXCHANGE_COOKIE, cookie);
     CRef<C3DScene> scene(ReadScene(request.path, request.flags & IMPORT_MAYA_OPTION, request.isSilent));
     CMemFile answer;
-    const bool hasAnswer = scene && StorePayload(answer, [&](CArchiveEx& archive) { scene->Serialize(archive << cookie); });
+    const bool hasAnswer =
+        scene && StorePayload(answer, [&](CArchiveEx& archive) { scene->Serialize(archive << cookie); });
     scene = {};
     if (hasAnswer) SendFileToWnd(this, answer, m_peerClass, EXCHANGE_ANSWER, &sender);
     return 1;

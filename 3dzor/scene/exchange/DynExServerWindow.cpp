@@ -13,9 +13,10 @@ namespace {
 std::atomic<CDynExServerWindow::RenderHook> g_render = nullptr;
 
 struct SentViewSettings { // 224 bytes
-    uint32_t size, fields, viewMode, pointOfView;
+    uint32_t size, fields;
     float matrix[4][4];
-    std::byte unused[144];
+    std::byte pointsAndColors[144];
+    uint32_t viewMode, pointOfView;
 };
 
 Bitmap* Render(C3DScene& scene, int width, int height, const CCustomData& request) {
@@ -50,7 +51,8 @@ int CDynExServerWindow::SendScene(C3DScene* scene, bool deleteAfter, CExchangeCo
     return isStored ? SendFileToWnd(this, file, m_peerClass, EXCHANGE_SCENE, receiver) : 0;
 }
 
-int CDynExServerWindow::SendBitmap(CCustomData& record, Bitmap* bitmap, bool deleteAfter, CExchangeConnection* receiver) {
+int CDynExServerWindow::SendBitmap(CCustomData& record, Bitmap* bitmap, bool deleteAfter,
+                                   CExchangeConnection* receiver) {
     CPictureHooks* const pictures = GetPictureHooks();
     if (!bitmap || !pictures) return 0;
     const std::vector<std::byte> block = pictures->ToBlock(*bitmap);

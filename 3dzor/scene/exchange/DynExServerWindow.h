@@ -8,8 +8,8 @@ class C3DScene;
 class CCustomData;
 struct _GlViewSettings;
 
-/// The window on the side of the 3D library. It receives the answer to a parser's read request, and gives other programs
-/// a 3D file as a scene, and a 3D or image file as a picture.
+/// The window on the side of the 3D library. It receives the answer to a parser's read request, and gives other
+/// programs a 3D file as a scene, and a 3D or image file as a picture.
 class CDynExServerWindow : public CDynExWindow {
 public:
     /// Where another server has the name, this one works without listening. False when the exchange cannot work at all.

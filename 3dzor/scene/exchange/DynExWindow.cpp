@@ -44,7 +44,8 @@ bool CDynExWindow::WaitForMessages(std::chrono::milliseconds longest) {
 
 bool CDynExWindow::Wait(std::chrono::milliseconds longest, int awaited, bool& isAwaitedReady) {
     std::vector<pollfd> watched{{awaited, POLLIN, 0}, {m_listener.GetDescriptor(), POLLIN, 0}};
-    for (const CExchangeConnection& connection : m_connections) watched.push_back({connection.GetDescriptor(), POLLIN, 0});
+    for (const CExchangeConnection& connection : m_connections)
+        watched.push_back({connection.GetDescriptor(), POLLIN, 0});
     const int ready = poll(watched.data(), watched.size(), int(longest.count()));
     if (ready <= 0) return ready < 0 && errno == EINTR;
     isAwaitedReady = watched[0].revents != 0;
@@ -56,7 +57,8 @@ bool CDynExWindow::Wait(std::chrono::milliseconds longest, int awaited, bool& is
     const auto place = m_connections.begin() + (first - watched.begin() - 2);
     CExchangeConnection connection = std::move(*place);
     m_connections.erase(place);
-    if (const auto frame = connection.Receive(); frame && frame->kind != EXCHANGE_REPLY) Answer(this, connection, *frame);
+    if (const auto frame = connection.Receive(); frame && frame->kind != EXCHANGE_REPLY)
+        Answer(this, connection, *frame);
     if (connection) m_connections.push_back(std::move(connection));
     return true;
 }

@@ -24,7 +24,7 @@ enum EXCHANGE_KIND : uint32_t {
 /// Keys of the records.
 enum EXCHANGE_KEY : uint32_t {
     EXCHANGE_PATH = "PATH"_4cc,
-    EXCHANGE_FLAGS = "IOFG"_4cc,       ///< of the import or export
+    EXCHANGE_FLAGS = "IOFG"_4cc,        ///< of the import or export
     EXCHANGE_PARSER_FLAGS = "PRFG"_4cc, ///< of the `CFileIo`
     EXCHANGE_COOKIE = "3DPR"_4cc,
     EXCHANGE_LANGUAGE = "LANG"_4cc, ///< the `TextLanguage` in which the reply's text is wanted
@@ -64,7 +64,8 @@ protected:
     CString m_peerClass;
 
 private:
-    friend int SendInfoToWnd(CDynExWindow*, CExchangeConnection*, uint32_t, std::span<const std::byte>, CExchangeReply*);
+    friend int SendInfoToWnd(CDynExWindow*, CExchangeConnection*, uint32_t, std::span<const std::byte>,
+                             CExchangeReply*);
 
     /// Also returns when `awaited` can be read, which the flag then tells.
     bool Wait(std::chrono::milliseconds longest, int awaited, bool& isAwaitedReady);
@@ -73,9 +74,9 @@ private:
     std::vector<CExchangeConnection> m_connections; // but for those whose message is being handled
 };
 
-/// Sends a message and waits, without a limit, until it has been handled; what the receiver sends back meanwhile goes to
-/// `sender`, which may be null. Returns 1 then, and 0 when there is no receiver or the connection ends first. A cancel of
-/// the thread ends the wait for a read request.
+/// Sends a message and waits, without a limit, until it has been handled; what the receiver sends back meanwhile goes
+/// to `sender`, which may be null. Returns 1 then, and 0 when there is no receiver or the connection ends first. A
+/// cancel of the thread ends the wait for a read request.
 int SendInfoToWnd(CDynExWindow* sender, CExchangeConnection* receiver, uint32_t kind, std::span<const std::byte> data,
                   CExchangeReply* reply = nullptr);
 /// The same for a file's bytes, 0 when it has none. Without a receiver they go to the window of the class.

@@ -61,7 +61,8 @@ CDescriptor::~CDescriptor() {
 CExchangeConnection::CExchangeConnection(CDescriptor socket) {
     ucred peer{};
     socklen_t size = sizeof peer;
-    if (!socket || getsockopt(socket.Get(), SOL_SOCKET, SO_PEERCRED, &peer, &size) != 0 || peer.uid != geteuid()) return;
+    if (!socket || getsockopt(socket.Get(), SOL_SOCKET, SO_PEERCRED, &peer, &size) != 0 || peer.uid != geteuid())
+        return;
     m_socket = std::move(socket);
     m_peerProcess = peer.pid;
 }

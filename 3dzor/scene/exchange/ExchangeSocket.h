@@ -8,14 +8,15 @@
 #include <utility>
 #include <vector>
 
-// Programs of one user reach each other through stream sockets that are named after the class of their window. These lie
-// in a folder that only the user can enter: "ombrevax" in $XDG_RUNTIME_DIR, or else "ombrevax-<user id>" among the
+// Programs of one user reach each other through stream sockets that are named after the class of their window. These
+// lie in a folder that only the user can enter: "ombrevax" in $XDG_RUNTIME_DIR, or else "ombrevax-<user id>" among the
 // temporary files.
 
 /// Closes a file descriptor when it goes.
 class CDescriptor {
 public:
-    explicit CDescriptor(int number = -1) : m_number(number) {}
+    CDescriptor() = default;
+    explicit CDescriptor(int number) : m_number(number) {}
     CDescriptor(CDescriptor&& other) noexcept : m_number(std::exchange(other.m_number, -1)) {}
     CDescriptor& operator=(CDescriptor other) noexcept { return std::swap(m_number, other.m_number), *this; }
     ~CDescriptor();
@@ -24,7 +25,7 @@ public:
     explicit operator bool() const { return m_number >= 0; }
 
 private:
-    int m_number;
+    int m_number = -1;
 };
 
 /// On the wire: the kind and the size as little-endian 32-bit numbers, then the payload.

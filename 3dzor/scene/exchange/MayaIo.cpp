@@ -35,7 +35,9 @@ void CMayaIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_COORDINATES;
 }
 
-C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) { return RequestScene(fileName, options); }
+C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) {
+    return RequestScene(fileName, options);
+}
 
 bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     return HandOver(fileName, *scene, options);

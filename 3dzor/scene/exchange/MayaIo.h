@@ -12,7 +12,8 @@ public:
     void SaveDefaultOptions(CSceneExportOptions& options) override;
     bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) override;
 
-    /// Makes sure that a converter runs. Where none can be started the user is asked for it, until that has failed once.
+    /// Makes sure that a converter runs. Where none can be started the user is asked for it, until that has failed
+    /// once.
     bool InitMayaLibrary();
     /// Starts that program and waits for its window.
     bool ExecutePlugin(const CString& path);

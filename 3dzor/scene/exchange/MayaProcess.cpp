@@ -18,7 +18,9 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 struct Child {
-    bool HasEnded(std::chrono::milliseconds wait = 0ms) const { return status.wait_for(wait) == std::future_status::ready; }
+    bool HasEnded(std::chrono::milliseconds wait = 0ms) const {
+        return status.wait_for(wait) == std::future_status::ready;
+    }
 
     pid_t id;
     std::shared_future<int> status; // -1 when it did not end by itself
@@ -90,7 +92,8 @@ CExchangeConnection StartMayaConverter(const CString& path) {
     for (std::optional<Child> child = Spawn(path); child;) {
         const bool hasEnded = child->HasEnded();
         CExchangeConnection converter = CExchangeConnection::ToClass(kMayaClientClass);
-        if (converter || Clock::now() > end || (hasEnded && child->status.get() != kMayaConverterRuns)) return converter;
+        if (converter || Clock::now() > end || (hasEnded && child->status.get() != kMayaConverterRuns))
+            return converter;
         std::this_thread::sleep_for(GetMayaWaits().poll);
         if (hasEnded) child = Spawn(path); // the other one was just starting, or quitting
     }

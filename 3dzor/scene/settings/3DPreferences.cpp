@@ -1,9 +1,9 @@
 #include "3dzor/scene/settings/3DPreferences.h"
 
-#include "platform/core/Numbers.h"
-#include "zortools/foundation/application/Application.h"
 #include "3dzor/scene/exchange/MayaIo.h"
 #include "3dzor/scene/exchange/MayaProcess.h"
+#include "platform/core/Numbers.h"
+#include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FileSystem.h"
 
 #include <cstring>
@@ -115,7 +115,8 @@ CString C3DPreferences::GetMayaPath(bool& ok, bool checkStamp) const {
     if (checkStamp && stamp != kReleaseStamp) stored.Empty();
     // Programs of others that use the libraries lie elsewhere.
     const CString ofLibraries = fileMakeAbsolutePath(fileStripName(GetLibraryPath()), L"../bin/");
-    for (const CString& path : {stored, GetApplicationPath(true) + kMayaConverterName, ofLibraries + kMayaConverterName}) {
+    for (const CString& path :
+         {stored, GetApplicationPath(true) + kMayaConverterName, ofLibraries + kMayaConverterName}) {
         ok = fileIsExecutable(path);
         if (ok) return path;
     }

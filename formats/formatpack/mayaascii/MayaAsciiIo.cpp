@@ -1,13 +1,13 @@
 #include "formats/formatpack/mayaascii/MayaAsciiIo.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/EdgeLoop.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/files/FilePath.h"
-#include "3dzor/mesh/faces/EdgeLoop.h"
 
 namespace {
 

@@ -10,8 +10,8 @@ class Bitmap;
 
 /// How code that links no library of pictures hands pictures to other programs.
 ///
-/// An image block is the 40 bytes of a bitmap's info header, 4 zeros, a table of 256 colours when a pixel has fewer than
-/// 16 bits, and the rows from the lowest on, padded to 4 bytes.
+/// An image block is the 40 bytes of a bitmap's info header, 4 zeros, a table of 256 colours when a pixel has fewer
+/// than 16 bits, and the rows from the lowest on, padded to 4 bytes.
 class CPictureHooks {
 public:
     /// A new bitmap of an image file that fits the size; null when it cannot be read.
