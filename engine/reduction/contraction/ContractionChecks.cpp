@@ -64,7 +64,7 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
 /// for ever, since they keep only a few faces; where they crowd, the rest of the mesh would have to pay for them. While
 /// the mesh still has many faces to give, each waits at least until others cost several times as much.
 bool CContractionBlock::PutOffPinch(CEdge& edge) {
-    constexpr float kCrowd = 0.03f; // of the faces that are left
+    constexpr float kCrowd = 0.025f; // of the faces that are left
     constexpr float kFirstFactor = 5, kAboveAllOthers = 1e6f;
     const bool isFirst = !edge.Has(CEdge::Pinch) && m_facesLeft + m_facesElsewhere > m_rules.manyFaces;
     if (!isFirst && m_waitingPinches >= kCrowd * float(m_facesLeft)) return false;

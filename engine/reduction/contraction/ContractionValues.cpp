@@ -127,8 +127,9 @@ void CContractionBlock::KeepFlatFacesFlat(const CWorkChannel& channel) {
         const auto normal = Cross(Position(m_points[face.next]) - origin, Position(m_points[face.previous]) - origin);
         const float area = std::sqrt(Dot(normal, normal));
         CHeir& heir = m_heirs[own->first];
-        if (isFlat(face) && heir.flatValue == CWorkChannel::kNoValue) heir.flatValue = own->value;
-        heir.flatLead += isFlat(face) && areSame(heir.flatValue, own->value) ? area : -area;
+        const bool flat = isFlat(face);
+        if (flat && heir.flatValue == CWorkChannel::kNoValue) heir.flatValue = own->value;
+        heir.flatLead += flat && areSame(heir.flatValue, own->value) ? area : -area;
     }
     for (CHeir& heir : m_heirs)
         if (heir.flatLead > 0) heir.result = channel.values[heir.flatValue];

@@ -153,6 +153,7 @@ TEST(CustomTree, SelectsFromCode) {
     EXPECT_EQ(tree.GetCaretItem(), tree['h']);
     tree.InvertSelection();
     EXPECT_EQ(tree.Selected(), "aefg");
+    EXPECT_TRUE(WaitFor([&] { return tree.selectedItems().size() == 4 && tree['g']->isSelected(); }));
     tree.Expand(tree['b'], false);
     tree.SelectItems(tree['d'], tree['a'], false);
     EXPECT_EQ(tree.Selected(), "abd");

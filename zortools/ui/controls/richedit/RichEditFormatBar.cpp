@@ -67,6 +67,7 @@ CRichEditFormatBar::CRichEditFormatBar(CCustomRichEditCtrl& edit, QWidget* paren
     setIconSize(GetPictureSize(FORMAT_BOLD));
     m_fontSize->setEditable(true);
     m_fontSize->setInsertPolicy(QComboBox::NoInsert);
+    m_fontSize->setMinimumContentsLength(4);
     m_fontSize->setCompleter(nullptr); // "2" is not the start of "20"
     for (const int size : kSizes) m_fontSize->addItem(QString::number(size));
     AddBox(m_fontName, FORMAT_FONT_NAME, &CRichEditFormatBar::ApplyFontName);

@@ -398,6 +398,7 @@ void CCustomTree::Repaint() {
     if (!std::exchange(m_repaintAsked, true))
         QTimer::singleShot(0, this, [this] {
             m_repaintAsked = false;
+            MirrorSelection();
             viewport()->update();
         });
 }

@@ -289,6 +289,7 @@ private:
     void PlaceCaret(HTREEITEM item);
     void MoveCaret(HTREEITEM item);
     void ReportSelection(HTREEITEM item);
+    void MirrorSelection();
     void SelectBranch(HTREEITEM item, bool withChildren);
     void SelectByClick(HTREEITEM item, Qt::KeyboardModifiers keys);
     void ToggleByClick(HTREEITEM item, bool shift);

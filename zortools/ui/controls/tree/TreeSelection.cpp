@@ -41,6 +41,18 @@ void CCustomTree::ClearSelection() {
         SetItemSelected(item, false);
 }
 
+/// Screen readers ask Qt for the selection. A large one is kept from it: each row that it draws searches the ranges.
+void CCustomTree::MirrorSelection() {
+    constexpr int kLargestMirrored = 200;
+    QItemSelection selection;
+    HTREEITEM item = nullptr;
+    for (int i = 0; m_selectedCount <= kLargestMirrored && i < m_selectedCount; ++i) {
+        item = item ? GetNextSelectedItem(item) : GetFirstSelectedItem();
+        selection.append(QItemSelectionRange(indexFromItem(item)));
+    }
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+}
+
 void CCustomTree::BeginMultiSelection() {
     if (!IsSingle()) ++m_selectionDepth;
 }
