@@ -37,7 +37,7 @@ const Sample kSamples[] = {
     {"lwo/CellShader.lwo", {12, 16, 1, 1}},
     {"lwo/ConcavePolygon.lwo", {1, 64, 1, 1}},
     {"lwo/ModoExport_vertNormals.lwo", {288, 266, 1, 1}},
-    {"lwo/Subdivision.lwo", {24, 26, 1, 1}},
+    {"lwo/Subdivision.lwo", {96, 98, 1, 1}}, // 24 patches, subdivided once
     {"lwo/UglyVertexColors.lwo", {1735, 1628, 1, 3}},
     {"lwo/bluewithcylindrictexz.lwo", {6, 8, 1, 1}},
     {"lwo/box0.5.lwo", {6, 8, 1, 1}},
