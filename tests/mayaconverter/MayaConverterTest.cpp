@@ -51,7 +51,8 @@ std::multiset<std::string> Describe(const C3DScene& scene) {
                 for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL})
                     for (int i = 0; CChannel* channel = object.GetChannelByIndex(i, type); i++)
                         add(*channel->GetPointList(), *channel->GetFaceList());
-                if (const C3DMaterial* material = scene.GetMaterialByID(object.GetFaceList()->GetMaterials()[face])) {
+                const unsigned id = object.GetFaceList()->GetMaterials()[face]; // 0: the scene's default
+                if (const C3DMaterial* material = id ? scene.GetMaterialByID(id) : nullptr) {
                     text += ToUtf8(material->GetDiffuseColor().GetRGBString());
                     if (const CMaterialMap* map = material->GetDiffuseMaps())
                         text += ToUtf8(map->GetFileName()) + std::to_string(object.GetChannels()->GetChannelIndex(
@@ -237,6 +238,7 @@ TEST_F(MayaConverter, WhatGoesThroughTheProgramComesBackTheSame) {
 TEST_F(MayaConverter, WritesLegalNamesUnnamedChannelsAndAnyNumberOfUsers) {
     const CRef<C3DScene> scene(C3DScene::Create());
     C3DMaterial* const material = scene->CreateNewMaterial();
+    material->SetDiffuseColor(0, {1, 2, 3});
     material->SetName(L"1\"; quit;");
     for (int i = 0; i < 120; i++) {
         C3DObject* const object =
@@ -256,7 +258,7 @@ TEST_F(MayaConverter, WritesLegalNamesUnnamedChannelsAndAnyNumberOfUsers) {
                                              HasSubstr("\"map1\""), HasSubstr("\"map2\"")));
     const auto corners = Describe(*ReadFile(folder.File("out.ma")));
     EXPECT_THAT(corners, AllOf(SizeIs(120 * 6), Each(HasSubstr("| 100 0 0 | 200 0 0 |")),
-                               Contains(HasSubstr("RGB")).Times(120 * 3)));
+                               Contains(HasSubstr("RGB: 1 2 3")).Times(120 * 3)));
 }
 
 TEST_F(MayaConverter, UpdateReplacesMeshesAndKeepsTheRest) {
