@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/exchange/MayaProcess.h"
 #include "3dzor/scene/settings/3DPreferences.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/Markup.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -19,6 +20,16 @@ std::atomic<bool> g_mayAskForConverter = true;
 
 void ShowNotice(MayaNotice notice, const CString& text) {
     GetUserInterface().ShowNotice(NOTICE_WARNING, notice, LoadStringW(9373), text);
+}
+
+/// The converter writes the names as they are, and they have to lead to the pictures from the new file too.
+void NameTexturesFor(const CString& fileName, C3DScene& scene) {
+    const auto absolute = [](const CString& path) { return fileMakeAbsolutePath(fileGetCurrentDirectory(), path); };
+    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;) {
+        CMaterialMap* const map = scene.GetNextMaterial(position)->GetDiffuseMaps();
+        const CString found = map ? map->GetBitmapPath(&scene) : CString();
+        if (!found.IsEmpty()) map->SetFileName(absolute(found), fileStripName(absolute(fileName)));
+    }
 }
 
 }
@@ -40,6 +51,7 @@ C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) {
 }
 
 bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    if (!(options.m_flags & EXPORT_MOVE_TEXTURES)) NameTexturesFor(fileName, *scene);
     return HandOver(fileName, *scene, options);
 }
 

@@ -97,6 +97,8 @@ TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
                 AllOf(ContainsRegex("-> (599|600),"), HasSubstr("objects 3, materials 6")));
     EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
     EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../lighthouse.png"));
+    EXPECT_EQ(Run({"lighthouse.obj", "light/small.ma", "--ratio", "1"}).status, 0);
+    EXPECT_THAT(folder.Read("light/small.ma"), HasSubstr((canonical(folder.Path()) / "lighthouse.png").native()));
     for (const char* ratio : {"0.1", "1"}) {
         EXPECT_EQ(Run({"lighthouse.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
         EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
