@@ -51,8 +51,9 @@ std::multiset<std::string> Describe(const C3DScene& scene) {
                 for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL})
                     for (int i = 0; CChannel* channel = object.GetChannelByIndex(i, type); i++)
                         add(*channel->GetPointList(), *channel->GetFaceList());
-                const unsigned id = object.GetFaceList()->GetMaterials()[face]; // 0: the scene's default
-                if (const C3DMaterial* material = id ? scene.GetMaterialByID(id) : nullptr) {
+                // Faces without a material have the scene's plain grey one, which is written like any other.
+                const C3DMaterial* material = scene.GetMaterialByID(object.GetFaceList()->GetMaterials()[face]);
+                if (material->GetDiffuseMaps() || material->GetDiffuseColor() != CRGBColor(192, 192, 192)) {
                     text += ToUtf8(material->GetDiffuseColor().GetRGBString());
                     if (const CMaterialMap* map = material->GetDiffuseMaps())
                         text += ToUtf8(map->GetFileName()) + std::to_string(object.GetChannels()->GetChannelIndex(
