@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/Wnd.h"
 #include "zortools/shell/files/ShellPidl.h"
 #include "zortools/shell/tree/FolderWatcher.h"
 #include "zortools/shell/tree/WaitingTreeCtrl.h"
