@@ -315,3 +315,8 @@ void CShellTreeCtrl::paintEvent(QPaintEvent* event) {
     QPainter painter(viewport());
     DrawAnimation(painter);
 }
+
+void CShellTreeCtrl::resizeEvent(QResizeEvent* event) {
+    header()->setMinimumSectionSize(viewport()->width()); // rows span the view
+    CWaitingTreeCtrl::resizeEvent(event);
+}

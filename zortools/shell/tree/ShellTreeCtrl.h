@@ -149,6 +149,7 @@ protected:
     bool DoDrag(HTREEITEM item, const QPoint& point) override;
     HTREEITEM DropIsValid(HTREEITEM dragged, HTREEITEM target) override;
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     class CShellTreeFileDropTarget;

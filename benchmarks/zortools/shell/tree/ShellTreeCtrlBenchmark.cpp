@@ -19,4 +19,4 @@ static void BM_ExpandFolders(benchmark::State& state) {
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(BM_ExpandFolders)->Arg(50000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_ExpandFolders)->Arg(50000)->Iterations(3)->Unit(benchmark::kMillisecond);
