@@ -5,6 +5,7 @@
 #include "formats/formatpack/lightwave/LightwaveIo.h"
 #include "formats/formatpack/lightwave/LightwaveSceneIo.h"
 #include "formats/formatpack/mayaascii/MayaAsciiIo.h"
+#include "formats/formatpack/modo/LxoIo.h"
 #include "formats/formatpack/ply/PlyIo.h"
 #include "formats/formatpack/stl/StlIo.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
@@ -41,6 +42,7 @@ constexpr Format kFormats[] = {
     {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
     {L"Truespace files", L".cob|.scn", "TRUE"_4cc, kRead | kWrite, Create<CTruespaceIo>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
+    {L"Luxology Modo files", L".lxo", "LXOI"_4cc, kRead | kWrite, Create<CLxoIo>},
     {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
     {L"KMZ files", L".kmz", "KMZI"_4cc, kReadIfPossible, Create<CKmzIo>},
 };
