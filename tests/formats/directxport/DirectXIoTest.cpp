@@ -187,11 +187,17 @@ TEST_F(DirectXIo, EightTextureSetsAndColoursComeBack) {
     EXPECT_EQ(GetValue<CVCPoint>(object, CHANNEL_VC, 0, 3).color, CRGBColor(1, 127, 254, 33));
 }
 
-TEST_F(DirectXIo, AllObjectsBecomeOneMesh) {
+TEST_F(DirectXIo, AllMeshesBecomeOneAndLostCurvesAreTold) {
     const CRef<C3DScene> scene(C3DScene::Create());
     for (const float x : {0, 2, 4})
         Move(AddNode(*scene, L"Quad", MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2, 3}})), x, 0, 0);
-    ASSERT_TRUE(Save(*scene, folder.File("a.x")));
+    auto* curve = new C3DCurve;
+    curve->SetPointList(new C3DPointList);
+    for (const float x : {0, 1}) curve->GetPointList()->Add({x, 9, 9});
+    AddNode(*scene, L"Line", curve);
+    CSceneExportOptions options;
+    ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.x"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+    EXPECT_THAT(ToUtf8(options.GetLogText(IoLogInfo::warning)), HasSubstr("can't hold Curve"));
     EXPECT_EQ(Read(folder.File("a.x"))->GetFaceNbr(), 6);
 }
 
