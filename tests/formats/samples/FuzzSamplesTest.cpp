@@ -12,6 +12,7 @@ TEST(FuzzSamples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
+        {"cinemaport/samples/CinemaPort", "CN4D"_4cc},
         {"formatpack/3ds/samples/3DStudioIo", "3DST"_4cc},
         {"formatpack/amapi/samples/AmapiIo", "AMAP"_4cc},
         {"formatpack/dxf/samples/DxfIo", "DXF4"_4cc},
