@@ -7,6 +7,8 @@
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
+#include <numeric>
+
 namespace cinema {
 namespace {
 
@@ -64,14 +66,31 @@ void ImportMaps(const c4d::Node& source, C3DMaterial& material) {
     if (material.GetDiffuseMaps() && !alpha.IsEmpty()) material.GetDiffuseMaps()->SetAlphaFileName(alpha);
 }
 
-void Paint(C3DFaceList& faces, c4d::Range range, unsigned material, c4d::Side side) {
-    const auto first = unsigned(range.first), end = std::min(unsigned(range.last) + 1, unsigned(faces.GetSize()));
-    if (side != c4d::BOTH_SIDES) faces.SetFacesFlags(first, end, kOneSidedFace, true);
-    if (side == c4d::BACK)
-        for (unsigned face = first; face < end; face++) faces.SetBackFaceMaterial(face, material);
-    else
-        std::ranges::fill(faces.GetMaterials().subspan(first, end - first), material);
-}
+/// Hands out each face once, however many ranges cover it.
+class CUnpaintedFaces {
+public:
+    explicit CUnpaintedFaces(unsigned count) : m_next(count + 1) { std::iota(m_next.begin(), m_next.end(), 0); }
+
+    template <class Paint> void Take(const std::vector<c4d::Range>& ranges, const Paint& paint) {
+        const auto count = unsigned(m_next.size() - 1);
+        for (const c4d::Range& range : ranges) {
+            if (unsigned(range.first) >= count) return;
+            const unsigned end = std::min(unsigned(range.last) + 1, count);
+            for (unsigned face = FindFrom(range.first); face < end; face = FindFrom(face)) {
+                paint(face);
+                m_next[face] = face + 1;
+            }
+        }
+    }
+
+private:
+    unsigned FindFrom(unsigned face) {
+        while (m_next[face] != face) face = m_next[face] = m_next[m_next[face]];
+        return face;
+    }
+
+    std::vector<unsigned> m_next; // a face itself until it is taken, then one behind it
+};
 
 }
 
@@ -149,17 +168,31 @@ const CMaterialImport::CCoats& CMaterialImport::GetCoats(const c4d::Node& object
 }
 
 bool CMaterialImport::ApplyTextureTags(const c4d::Node& object, C3DGeomObject& mesh) {
-    const bool ofAncestors = object.GetParent() && ApplyTextureTags(*object.GetParent(), mesh);
-    const CCoats& own = GetCoats(object);
+    std::vector<const c4d::Node*> line;
+    for (const c4d::Node* each = &object; each; each = each->GetParent()) line.push_back(each);
+    std::vector<const CCoat*> coats;
+    bool coversBothSides = false;
+    for (auto each = line.rbegin(); each != line.rend(); ++each) {
+        const CCoats& own = GetCoats(**each);
+        coversBothSides |= own.coversBothSides;
+        for (const CCoat& coat : own.coats) coats.push_back(&coat);
+    }
+    if (coats.empty()) return coversBothSides;
+
+    // The last coat on a face is the one that shows.
     C3DFaceList& faces = *mesh.GetFaceList();
-    for (const CCoat& coat : own.coats) {
-        for (const c4d::Range& range : *coat.faces) {
-            if (range.first >= faces.GetSize()) break;
-            Paint(faces, range, coat.material, coat.side);
-        }
+    CUnpaintedFaces fronts(faces.GetSize()), backs = fronts, twoSided = fronts;
+    for (auto each = coats.rbegin(); each != coats.rend(); ++each) {
+        const CCoat& coat = **each;
+        if (coat.side == c4d::BACK)
+            backs.Take(*coat.faces, [&](unsigned face) { faces.SetBackFaceMaterial(face, coat.material); });
+        else
+            fronts.Take(*coat.faces, [&](unsigned face) { faces.GetMaterials()[face] = coat.material; });
+        if (coat.side != c4d::BOTH_SIDES)
+            twoSided.Take(*coat.faces, [&](unsigned face) { faces.GetFlags()[face] |= kOneSidedFace; });
     }
     faces.DeleteMaterialsHashMap();
-    return ofAncestors || own.coversBothSides;
+    return coversBothSides;
 }
 
 }

@@ -30,6 +30,8 @@ constexpr TextEntry kTexts[] = {
      L"Les segments de ces splines sont réunis en une seule ligne : %s"},
     {TEXT_NO_TARGET, L"What these instances show could not be found, and they were left out: %s",
      L"Ce que montrent ces instances est introuvable, elles ont été ignorées : %s"},
+    {TEXT_SPLINES_NOT_SHOWN, L"The splines in these groups are missing from their instances: %s",
+     L"Les splines de ces groupes manquent dans leurs instances : %s"},
     {TEXT_TOO_LARGE, L"These objects would have too many faces and were left out: %s",
      L"Ces objets auraient trop de faces et ont été ignorés : %s"},
     {TEXT_OTHER_MATERIALS, L"These are no standard materials, and only their names were read: %s",

@@ -205,6 +205,9 @@ void CSceneImport::PrepareTarget(CTarget& target, const c4d::Node& instance, int
     }
     if (!m_scene.GetChildNode(target.node) || !Afford(size, instance)) return;
 
+    if (m_scene.GetFirstNode(OBJECT_CURVE, WALK_SUBTREE, target.node))
+        m_remarks.Add(TEXT_SPLINES_NOT_SHOWN, target.node->GetName());
+
     CMatrix toWorld, toTarget;
     target.node->GetNodeTM(0, toWorld);
     if (!toWorld.GetInverse(toTarget)) return m_remarks.Add(TEXT_NO_TARGET, instance);

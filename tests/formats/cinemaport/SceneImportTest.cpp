@@ -192,6 +192,8 @@ TEST_F(CinemaTest, TextureTagsPaintSelectionsSidesAndChildren) {
     EXPECT_EQ(materialOf(L"Mesh", 1)->GetDiffuseColor(), CRGBColor(255, 0, 0));
     EXPECT_EQ(materialOf(L"Mesh", 1)->GetTransparencyFactor(), 0);
     EXPECT_EQ(GetMesh(*scene, L"Mesh").GetFaceList()->GetBackFaceMaterial(0), scene->GetMaterialID(L"Red"));
+    EXPECT_TRUE(GetMesh(*scene, L"Mesh").GetFaceList()->IsFaceFlagsSet(0, 0x10));
+    EXPECT_FALSE(GetMesh(*scene, L"A").GetFaceList()->IsFaceFlagsSet(0, 0x10));
     EXPECT_EQ(GetMesh(*scene, L"Mesh").GetFaceMode(), FACE_MODE_ONE_SIDED);
     EXPECT_EQ(GetMesh(*scene, L"A").GetFaceMode(), FACE_MODE_TWO_SIDED);
     EXPECT_EQ(scene->GetMaterialNumber(), 4);
