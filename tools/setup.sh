@@ -1,4 +1,4 @@
-# Sourced by ./ombrevax and ./test: installs what the build lacks. Talks on standard error only.
+# Sourced by ./ombrevax, ./ombrevax-desktop and ./test: installs what the build lacks. Talks on standard error only.
 
 # need PACKAGE...: names the Debian packages that are missing and installs them, with sudo where that is needed.
 need() {
@@ -26,6 +26,8 @@ desktop_packages=(
     libavformat-dev libavcodec-dev libswscale-dev libsane-dev
 
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core
+
+    libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
 )
 test_packages=(
     libgtest-dev libgmock-dev xvfb xauth openbox xdotool
@@ -40,4 +42,28 @@ build() {
         echo "The build failed; the whole log is in $log" >&2
         return 1
     fi
+}
+
+# run PROGRAM PRESET PACKAGES ARGUMENT...: starts a program from the caller's folder. The first call, and each after the
+# sources changed, builds it before; PACKAGES names what that needs, with blanks between.
+run() {
+    local name=$1 preset=$2 packages=$3 top
+    shift 3
+    top=$(readlink -f "$(dirname "${BASH_SOURCE[0]}")/..")
+    local program=$top/build/$preset/bin/$name stamp=$top/build/$preset.built
+    if [ ! -x "$program" ] || [ ! -f "$stamp" ] ||
+        [ -n "$(cd "$top" && find CMakeLists.txt CMakePresets.json cmake platform zortools bitmapzor 3dzor engine formats frontends -newer "$stamp" -print -quit)" ]; then
+        (
+            cd "$top"
+            mkdir -p build
+            exec 9>"build/$preset.lock"
+            flock 9 # another call may be building
+            need $packages
+            touch "build/$preset.started" # what changes while it builds counts for the next call
+            echo "Building Ombrevax; this takes a moment the first time." >&2
+            build "$preset"
+            mv "build/$preset.started" "$stamp"
+        )
+    fi
+    exec "$program" "$@"
 }

@@ -79,6 +79,9 @@ constexpr TextEntry kTexts[] = {
     {9369, L"Polygonal object", L"Objet polygonal"},
     {9385, L"Unnamed material", L"Matériau sans nom"},
     {9386, L"Unnamed object", L"Objet sans nom"},
+    {9391, L"<b>The plug-in XsiPort</b> must be installed in order to allow reading and writing XSI Softimage files.",
+     L"<b>Le module XsiPort</b> doit être installé pour lire et écrire les fichiers XSI de Softimage."},
+    {9392, L"Reading / Writing XSI files", L"Lecture et écriture des fichiers XSI"},
 };
 
 const CTextTable g_texts(kTexts);

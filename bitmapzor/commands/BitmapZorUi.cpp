@@ -1,6 +1,7 @@
 #include "bitmapzor/commands/BitmapZorUi.h"
 
 #include "bitmapzor/commands/core/CommandMgr.h"
+#include "bitmapzor/dialogs/files/ImageFileDialogs.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -20,7 +21,9 @@ int starts = 0;
 }
 
 void InitBitmapZorUi(unsigned flags) {
-    if (++starts > 1 || flags & BITMAPZORUI_NO_COMMANDS) return;
+    if (++starts > 1) return;
+    RegisterImageFileDialogs();
+    if (flags & BITMAPZORUI_NO_COMMANDS) return;
     CCommandMgr::RegisterGroupName("BITM"_4cc, kGroupText);
     for (const auto& [code, textId] : kCategories) CCommandMgr::RegisterCategoryName(code, textId);
     for (const auto& [code, textId] : kFilterCategories)

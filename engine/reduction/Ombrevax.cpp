@@ -1,12 +1,14 @@
 #include "engine/reduction/Ombrevax.h"
 
 #include "engine/reduction/batch/BatchRun.h"
+#include "platform/core/Settings.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FileSystem.h"
 
 namespace {
 int g_useCount = 0;
+bool (*g_runWithWindows)(const _BatchOmbrevaxOptions&) = nullptr;
 }
 
 void InitOmbrevax(unsigned) {
@@ -20,8 +22,17 @@ void CloseOmbrevax(unsigned) {
     if (g_useCount > 0) --g_useCount;
 }
 
+void SetCurrentOptimizedFile(const CString& file) {
+    WriteProfileString(L"settings", L"CurrentOptimizedFile",
+                       file.IsEmpty() ? file : fileMakeAbsolutePath(fileGetCurrentDirectory(), file));
+}
+
+void SetBatchWindows(bool (*run)(const _BatchOmbrevaxOptions&)) { g_runWithWindows = run; }
+
 bool DoBatchOptimization(const _BatchOmbrevaxOptions& options, bool) {
-    if (!(options.flags & BATCH_WITHOUT_WIZARD) || !options.settings || !options.load || !options.save) return false;
+    if (!options.settings || !options.load || !options.save) return false;
+    if (g_runWithWindows) return g_runWithWindows(options);
+    if (!(options.flags & BATCH_WITHOUT_WIZARD)) return false;
     CBatchRun(options).Run();
     return true;
 }

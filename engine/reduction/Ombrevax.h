@@ -13,12 +13,20 @@ class CSceneExportOptions;
 void InitOmbrevax(unsigned flags);
 void CloseOmbrevax(unsigned flags);
 
+/// Keeps the name of the file under optimisation in the user's settings, for the report of a crash; empty for none.
+void SetCurrentOptimizedFile(const CString& file);
+
 enum _BATCH_FLAGS : unsigned {
+    BATCH_PROPOSES_FOLDER = 0x3, ///< either bit: the wizard starts on the source folder
+    BATCH_MAY_SELECT = 0x4,      ///< it lets the user select other files
+    BATCH_WITH_ALBUM = 0x8,      ///< the album's files are reduced, too
+    BATCH_WITHOUT_LIST = 0x20,   ///< no window lists the messages
     BATCH_WITHOUT_WIZARD = 0x40, ///< runs at once with the settings it is given
     BATCH_OWNS_SCENES = 0x80,    ///< loaded scenes pass to the run, which releases them
 };
 
-/// Reads a file into a new scene of engine objects, or returns null and says why. `skipHidden` leaves hidden nodes out.
+/// Reads a file into a new scene of engine objects, or returns null and says why. What it says beside a scene are
+/// warnings, one a line. `skipHidden` leaves hidden nodes out.
 using BatchLoadCallback = C3DScene* (*)(bool skipHidden, const CString& fileName, CString& errorText, void* userData);
 
 /// Writes a result, or says why it could not. With `release` it frees what the last load returned instead: there is no
@@ -26,22 +34,26 @@ using BatchLoadCallback = C3DScene* (*)(bool skipHidden, const CString& fileName
 using BatchSaveCallback = bool (*)(bool release, bool skipHidden, const CString& fileName, CSceneExportOptions& options,
                                    C3DScene* scene, CString& errorText, void* userData);
 
-/// What a host gives to a batch run. The callbacks are called on the thread that runs it.
+/// What a host gives to a batch run. The callbacks are called on the thread that runs it, which is one of its own while
+/// a window lists the messages.
 struct _BatchOmbrevaxOptions {
     CCustomData* settings = nullptr; ///< the record of a CBatchSettings
     unsigned flags = 0;              ///< _BATCH_FLAGS
     CWnd* parent = nullptr;
     BatchSaveCallback save = nullptr;
     BatchLoadCallback load = nullptr;
-    /// Receives the progress of each reduction, and the run's messages on the channel PROGRESS_CHANNEL_BATCH.
+    /// Receives the progress of each reduction, and the run's messages on the channel PROGRESS_CHANNEL_BATCH. Without
+    /// it a window does.
     ProgressCallback progress = nullptr;
     void* userData = nullptr; ///< passed to the callbacks
-    CString sourceFolder;
-    CStringArray files; ///< to be reduced
+    CString sourceFolder;     ///< also of the album
+    CStringArray files;       ///< to be reduced
     CStringArray albumFiles;
 };
 
 /// Reduces each file to each level of the settings. A file that fails is told as an error message and does not stop the
-/// others; a cancel does. False when no batch ran: without BATCH_WITHOUT_WIZARD the user would have to be asked first,
-/// and there is no wizard yet.
+/// others; a cancel does. False when no batch ran: the user cancelled the wizard, or there are no windows to show it.
 bool DoBatchOptimization(const _BatchOmbrevaxOptions& options, bool = false);
+
+/// Lets the library of windows run all batches, with its wizard and its list of messages; null ends that.
+void SetBatchWindows(bool (*run)(const _BatchOmbrevaxOptions& options));

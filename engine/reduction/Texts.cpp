@@ -25,6 +25,7 @@ constexpr TextEntry kTexts[] = {
     {3195, L"%s: %s and %s share an open edge and may crack there; fixed borders (--borders fix) keep objects tight.",
      L"%s : %s et %s partagent un bord ouvert et peuvent s'y séparer ; des bords fixes (--borders fix) les gardent "
      L"joints."},
+    {3196, L"there is no face, curve or patch in the file", L"le fichier ne contient ni face, ni courbe, ni patch"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -63,7 +63,6 @@ Ecrit : %s
      L"plusieurs modèles demandent un dossier pour leurs résultats : --to DOSSIER"},
     {1008, L"say what is to be left: --ratio 0.1, --faces 5000 or, to convert only, --ratio 1",
      L"dites ce qui doit rester : --ratio 0.1, --faces 5000 ou, pour convertir seulement, --ratio 1"},
-    {1009, L"there is no face, curve or patch in the file", L"le fichier ne contient ni face, ni courbe, ni patch"},
     {1010, L"%s: there is no object or material called %s", L"%s : aucun objet ou matériau ne s'appelle %s"},
     {1011, L"%s names no format: add an extension such as .obj, or a / for a folder",
      L"%s n'indique aucun format : ajoutez une extension comme .obj, ou un / pour un dossier"},

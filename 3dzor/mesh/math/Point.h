@@ -8,6 +8,7 @@ template <class T> class C4x4TMatrix;
 
 /// Property bits of mesh points and channel values.
 enum _POINT_PROPERTIES : unsigned {
+    POINT_SELECTED = 0x1,                 // by whoever shows the mesh
     POINT_REMOVED = 0x2,                  // used by no valid face; goes at the next clean-up
     POINT_UNSET = 0x4,                    // a channel value that was never given
     POINT_GENERATED = 0x8,                // a normal computed from the faces

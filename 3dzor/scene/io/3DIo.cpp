@@ -5,7 +5,12 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/Notices.h"
+#include "zortools/foundation/user/UserInterface.h"
+#include "zortools/foundation/user/WaitCursor.h"
 
+#include <atomic>
 #include <new>
 
 namespace {
@@ -35,6 +40,14 @@ struct SStartingPoint {
 template <class Options> void AddParserFlags(Options& options, bool hasStoredOptions) {
     if (!hasStoredOptions) options.m_flags |= options.m_defaultFlags;
     options.m_flags |= options.m_forcedFlags;
+}
+
+/// Once in a process.
+void TellOfMissingXsi() {
+    constexpr unsigned kNotice = 2007;
+    static std::atomic<bool> isTold = false;
+    if (!isTold.exchange(true))
+        GetUserInterface().ShowNotice(NOTICE_ERROR, kNotice, LoadStringW(9392), LoadStringW(9391));
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -76,6 +89,7 @@ bool C3DIo::ChooseParser() {
     const unsigned ability = IsLoading() ? FILE_READABLE | FILE_READABLE_HIDDEN : FILE_WRITABLE | FILE_WRITABLE_HIDDEN;
     while (!(GetProperties() & ability) || !InitParser()) {
         if (!CanTryAnotherParser()) {
+            if (GetClass() == "XSI "_4cc && !IsSilentMode()) TellOfMissingXsi();
             SetIoError(IO_UNKNOWN_TYPE);
             return false;
         }
@@ -158,6 +172,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         if (useStoredOptions) SaveIoParameters(true, options.SaveToData(), GetClass());
     }
 
+    const CExWaitCursor wait(!IsSilentMode());
     CRef<C3DScene> scene;
     const bool done = Run(options, [&] {
         scene = CRef(parser.Read(fileName, options));
@@ -215,6 +230,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         if (useStoredOptions) SaveIoParameters(false, options.SaveToData(), GetClass());
     }
 
+    const CExWaitCursor wait(!IsSilentMode());
     bool saved = false;
     Run(options, [&] {
         C3DScene* prepared = scene.InitExport(options);
@@ -275,11 +291,13 @@ CString C3DIo::GetParametersInfo(const CCustomData& data, unsigned classCode, bo
     return io.GetParser()->GetSaveParametersInfo(options);
 }
 
-bool C3DIo::ShowDialog(unsigned classCode, bool loading, CCustomData* data) {
+bool C3DIo::ShowDialog(unsigned classCode, bool loading, CCustomData* data, CWnd* parent) {
     CFileExt type;
     if (!fileGetExtensionInfo(classCode, type)) return false;
-    C3DIo io(classCode, FILE_PARSER_SILENT | (loading ? unsigned(FILE_PARSER_LOADING) : 0u) |
-                            (data ? unsigned(FILE_PARSER_DEFAULT_OPTIONS) : 0u));
+    C3DIo io(classCode,
+             FILE_PARSER_SILENT | (loading ? unsigned(FILE_PARSER_LOADING) : 0u) |
+                 (data ? unsigned(FILE_PARSER_DEFAULT_OPTIONS) : 0u),
+             parent);
     if (!io.PrepareSaving()) return false;
     const auto show = [&](auto& options, auto setDefaults, auto dialog) {
         if (data) options.InitFromData(*data);

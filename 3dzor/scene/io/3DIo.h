@@ -38,7 +38,7 @@ public:
     /// One line about stored options, for lists of formats.
     static CString GetParametersInfo(const CCustomData& data, unsigned classCode, bool loading);
     /// Shows the options dialog of a format on a stored record, which receives the result.
-    static bool ShowDialog(unsigned classCode, bool loading, CCustomData* data);
+    static bool ShowDialog(unsigned classCode, bool loading, CCustomData* data, CWnd* parent = nullptr);
 
 protected:
     void CloseParser() override;

@@ -115,6 +115,12 @@ void ReadTransparency(const Magick::Image& image, Bitmap& target) {
 }
 
 void ReadColors(const Magick::Image& image, Bitmap& target) {
+    if (target.GetBaseClass() == BITMAP_RGB) { // every photograph comes this way, so it takes no detour
+        for (int y = 0; y < target.GetHeight(); y++)
+            std::ranges::transform(ReadPixels(image, y), static_cast<rgbPixel*>(target.GetLine(y)),
+                                   [](const PixelPacket& pixel) { return ToRgb(pixel); });
+        return;
+    }
     const uint16_t opacityBits = image.matte() || target.GetBaseClass() == BITMAP_FLOAT ? 0xFFFF : 0;
     std::vector<rgba64Pixel> row(image.columns());
     for (int y = 0; y < target.GetHeight(); y++) {

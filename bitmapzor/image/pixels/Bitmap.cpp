@@ -7,6 +7,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cstring>
+#include <sys/mman.h>
 
 namespace {
 
@@ -48,6 +49,17 @@ constexpr TypeInfo kTypes[] = {
     Row<g16Bitmap>(BITMAP_G16, BITMAP_G16, 7878),
 };
 
+/// Fresh pages are zero already, and take no memory until they are written. Large ones cost far less to touch.
+std::byte* AllocateZeros(size_t count, size_t size) {
+    void* const block = std::calloc(count, size);
+    if (!block) throw std::bad_alloc();
+    constexpr size_t kLargePage = size_t(2) << 20;
+    void* start = block;
+    size_t room = count * size;
+    if (std::align(kLargePage, kLargePage, start, room)) ::madvise(start, room - room % kLargePage, MADV_HUGEPAGE);
+    return static_cast<std::byte*>(block);
+}
+
 /// All zeros for what is no type.
 TypeInfo FindType(BitmapType type) {
     const auto* row = std::ranges::find(kTypes, type, &TypeInfo::type);
@@ -87,11 +99,7 @@ void* Bitmap::GetLine(int y) {
 void Bitmap::InitBitmap(int width, int height) {
     if (width < 0 || height < 0) throw std::bad_alloc();
     decltype(m_pixels) pixels;
-    if (width > 0 && height > 0) {
-        // Fresh pages are zero already, and take no memory until they are written.
-        pixels.reset(static_cast<std::byte*>(std::calloc(size_t(width) * size_t(height), size_t(m_pixelSize))));
-        if (!pixels) throw std::bad_alloc();
-    }
+    if (width > 0 && height > 0) pixels.reset(AllocateZeros(size_t(width) * size_t(height), size_t(m_pixelSize)));
     OnPixelsChange();
     m_pixels = std::move(pixels);
     m_width = width;

@@ -1,9 +1,10 @@
 #include "engine/reduction/batch/BatchRun.h"
 
 #include "3dzor/scene/io/3DIo.h"
+#include "engine/reduction/batch/ModelFiles.h"
+#include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
-#include "platform/core/Settings.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -13,8 +14,6 @@
 #include <filesystem>
 
 namespace {
-
-constexpr unsigned kAllChannels = 0xFFFF;
 
 /// One name for each file on disk, whatever way leads there.
 std::string GetRealName(const CString& path) {
@@ -27,13 +26,10 @@ std::string GetRealName(const CString& path) {
 /// Names the file under optimisation in the user's settings for as long as it lasts.
 class CCurrentFile {
 public:
-    explicit CCurrentFile(const CString& file) { Write(FromUtf8(GetRealName(file))); }
-    ~CCurrentFile() { Write({}); }
+    explicit CCurrentFile(const CString& file) { SetCurrentOptimizedFile(file); }
+    ~CCurrentFile() { SetCurrentOptimizedFile({}); }
     CCurrentFile(const CCurrentFile&) = delete;
     CCurrentFile& operator=(const CCurrentFile&) = delete;
-
-private:
-    static void Write(const CString& file) { WriteProfileString(L"settings", L"CurrentOptimizedFile", file); }
 };
 
 /// Never with an exponent.
@@ -63,15 +59,24 @@ CElements CountElements(const C3DScene& scene, bool points) {
 
 }
 
-CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settings(*host.settings) {
+CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host)
+    : m_host(host), m_settings(*host.settings), m_files(GetSelectedFiles(host)) {
+    if (!m_settings.sourceFolder.IsEmpty()) m_files = FindModels(m_settings.sourceFolder);
     const bool isResultNamed = !m_settings.name.IsEmpty() && m_settings.levels.size() == 1;
     if (!isResultNamed)
-        for (const CString& file : host.files) m_takenNames.insert(GetRealName(file));
-    m_unreadFiles.insert(host.files.begin(), host.files.end());
+        for (const CString& file : m_files) m_takenNames.insert(GetRealName(file));
+    m_unreadFiles.insert(m_files.begin(), m_files.end());
+}
+
+CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
+    CStringArray files = host.files;
+    if (host.flags & BATCH_WITH_ALBUM)
+        for (const CString& file : host.albumFiles) files.Add(fileMakeAbsolutePath(host.sourceFolder, file));
+    return files;
 }
 
 void CBatchRun::Run() {
-    for (const CString& file : m_host.files) {
+    for (const CString& file : m_files) {
         if (IsCancelled()) return;
         const CCurrentFile current(file);
         try {
@@ -108,13 +113,10 @@ void CBatchRun::ReduceFile(const CString& file) {
 void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     CSceneOptimizer optimizer;
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
-    optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, m_settings.movesLeast);
-    optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, m_settings.sparesSmall && !m_settings.movesLeast);
-    optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, m_settings.hiddenNodes);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
     const bool isAnyReducing = std::ranges::any_of(m_settings.levels, isReducing);
-    MergeBefore(optimizer, scene, isAnyReducing);
+    MergeBefore(optimizer, m_settings, isAnyReducing);
     if (isAnyReducing && !(m_settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
         if (const auto nodes = FindSharedBorder(scene))
             Tell(OmbrevaxProgressInfo::LineWarning, 3195, file, nodes->first->GetName(), nodes->second->GetName());
@@ -125,7 +127,8 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         const CString result = MakeResultName(file, level);
         if (isReduced || isReducing(level)) { // else nothing needs to be prepared
             Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
-            if (!isReduced && !ApplySettings(optimizer)) return;
+            m_cancelled = !isReduced && !ApplySettings(optimizer, m_settings);
+            if (m_cancelled) return;
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;
         }
@@ -133,8 +136,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         C3DScene* const reduced = optimizer.GetScene(isReduced && isLast ? unsigned(GETSCENE_APPLY) : 0u);
 
         Tell(OmbrevaxProgressInfo::LineInfo, 3181, result);
-        CSceneExportOptions options(m_settings.exportFlags |
-                                    (m_settings.hiddenNodes ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0u));
+        CSceneExportOptions options(m_settings.GetExportFlags());
         options.m_isProtected = [this](const CString& path) { return IsProtected(path); };
         CString reason;
         if (const CString folder = fileStripName(result); !folder.IsEmpty()) fileCreateDirectory(folder, true);
@@ -142,34 +144,6 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
             !IsCancelled())
             Tell(OmbrevaxProgressInfo::LineError, 3182, result, reason);
     }
-}
-
-void CBatchRun::MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const {
-    if (isReduced && m_settings.healsSeams && m_settings.mergeDistance < 0) optimizer.JoinTornSeams();
-    optimizer.ModifyScene(MODIFYSCENE_BEGIN);
-    bool isModified = false;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;) {
-        C3DGeomObject* object;
-        scene.GetNextNode(object, position);
-        if (m_settings.mergeDistance >= 0)
-            isModified |= object->Weld3DPoints(m_settings.mergeDistance, true, kAllChannels);
-        if (m_settings.mergesCoplanar) isModified |= object->MergeCoplanarFaces(0, kAllChannels);
-    }
-    optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
-}
-
-/// False when the user cancelled.
-bool CBatchRun::ApplySettings(CSceneOptimizer& optimizer) {
-    optimizer.LockInitialization();
-    optimizer.SetOptimizeMode(int(m_settings.optimizeMode));
-    if (m_settings.textureTolerance >= 0) optimizer.SetUVWTolerance(m_settings.textureTolerance);
-    if (m_settings.colourTolerance >= 0) optimizer.SetVCTolerance(m_settings.colourTolerance);
-    if (m_settings.normalThreshold >= 0) optimizer.SetNormalThreshold(m_settings.normalThreshold);
-    if (m_settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(m_settings.symetryTolerance);
-    if (m_settings.highestCost >= 0) optimizer.SetConstraintRatio(m_settings.highestCost);
-    m_cancelled = !optimizer.Prepare();
-    if (!m_cancelled) optimizer.UnlockInitialization(); // which would prepare the rest
-    return !m_cancelled;
 }
 
 /// False when the user cancelled.
@@ -194,6 +168,7 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
         m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
     CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
     const CString extension = m_settings.extension.IsEmpty() ? fileGetExtension(file) : m_settings.extension;
+    name += m_settings.suffix;
     if (m_settings.levels.size() > 1) name += L"-" + FormatLevel(level);
     CString result = folder + name + extension;
     for (int number = 2; !m_takenNames.insert(GetRealName(result)).second; ++number)

@@ -14,13 +14,17 @@ public:
     explicit CBatchRun(const _BatchOmbrevaxOptions& host);
     void Run();
 
+    /// The host's files and those of its album.
+    static CStringArray GetSelectedFiles(const _BatchOmbrevaxOptions& host);
+    /// Those, or the models of the settings' source folder.
+    const CStringArray& GetFiles() const { return m_files; }
+    /// The name counts as taken from then on.
+    CString MakeResultName(const CString& file, double level);
+
 private:
     void ReduceFile(const CString& file);
     void ReduceScene(C3DScene& scene, const CString& file);
-    void MergeBefore(CSceneOptimizer& optimizer, C3DScene& scene, bool isReduced) const;
-    bool ApplySettings(CSceneOptimizer& optimizer);
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
-    CString MakeResultName(const CString& file, double level);
     void Protect(const CStringArray& files);
     bool IsProtected(const CString& path);
     bool IsCancelled();
@@ -29,6 +33,7 @@ private:
 
     const _BatchOmbrevaxOptions& m_host;
     const CBatchSettings m_settings;
+    CStringArray m_files;
     std::set<std::string> m_takenNames; ///< no result replaces another one or a file that is still to be read
     std::set<std::string> m_companions; ///< of the sources, such as their material libraries
     std::set<CString> m_unreadFiles;    ///< sources whose companions are not known yet

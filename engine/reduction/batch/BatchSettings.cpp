@@ -1,5 +1,8 @@
 #include "engine/reduction/batch/BatchSettings.h"
 
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
+
 namespace {
 
 /// Calls visit(id, value) for every setting but the levels.
@@ -20,6 +23,9 @@ template <class Settings, class Visitor> void VisitSettings(Settings& settings, 
     visit("FOLD"_4cc, settings.folder);
     visit("NAME"_4cc, settings.name);
     visit("EXTN"_4cc, settings.extension);
+    visit("SUFX"_4cc, settings.suffix);
+    visit("SRCF"_4cc, settings.sourceFolder);
+    visit("LOGF"_4cc, settings.writesLog);
     visit("EXPF"_4cc, settings.exportFlags);
 }
 
@@ -43,6 +49,15 @@ struct CRecordWriter {
     void operator()(uint32_t id, const CString& value) const { record.SetString(id, value); }
 };
 
+}
+
+unsigned CReductionSettings::GetOptimizerFlags() const {
+    const unsigned sharing = movesLeast ? SCENEOPTIMIZER_LEAST_MOVEMENT : sparesSmall ? SCENEOPTIMIZER_PROGRESSIVE : 0u;
+    return hiddenNodes ? sharing | SCENEOPTIMIZER_HIDDEN_NODES : sharing;
+}
+
+unsigned CReductionSettings::GetExportFlags() const {
+    return hiddenNodes ? exportFlags | EXPORT_HIDDEN_OBJECTS : exportFlags;
 }
 
 CBatchSettings::CBatchSettings(const CCustomData& record) {

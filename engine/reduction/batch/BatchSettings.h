@@ -3,17 +3,8 @@
 #include "engine/reduction/scene/ExtObject.h"
 #include "zortools/foundation/records/CustomData.h"
 
-/// What a batch run does with each of its files. Hosts fill it in and hand its record to `DoBatchOptimization`.
-struct CBatchSettings {
-    CBatchSettings() = default;
-    /// Values that the record lacks keep their defaults.
-    explicit CBatchSettings(const CCustomData& record);
-    CCustomData GetRecord() const;
-
-    /// Each gives one result: shares or numbers, as the size mode says. 0 takes away all that may go.
-    std::vector<double> levels{1};
-    unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
-
+/// How a scene is reduced, to whichever level.
+struct CReductionSettings {
     /// See OPTIMIZE_MODE. Channels whose keep bit is missing are not in the results.
     unsigned optimizeMode = OPTIMIZE_PROTECT_BORDERS | OPTIMIZE_COMPACT_FACES | OPTIMIZE_PREVENT_FLIP |
                             OPTIMIZE_KEEP_MATERIALS | OPTIMIZE_KEEP_UV | OPTIMIZE_KEEP_VC | OPTIMIZE_KEEP_NORMALS;
@@ -31,9 +22,32 @@ struct CBatchSettings {
     float mergeDistance = -1;    ///< points that lie closer are merged before; -1 leaves them
     bool mergesCoplanar = false; ///< flat areas become single faces before
 
-    // Results
-    CString name;      ///< without extension; empty for each file's own
-    CString folder;    ///< of all results; without folder and name they lie beside their files
-    CString extension; ///< with its dot, chooses the format; empty for each file's own
     unsigned exportFlags = 0;
+
+    /// The options of a CSceneOptimizer.
+    unsigned GetOptimizerFlags() const;
+    /// For the options of a save.
+    unsigned GetExportFlags() const;
+    bool operator==(const CReductionSettings&) const = default;
+};
+
+/// What a batch run does with each of its files. Hosts fill it in and hand its record to `DoBatchOptimization`.
+struct CBatchSettings : CReductionSettings {
+    CBatchSettings() = default;
+    /// Values that the record lacks keep their defaults.
+    explicit CBatchSettings(const CCustomData& record);
+    CCustomData GetRecord() const;
+
+    /// Each gives one result: shares or numbers, as the size mode says. 0 takes away all that may go.
+    std::vector<double> levels{1};
+    unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
+
+    CString sourceFolder; ///< its models are reduced in place of the host's files
+
+    // Results
+    CString name;           ///< without extension; empty for each file's own
+    CString folder;         ///< of all results; without folder and name they lie beside their files
+    CString extension;      ///< with its dot, chooses the format; empty for each file's own
+    CString suffix;         ///< follows the name
+    bool writesLog = false; ///< beside the first result, where windows are installed
 };

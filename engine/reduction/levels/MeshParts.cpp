@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kNone = ~0u;
-constexpr unsigned kSelected = 0x1; // of a point, set by whoever shows the mesh
+
 constexpr size_t kGrain = 1 << 14;
 
 using CValue = CWorkChannel::CValue;
@@ -115,7 +115,7 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
             point.z = float((points[p].z - work.origin.z) * work.scale);
             const bool isFrozen =
                 settings.mode &
-                (points[p].IsOneFlagSet(kSelected) ? OPTIMIZE_FREEZE_SELECTION : OPTIMIZE_FREEZE_INVERT_SELECTION);
+                (points[p].IsOneFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION : OPTIMIZE_FREEZE_INVERT_SELECTION);
             point.state = isFrozen ? 0u : uint32_t(CWorkPoint::Optimisable);
         }
     });

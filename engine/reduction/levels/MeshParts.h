@@ -8,7 +8,6 @@
 #include "zortools/foundation/containers/HashTable.h"
 
 /// Flags of faces that the engine gives a meaning.
-constexpr unsigned FACE_LEFT_OUT = 0x4;      ///< for display: not to be reduced
 constexpr unsigned FACE_REDUCED = 0x1000000; ///< may be reduced, while there are levels or large faces to split
 
 /// The lists of a polygon object.

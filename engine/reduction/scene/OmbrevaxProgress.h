@@ -14,6 +14,9 @@ struct OmbrevaxProgressInfo {
     int operation = 0;        ///< a _PROGRESS_OPERATION
     int lineKind = 0;         ///< of a batch message, an ELine
     bool replaceLine = false; ///< a batch message takes the place of the one before
+
+    /// From 0 to 1, over all meshes, for a message with PROGRESS_POS or PROGRESS_MESH_POS.
+    double GetShareDone(unsigned message) const;
 };
 
 enum _PROGRESS_OPERATION {
@@ -40,6 +43,11 @@ enum _PROGRESS_MESSAGE : unsigned {
     PROGRESS_MESH_POS = 0x400,
     PROGRESS_STATUS = 0x800,
 };
+
+inline double OmbrevaxProgressInfo::GetShareDone(unsigned message) const {
+    const double ofMesh = message & PROGRESS_POS && rangeMax > 0 ? double(rangePos) / rangeMax : 0;
+    return meshCount > 0 ? (meshIndex + ofMesh) / meshCount : 0;
+}
 
 /// Called on the thread that runs the operation. The answer counts for PROGRESS_CANCEL alone.
 using ProgressCallback = bool (*)(unsigned message, const OmbrevaxProgressInfo& info, void* userData);

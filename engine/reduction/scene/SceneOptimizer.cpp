@@ -256,6 +256,15 @@ int CSceneOptimizer::GetSymetricPairsNumber() const {
 
 // Progress
 
+bool CSceneOptimizer::DefaultProgressCallback(unsigned message, const OmbrevaxProgressInfo& info, void* data) {
+    auto* const optimizer = static_cast<CSceneOptimizer*>(data);
+    if (!optimizer) return false;
+    if (message & PROGRESS_CHANNEL_INFO) optimizer->m_windows.ShowInformation(message, info);
+    return message & PROGRESS_CHANNEL_DIALOG &&
+           optimizer->m_windows.ShowProgress(message, info,
+                                             message & PROGRESS_BEGIN && optimizer->GetObjectToOptimize() >= 2);
+}
+
 void CSceneOptimizer::BeginMeshes(_PROGRESS_OPERATION operation) {
     m_progress.operation = operation;
     Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_BEGIN);

@@ -2,6 +2,7 @@
 
 #include "engine/reduction/scene/ExtObject.h"
 #include "engine/reduction/scene/OmbrevaxProgress.h"
+#include "engine/reduction/scene/ProgressWindows.h"
 #include "engine/reduction/scene/SceneObjects.h"
 
 #include <functional>
@@ -171,6 +172,11 @@ public:
 
     // Progress. Without a callback nothing is sent and nobody can cancel.
 
+    /// The callback at first: where the program has windows, it shows an information box and a progress dialog.
+    static bool DefaultProgressCallback(unsigned message, const OmbrevaxProgressInfo& info, void* optimizer);
+    /// The parent of these.
+    void SetOptimizerWnd(CWnd* window) { m_windows.parent = window; }
+    CWnd* GetOptimizerWnd() const { return m_windows.parent; }
     void SetProgressCallback(ProgressCallback callback, void* userData) {
         m_callback = callback;
         m_userData = userData;
@@ -215,8 +221,9 @@ private:
 
     unsigned m_flags = 0;
     OmbrevaxProgressInfo m_progress;
-    ProgressCallback m_callback = nullptr;
-    void* m_userData = nullptr;
+    ProgressCallback m_callback = DefaultProgressCallback;
+    void* m_userData = this;
+    CProgressWindows m_windows;
     C3DScene* m_scene = nullptr; ///< owned as the flag says
     CRef<C3DScene> m_multiresolution;
     std::optional<CSceneShares> m_shares; ///< among its objects

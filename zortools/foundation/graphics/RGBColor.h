@@ -26,6 +26,11 @@ void ConvertHSLToRGB(float h, float s, float l, float& r, float& g, float& b);
 struct CRGBColor {
     uint8_t r = 0, g = 0, b = 0, a = 255;
 
+    // Before the constructors, or Clang 16 takes them for no constant expressions.
+    template <class Number> static constexpr uint8_t ToByte(Number value) {
+        return value > 0 ? static_cast<uint8_t>(std::min<decltype(value + 0)>(value, 255)) : 0;
+    }
+
     constexpr CRGBColor() = default;
     constexpr CRGBColor(std::integral auto r, std::integral auto g, std::integral auto b) : CRGBColor(r, g, b, 255) {}
     constexpr CRGBColor(std::integral auto r, std::integral auto g, std::integral auto b, std::integral auto a)
@@ -101,10 +106,6 @@ struct CRGBColor {
     void GetRGBAString(CString& text) const { text = GetRGBAString(); }
 
     void Serialize(CArchiveEx& ar);
-
-    template <class Number> static constexpr uint8_t ToByte(Number value) {
-        return value > 0 ? static_cast<uint8_t>(std::min<decltype(value + 0)>(value, 255)) : 0;
-    }
 };
 
 CArchiveEx& operator<<(CArchiveEx& ar, const CRGBColor& color);

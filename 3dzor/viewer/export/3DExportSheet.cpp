@@ -1,0 +1,91 @@
+#include "3dzor/viewer/export/3DExportSheet.h"
+
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/viewer/export/Texts.h"
+#include "zortools/foundation/io/FileIo.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+#include <bit>
+
+namespace {
+
+constexpr unsigned kTitleText = 9253;
+constexpr unsigned kFaceFlags = EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE;
+constexpr unsigned kFaceChoices[] = {0, EXPORT_TRIANGULATE, EXPORT_QUADRANGULATE};
+
+/// A check box, or without a flag the caption of a section.
+struct CChoice {
+    unsigned text, flag = 0;
+};
+constexpr CChoice kChoices[] = {
+    {TEXT_EXPORT_OBJECTS},
+    {TEXT_GLOBAL_COORDINATES, EXPORT_GLOBAL_COORDINATES},
+    {TEXT_CONCATENATE, EXPORT_CONCATENATE},
+    {TEXT_REMOVE_GROUPS, EXPORT_REMOVE_GROUPS},
+    {TEXT_REMOVE_CURVES, EXPORT_REMOVE_CURVES},
+    {TEXT_SUBDIVIDE_PATCHES, EXPORT_SUBDIVIDE_PATCHES},
+    {TEXT_EXPORT_HIDDEN, EXPORT_HIDDEN_OBJECTS},
+    {TEXT_EXPORT_SURFACES},
+    {TEXT_REMOVE_UV, EXPORT_REMOVE_UV},
+    {TEXT_REMOVE_COLORS, EXPORT_REMOVE_VERTEX_COLORS},
+    {TEXT_REMOVE_NORMALS, EXPORT_REMOVE_NORMALS},
+    {TEXT_GENERATE_UV, EXPORT_GENERATE_UV},
+    {TEXT_KEEP_MATERIALS, EXPORT_KEEP_MATERIALS},
+    {TEXT_MOVE_TEXTURES, EXPORT_MOVE_TEXTURES},
+};
+
+unsigned GetCheckId(unsigned flag) { return C3DExportPage::kFirstFlag + unsigned(std::countr_zero(flag)); }
+
+}
+
+C3DExportPage::C3DExportPage(const CSceneExportOptions& options, bool showsReport)
+    : m_flags(options.m_flags | options.m_forcedFlags), m_forcedFlags(options.m_forcedFlags),
+      m_areTexturesBeside(options.m_texturesBesideFile), m_textureFolder(options.m_textureFolder),
+      m_showsReport(showsReport) {}
+
+void C3DExportPage::BuildDialog(CDialogBuilder& b) {
+    b.Title(TEXT_EXPORT_PAGE);
+    b.Row(TEXT_EXPORT_FACES).Combo(kFaces, TEXT_EXPORT_FACE_CHOICES).Last()->setDisabled(m_forcedFlags & kFaceFlags);
+    for (const auto& [text, flag] : kChoices)
+        if (flag)
+            b.Row().Check(GetCheckId(flag), text).Last()->setDisabled(m_forcedFlags & flag);
+        else
+            b.Section(0, text);
+    b.Row(TEXT_TEXTURE_FOLDER).Indent().Edit(kTextureFolder);
+    b.EndSection().Row().Check(kReport, TEXT_SHOW_REPORT);
+}
+
+void C3DExportPage::ExchangeData() {
+    int faces = m_flags & EXPORT_TRIANGULATE ? 1 : m_flags & EXPORT_QUADRANGULATE ? 2 : 0;
+    ExchangeInt(kFaces, faces);
+    m_flags = (m_flags & ~kFaceFlags) | kFaceChoices[faces] | m_forcedFlags;
+    for (const auto& [text, flag] : kChoices) {
+        bool isSet = m_flags & flag;
+        if (flag && ExchangeBool(GetCheckId(flag), isSet)) m_flags = isSet ? m_flags | flag : m_flags & ~flag;
+    }
+    ExchangeString(kTextureFolder, m_textureFolder);
+    EnableControl(kTextureFolder, m_flags & EXPORT_MOVE_TEXTURES && !m_areTexturesBeside);
+    ExchangeBool(kReport, m_showsReport);
+}
+
+void C3DExportPage::WriteTo(CSceneExportOptions& options) const {
+    options.m_flags = m_flags;
+    options.m_textureFolder = m_textureFolder;
+}
+
+C3DExportSheet::C3DExportSheet(C3DParser*, CSceneExportOptions* options, uint16_t preferenceFlags,
+                               const CString& extension, CWnd* parent)
+    : CCustomPropertySheet(FormatString(kTitleText, extension), parent), m_options(*options),
+      m_page(*options, preferenceFlags & FILE_PARSER_SHOW_LOG) {
+    AddPage(&m_page);
+    RemoveApplyButton();
+}
+
+uint16_t C3DExportSheet::GetPreferenceFlags() const {
+    return m_page.ShowsReport() ? uint16_t(FILE_PARSER_SHOW_LOG) : 0;
+}
+
+bool C3DExportSheet::OnApplyOrOK(bool) {
+    m_page.WriteTo(m_options);
+    return true;
+}

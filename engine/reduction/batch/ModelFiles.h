@@ -1,0 +1,23 @@
+#pragma once
+
+#include "3dzor/scene/tree/Scene.h"
+#include "platform/core/Wnd.h"
+
+class CIoOptions;
+
+// How our own programs read and write the models that they reduce: silently, and whatever options the user has stored
+// for a format.
+
+/// The files in a folder that some 3D format claims to read, as paths, in the order of their names.
+CStringArray FindModels(CString folder);
+
+/// A scene of engine objects; null with the reason. `log` receives what the reader had to say.
+CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason);
+
+/// False with the reason; the scene keeps its name. With a window, the user is first shown the format's options, and
+/// told of a failure: there is no reason then.
+bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
+                CWnd* askingWindow = nullptr);
+
+/// The warnings and errors of a log, one a line.
+CString GetRemarks(const CIoOptions& log);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/reduction/batch/BatchSettings.h"
+
+class C3DScene;
+
+// The steps from a scene that was read to one that is ready to be reduced, in their order. The command line, the batch
+// run and the optimizer window all take them, and so come to the same meshes.
+
+/// Selects the points of the chosen faces, for OPTIMIZE_FREEZE_SELECTION.
+void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode& node, uint32_t material)>& isChosen);
+
+/// Merges points and faces in the optimizer's scene as the settings ask. Torn seams are joined only in a scene that
+/// will be reduced.
+void MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced);
+
+/// Hands the settings to the optimizer and has it prepare its objects. False when the user cancelled.
+bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& settings);

@@ -1,0 +1,84 @@
+#include "engine/window/batch/BatchListDlg.h"
+
+#include "engine/window/batch/Texts.h"
+#include "engine/window/common/Pictures.h"
+#include "platform/ui/Pictures.h"
+#include "platform/ui/QtText.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+#include <QDesktopServices>
+#include <QListWidget>
+#include <QProgressBar>
+#include <QScrollBar>
+#include <QUrl>
+
+using namespace std::chrono_literals;
+
+CBatchListDlg::CBatchListDlg(const _BatchOmbrevaxOptions& options)
+    : CZorDialog(nullptr, options.parent), m_monitor(options) {
+    m_monitor.SetProgressCallback(
+        [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
+            auto* const dialog = static_cast<CBatchListDlg*>(data);
+            if (message & PROGRESS_CHANNEL_BATCH)
+                QMetaObject::invokeMethod(dialog, [dialog, info] { dialog->AddLine(info); });
+            return message & PROGRESS_CANCEL && dialog->m_work.IsCancelled();
+        },
+        this);
+    m_timer.callOnTimeout(this, &CBatchListDlg::ShowProgress);
+}
+
+void CBatchListDlg::BuildDialog(CDialogBuilder& b) {
+    b.Title(TEXT_BATCH_TITLE);
+    b.Row().Text({}, kStatus).Bold().Grow();
+    b.Row().Progress(kProgress).Name(TEXT_BATCH_TITLE).As(m_progress);
+    b.Row().List(kMessages).MinSize(100, 18).Name(TEXT_MESSAGES).As(m_list);
+    m_list->setWordWrap(true);
+    m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_list->setTextElideMode(Qt::ElideMiddle);
+    m_list->setSpacing(2);
+    b.BottomButton(kOpenLog, TEXT_OPEN_LOG).Disabled().Cancel();
+}
+
+void CBatchListDlg::OnInitDialog() {
+    CZorDialog::OnInitDialog();
+    ShowProgress();
+    m_timer.start(100ms);
+    m_work.Start([this] { m_monitor.Run(); }, [this](const CString& failure) { ShowEnd(failure); });
+}
+
+void CBatchListDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
+    if (ctrlId == IDCANCEL && IsRunning()) return m_work.Cancel();
+    if (ctrlId == kOpenLog) QDesktopServices::openUrl(QUrl::fromLocalFile(ToQString(m_monitor.GetLogFile())));
+    CZorDialog::OnCommand(ctrlId, notifyCode);
+}
+
+void CBatchListDlg::AddLine(const OmbrevaxProgressInfo& line) {
+    const QScrollBar* const bar = m_list->verticalScrollBar();
+    const bool follows = bar->value() == bar->maximum();
+    if (line.replaceLine) delete m_list->takeItem(m_list->count() - 1);
+    const unsigned picture = line.lineKind == OmbrevaxProgressInfo::LineError     ? PICTURE_ERROR
+                             : line.lineKind == OmbrevaxProgressInfo::LineWarning ? PICTURE_WARNING
+                                                                                  : PICTURE_OBJECT;
+    new QListWidgetItem(LoadPicture(picture), ToQString(line.status), m_list);
+    if (follows) m_list->scrollToBottom();
+}
+
+void CBatchListDlg::ShowProgress() {
+    SetText(kStatus, FormatString(TEXT_AT_FILE, m_monitor.GetFilesBegun(), m_monitor.GetFileCount()));
+    m_progress->setValue(int(100 * m_monitor.GetShareDone()));
+}
+
+void CBatchListDlg::ShowEnd(const CString& failure) {
+    m_timer.stop();
+    const int results = m_monitor.GetResultCount(), errors = m_monitor.GetErrorCount();
+    const CString summary = !failure.IsEmpty()     ? failure
+                            : m_work.IsCancelled() ? FormatString(TEXT_CANCELLED, results)
+                            : errors > 0           ? FormatString(TEXT_DONE_WITH_ERRORS, results, errors)
+                                                   : FormatString(TEXT_ALL_DONE, results);
+    SetText(kStatus, summary);
+    setWindowTitle(windowTitle() + " - " + ToQString(summary));
+    if (!m_work.IsCancelled()) m_progress->setValue(m_progress->maximum());
+    EnableControl(kOpenLog, !m_monitor.GetLogFile().IsEmpty());
+    SetText(IDCANCEL, TEXT_CLOSE);
+    PostDefaultButton(IDCANCEL);
+}

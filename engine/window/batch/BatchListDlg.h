@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/window/batch/BatchMonitor.h"
+#include "engine/window/common/BackgroundWork.h"
+#include "zortools/ui/dialogs/ZorDialog.h"
+
+#include <QTimer>
+
+class QListWidget;
+class QProgressBar;
+
+/// Runs a batch and lists its messages. Cancel stops the batch; the window stays until the user closes it.
+class CBatchListDlg : public CZorDialog {
+    Q_OBJECT
+public:
+    enum Control : unsigned { kStatus = 600, kProgress, kMessages, kOpenLog };
+
+    explicit CBatchListDlg(const _BatchOmbrevaxOptions& options);
+    bool IsRunning() const { return m_work.IsRunning(); }
+
+protected:
+    void BuildDialog(CDialogBuilder& b) override;
+    void OnInitDialog() override;
+    void OnCommand(unsigned ctrlId, unsigned notifyCode) override;
+
+private:
+    void AddLine(const OmbrevaxProgressInfo& line);
+    void ShowProgress();
+    void ShowEnd(const CString& failure);
+
+    CBatchMonitor m_monitor;
+    QListWidget* m_list = nullptr;
+    QProgressBar* m_progress = nullptr;
+    QTimer m_timer;
+    CBackgroundWork m_work;
+};

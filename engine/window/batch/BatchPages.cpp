@@ -1,0 +1,191 @@
+#include "engine/window/batch/BatchPages.h"
+
+#include "engine/reduction/batch/BatchRun.h"
+#include "engine/reduction/batch/ModelFiles.h"
+#include "engine/window/batch/Texts.h"
+#include "engine/window/common/Fields.h"
+#include "engine/window/common/NumberField.h"
+#include "engine/window/common/SettingsPanel.h"
+#include "platform/ui/Controls.h"
+#include "platform/ui/DialogBuilder.h"
+#include "platform/ui/QtText.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/ui/controls/FileDialogs.h"
+
+#include <QLabel>
+#include <QLayout>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QRegularExpressionValidator>
+
+namespace {
+
+/// As the items of the unit.
+constexpr unsigned kSizeModes[] = {SIZE_FACES | SIZE_BY_RATIO, SIZE_FACES | SIZE_BY_COUNT, SIZE_POINTS | SIZE_BY_COUNT};
+
+void SetTitles(QWizardPage& page, unsigned title) {
+    page.setTitle(Text(title));
+    page.setSubTitle(Text(title + 1));
+}
+
+CStringArray GetSources(const CBatchPlan& plan) {
+    return plan.settings.sourceFolder.IsEmpty() ? plan.options.files : FindModels(plan.settings.sourceFolder);
+}
+
+}
+
+CSourcesPage::CSourcesPage(CBatchPlan& plan) : m_plan(plan) {
+    SetTitles(*this, TEXT_SOURCES_TITLE);
+    const _BatchOmbrevaxOptions& options = plan.options;
+    CDialogBuilder b(*this);
+    b.Row().Radio(kSelection, TEXT_CURRENT_SELECTION).As(m_selection);
+    if (options.flags & BATCH_MAY_SELECT) {
+        QPushButton* select;
+        b.Button(kSelect, TEXT_SELECT).As(select);
+        select->setAutoDefault(false);
+        connect(select, &QPushButton::clicked, this, &CSourcesPage::Select);
+    }
+    b.Row().Radio(kDirectory, TEXT_SELECTED_DIRECTORY).As(m_directory);
+    m_folder = AddFolderField(b, kFolder);
+    b.Row().Text({}, kCount).Bold().As(m_count);
+    b.Row().List(kFiles).Name(TEXT_SOURCES_TITLE).As(m_files);
+    m_files->setUniformItemSizes(true);
+    m_files->setSelectionMode(QListWidget::NoSelection);
+
+    const bool isProposed = options.flags & BATCH_PROPOSES_FOLDER && fileDirectoryExists(options.sourceFolder);
+    m_folder->setText(ToQString(isProposed ? options.sourceFolder : plan.settings.sourceFolder));
+    (options.files.IsEmpty() && !m_folder->text().isEmpty() ? m_directory : m_selection)->setChecked(true);
+    connect(m_directory, &QAbstractButton::toggled, this, &CSourcesPage::Update);
+    connect(m_folder, &QLineEdit::textEdited, this,
+            [this] { m_directory->isChecked() ? Update() : m_directory->click(); });
+    Update();
+}
+
+void CSourcesPage::Select() {
+    CStringArray files;
+    if (fileOpenFiles(this, files, FILE_3D) == 0) return;
+    m_plan.options.files = files;
+    m_selection->setChecked(true);
+    Update();
+}
+
+void CSourcesPage::Update() {
+    m_plan.settings.sourceFolder = m_directory->isChecked() ? GetFolder(*m_folder) : CString();
+    QStringList names;
+    if (m_selection->isChecked() || !m_plan.settings.sourceFolder.IsEmpty())
+        for (const CString& file : GetSources(m_plan)) names.append(ToQString(file));
+    m_files->clear();
+    m_files->addItems(names);
+    m_count->setText(ToQString(FormatString(TEXT_MODELS_FOUND, m_files->count())));
+    Q_EMIT completeChanged();
+}
+
+bool CSourcesPage::isComplete() const { return m_files->count() > 0; }
+
+CLevelsPage::CLevelsPage(CBatchPlan& plan) : m_plan(plan), m_settings(new CSettingsPanel(plan.settings, {}, true)) {
+    SetTitles(*this, TEXT_LEVELS_TITLE);
+    CDialogBuilder b(*this);
+    QLabel* example;
+    b.Row(TEXT_LEVELS).Edit(kLevels).Grow(0).Bold().Tip(TEXT_LEVELS + kTip).As(m_levels);
+    b.Combo(kUnit, TEXT_LEVELS + kItems).Name(TEXT_LEVEL_UNIT).As(m_unit);
+    b.Gap().Text(TEXT_LEVELS_EXAMPLE).As(example);
+    Mute(*example);
+    b.Row().Add(0, m_settings).Grow();
+    m_settings->layout()->setContentsMargins(0, fontMetrics().height() / 2, 0, 0);
+
+    const bool isShare = plan.settings.sizeMode & SIZE_BY_RATIO;
+    QStringList levels;
+    for (const double level : plan.settings.levels)
+        levels.append(QString::number(isShare ? 100 * level : level, 'g', 12));
+    m_levels->setText(levels.join(' '));
+    m_unit->setCurrentIndex(isShare ? 0 : plan.settings.sizeMode & SIZE_POINTS ? 2 : 1);
+    connect(m_levels, &QLineEdit::textChanged, this, &QWizardPage::completeChanged);
+    connect(m_unit, &QComboBox::currentIndexChanged, this, &QWizardPage::completeChanged);
+}
+
+std::vector<double> CLevelsPage::ReadLevels() const {
+    static const QRegularExpression separator("(, |[ ;%])+");
+    const bool isShare = kSizeModes[m_unit->currentIndex()] & SIZE_BY_RATIO;
+    std::vector<double> levels;
+    for (const QString& word : m_levels->text().split(separator, Qt::SkipEmptyParts)) {
+        const std::optional<double> number = ParseTypedNumber(word, !isShare);
+        if (!number || *number < (isShare ? 0 : 1) || *number > (isShare ? 100 : INT_MAX)) return {};
+        const double level = isShare ? PercentToShare(*number) : *number;
+        if (std::ranges::find(levels, level) == levels.end()) levels.push_back(level);
+    }
+    return levels;
+}
+
+bool CLevelsPage::validatePage() {
+    static_cast<CReductionSettings&>(m_plan.settings) = m_settings->GetSettings();
+    m_plan.settings.levels = ReadLevels();
+    m_plan.settings.sizeMode = kSizeModes[m_unit->currentIndex()];
+    return true;
+}
+
+CResultsPage::CResultsPage(CBatchPlan& plan) : m_plan(plan), m_format(new CFormatCombo(TEXT_SAME_FORMAT)) {
+    SetTitles(*this, TEXT_RESULTS_TITLE);
+    CDialogBuilder b(*this);
+    b.Row().Radio(kIntoFolder, TEXT_INTO_FOLDER).As(m_intoFolder);
+    m_folder = AddFolderField(b, kFolder);
+    b.Row().Radio(kBeside, TEXT_BESIDE_SOURCES);
+    b.Row(TEXT_FORMAT).Add(kFormat, m_format);
+    b.Row(TEXT_NAME_SUFFIX).Edit(kSuffix).Grow(0).Tip(TEXT_NAME_SUFFIX + kTip).As(m_suffix);
+    b.Row().Check(kLog, TEXT_WRITE_LOG).As(m_log);
+    b.Section(0, TEXT_EXAMPLE_SECTION).Row().Paragraph({}, kExample).As(m_example);
+
+    const CBatchSettings& settings = plan.settings;
+    m_intoFolder->setChecked(true);
+    m_folder->setText(ToQString(settings.folder));
+    m_folder->setModified(!settings.folder.IsEmpty());
+    m_format->SetFormatOf(settings.extension);
+    m_suffix->setText(ToQString(settings.suffix));
+    m_suffix->setValidator(new QRegularExpressionValidator(QRegularExpression("[^/]*"), this));
+    m_log->setChecked(settings.writesLog);
+    connect(m_folder, &QLineEdit::textEdited, this, [this] {
+        m_folder->setModified(true);
+        m_intoFolder->setChecked(true);
+        Update();
+    });
+    connect(m_suffix, &QLineEdit::textEdited, this, &CResultsPage::Update);
+    connect(m_format, &QComboBox::activated, this, &CResultsPage::Update);
+    for (QAbstractButton* button : {m_intoFolder, m_log})
+        connect(button, &QAbstractButton::toggled, this, &CResultsPage::Update);
+}
+
+void CResultsPage::initializePage() {
+    if (const CStringArray sources = GetSources(m_plan); !m_folder->isModified() && !sources.IsEmpty())
+        m_folder->setText(ToQString(fileStripName(sources[0]) + LoadStringW(TEXT_RESULTS_FOLDER)));
+    Update();
+}
+
+void CResultsPage::Update() {
+    CBatchSettings& settings = m_plan.settings;
+    settings.folder = m_intoFolder->isChecked() ? GetFolder(*m_folder) : CString();
+    settings.name.Empty();
+    settings.extension = m_format->GetExtension();
+    settings.suffix = FromQString(m_suffix->text());
+    settings.writesLog = m_log->isChecked();
+
+    CCustomData record = settings.GetRecord();
+    _BatchOmbrevaxOptions options = m_plan.options;
+    options.settings = &record;
+    CBatchRun run(options);
+    const CStringArray& sources = run.GetFiles();
+    const auto unwritable = std::ranges::find_if(sources, [&](const CString& file) {
+        return settings.extension.IsEmpty() && fileFindParser(file, FILE_3D | FILE_READABLE) &&
+               !fileFindParser(file, FILE_WRITABLE);
+    });
+    m_isComplete =
+        !sources.IsEmpty() && unwritable == sources.end() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
+    QStringList lines;
+    if (unwritable != sources.end())
+        lines.append(ToQString(FormatString(TEXT_NEEDS_FORMAT, fileStripPath(*unwritable))));
+    if (m_isComplete)
+        for (const double level : settings.levels) lines.append(ToQString(run.MakeResultName(sources[0], level)));
+    m_example->setText(lines.join('\n'));
+    Q_EMIT completeChanged();
+}

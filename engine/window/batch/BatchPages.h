@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/reduction/Ombrevax.h"
+#include "engine/reduction/batch/BatchSettings.h"
+
+#include <QWizardPage>
+
+class CFormatCombo;
+class CSettingsPanel;
+class QAbstractButton;
+class QComboBox;
+class QLabel;
+class QLineEdit;
+class QListWidget;
+
+/// What the pages of the wizard fill in.
+struct CBatchPlan {
+    _BatchOmbrevaxOptions options; ///< with the selected files
+    CBatchSettings settings;
+};
+
+/// A selection of files, or a folder.
+class CSourcesPage : public QWizardPage {
+    Q_OBJECT
+public:
+    enum Control : unsigned { kSelection = 500, kSelect, kDirectory, kFolder, kBrowse, kFiles, kCount };
+
+    explicit CSourcesPage(CBatchPlan& plan);
+    bool isComplete() const override;
+
+private:
+    void Select();
+    void Update();
+
+    CBatchPlan& m_plan;
+    QAbstractButton *m_selection, *m_directory;
+    QLineEdit* m_folder;
+    QListWidget* m_files;
+    QLabel* m_count;
+};
+
+/// The levels and the settings.
+class CLevelsPage : public QWizardPage {
+    Q_OBJECT
+public:
+    enum Control : unsigned { kLevels = 520, kUnit };
+
+    explicit CLevelsPage(CBatchPlan& plan);
+    bool isComplete() const override { return !ReadLevels().empty(); }
+    bool validatePage() override;
+
+private:
+    /// None when one of them is no level.
+    std::vector<double> ReadLevels() const;
+
+    CBatchPlan& m_plan;
+    QLineEdit* m_levels;
+    QComboBox* m_unit;
+    CSettingsPanel* m_settings;
+};
+
+/// Folder, format and names of the results.
+class CResultsPage : public QWizardPage {
+    Q_OBJECT
+public:
+    enum Control : unsigned { kIntoFolder = 540, kFolder, kBrowse, kBeside, kFormat, kSuffix, kLog, kExample };
+
+    explicit CResultsPage(CBatchPlan& plan);
+    void initializePage() override;
+    bool isComplete() const override { return m_isComplete; }
+
+private:
+    void Update();
+
+    CBatchPlan& m_plan;
+    QAbstractButton *m_intoFolder, *m_log;
+    QLineEdit *m_folder, *m_suffix;
+    CFormatCombo* m_format;
+    QLabel* m_example;
+    bool m_isComplete = false;
+};

@@ -1,0 +1,41 @@
+#include "engine/window/batch/BatchSheet.h"
+
+#include "engine/reduction/batch/BatchRun.h"
+#include "engine/window/batch/BatchListDlg.h"
+#include "engine/window/batch/Texts.h"
+#include "engine/window/common/Fields.h"
+#include "engine/window/common/Pictures.h"
+#include "platform/ui/Pictures.h"
+#include "platform/ui/Windows.h"
+
+CBatchSheet::CBatchSheet(const _BatchOmbrevaxOptions& options)
+    : QWizard(options.parent), m_plan{options, CBatchSettings(*options.settings)} {
+    m_plan.options.files = CBatchRun::GetSelectedFiles(options);
+    m_plan.options.flags &= ~BATCH_WITH_ALBUM;
+}
+
+bool CBatchSheet::Ask() {
+    setWindowTitle(Text(TEXT_BATCH_TITLE));
+    setWizardStyle(ModernStyle);
+    setOption(NoBackButtonOnStartPage);
+    setButtonText(FinishButton, Text(TEXT_START));
+    setPixmap(LogoPixmap, LoadPicture(PICTURE_BATCH).pixmap(fontMetrics().height() * 3));
+    addPage(new CSourcesPage(m_plan));
+    addPage(new CLevelsPage(m_plan));
+    addPage(new CResultsPage(m_plan));
+    const CFocusKeeper focus;
+    return exec() == Accepted;
+}
+
+bool CBatchSheet::Execute() {
+    const _BatchOmbrevaxOptions& options = m_plan.options;
+    if (!(options.flags & BATCH_WITHOUT_WIZARD)) {
+        if (!Ask()) return false;
+        options.settings->Copy(m_plan.settings.GetRecord(), CCustomData::overwritePresent);
+    }
+    if (options.progress || options.flags & BATCH_WITHOUT_LIST)
+        CBatchMonitor(options).Run();
+    else
+        CBatchListDlg(options).DoModal();
+    return true;
+}

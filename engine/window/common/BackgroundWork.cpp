@@ -1,0 +1,51 @@
+#include "engine/window/common/BackgroundWork.h"
+
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+constexpr unsigned kNoMemoryText = 5353;
+
+CString Attempt(const std::function<void()>& work) {
+    try {
+        work();
+        return {};
+    } catch (const std::bad_alloc&) {
+        return LoadStringW(kNoMemoryText);
+    } catch (const std::exception& error) {
+        return FromUtf8(error.what());
+    }
+}
+
+}
+
+void CBackgroundWork::Start(std::function<void()> work, std::function<void(const CString&)> end) {
+    Abandon();
+    m_isCancelled = false;
+    m_thread = std::thread([this, work = std::move(work), end = std::move(end)] {
+        SetSilentThread(true);
+        m_threadId = GetCurrentThreadId();
+        if (m_isCancelled) SetCancelThread(true);
+        const CString failure = Attempt(work);
+        m_threadId = 0;
+        QMetaObject::invokeMethod(this, [this, end, failure] {
+            m_thread.join();
+            end(failure);
+        });
+    });
+}
+
+void CBackgroundWork::Cancel() {
+    m_isCancelled = true;
+    if (const unsigned long thread = m_threadId) SetCancelThread(true, thread);
+}
+
+void CBackgroundWork::Abandon() {
+    if (!IsRunning()) return;
+    Cancel();
+    m_thread.join();
+    QCoreApplication::removePostedEvents(this, QEvent::MetaCall);
+}

@@ -1,0 +1,78 @@
+#include "engine/window/common/Fields.h"
+
+#include "engine/window/common/Texts.h"
+#include "platform/ui/DialogBuilder.h"
+#include "platform/ui/QtText.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+CFormatCombo::CFormatCombo(const UiText& anyFormat) {
+    if (!anyFormat.IsEmpty()) addItem(ToQString(anyFormat));
+    for (const CFileExt& format : fileGetRegisteredFiles(FILE_3D | FILE_WRITABLE)) {
+        const CString extension = fileGetMainExtension(format.GetClass());
+        if (findData(ToQString(extension)) < 0)
+            addItem(ToQString(format.GetDescription() + L" (" + extension + L")"), ToQString(extension));
+    }
+}
+
+CString CFormatCombo::GetExtension() const { return FromQString(currentData().toString()); }
+
+bool CFormatCombo::SetFormatOf(const CString& name) {
+    const unsigned format = fileFindParser(name, FILE_3D | FILE_WRITABLE);
+    const int index = format ? findData(ToQString(fileGetMainExtension(format))) : -1;
+    if (index >= 0) setCurrentIndex(index);
+    return index >= 0;
+}
+
+QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id) {
+    QLineEdit* field;
+    QPushButton* button;
+    builder.Edit(id).As(field).Button(id + 1, TEXT_BROWSE).As(button);
+    button->setAutoDefault(false);
+    QObject::connect(button, &QPushButton::clicked, field, [field] {
+        const QString folder = QFileDialog::getExistingDirectory(field, {}, ToQString(GetFolder(*field)));
+        if (folder.isEmpty()) return;
+        field->setText(folder);
+        Q_EMIT field->textEdited(folder);
+    });
+    return field;
+}
+
+CString GetFolder(const QLineEdit& field) {
+    if (field.text().isEmpty()) return {};
+    CString folder = fileMakeAbsolutePath(fileGetCurrentDirectory(), FromQString(field.text()));
+    fileSlashTerminate(folder);
+    return folder;
+}
+
+QString Text(const UiText& text) { return ToQString(text); }
+
+void Highlight(QPushButton& button) {
+    QPalette palette = button.palette();
+    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
+        palette.setColor(group, QPalette::Button, palette.color(QPalette::Active, QPalette::Highlight).darker(130));
+        palette.setColor(group, QPalette::ButtonText, palette.color(QPalette::Active, QPalette::HighlightedText));
+    }
+    button.setPalette(palette);
+    ScaleFont(button, 1, true);
+}
+
+void Mute(QLabel& label) {
+    QPalette palette = label.palette();
+    QColor ink = palette.color(QPalette::Active, QPalette::WindowText);
+    ink.setAlphaF(0.68f);
+    palette.setColor(label.foregroundRole(), ink);
+    label.setPalette(palette);
+}
+
+void ScaleFont(QWidget& widget, double factor, bool bold) {
+    QFont font = widget.font();
+    font.setPointSizeF(QFontInfo(font).pointSizeF() * factor);
+    font.setBold(bold);
+    widget.setFont(font);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/ui/UiText.h"
+
+#include <QComboBox>
+
+class CDialogBuilder;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+
+/// The 3D formats that can be written.
+class CFormatCombo : public QComboBox {
+    Q_OBJECT
+public:
+    /// With a text, the first entry stands for no format in particular: its extension is empty.
+    explicit CFormatCombo(const UiText& anyFormat = {});
+
+    CString GetExtension() const;
+    /// Chooses the format of a file name or extension; false, and nothing changes, when it can't be written.
+    bool SetFormatOf(const CString& name);
+};
+
+/// Adds to the open row an edit for a folder and a button that lets the user choose one, with the next number.
+QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id);
+/// What such an edit holds, as a full path with "/" at its end; empty for an empty one.
+CString GetFolder(const QLineEdit& field);
+
+QString Text(const UiText& text);
+/// Gives the button that leads on the colours of a selection.
+void Highlight(QPushButton& button);
+/// Makes a label recede behind those around it.
+void Mute(QLabel& label);
+void ScaleFont(QWidget& widget, double factor, bool bold = false);

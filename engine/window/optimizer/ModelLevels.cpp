@@ -1,0 +1,131 @@
+#include "engine/window/optimizer/ModelLevels.h"
+
+#include "engine/reduction/batch/ScenePreparation.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+
+namespace {
+
+std::vector<C3DGeomObject*> GetMeshes(const C3DScene& scene) {
+    std::vector<C3DGeomObject*> meshes;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;)
+        scene.GetNextNode(meshes.emplace_back(), position);
+    return meshes;
+}
+
+CModelSize Measure(const C3DScene& scene) {
+    CModelSize size;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
+        C3DGeomObject* mesh;
+        scene.GetNextNode(mesh, position);
+        size.points += mesh->GetPointNbr();
+        for (size_t face = 0; face < size_t(mesh->GetFaceNbr()); ++face)
+            size.faces += std::max<int64_t>(std::ssize(std::as_const(*mesh->GetFaceList()).GetCorners(face)) - 2, 1);
+    }
+    return size;
+}
+
+}
+
+CModelLevels::CModelLevels(CRef<C3DScene> model) : m_model(std::move(model)), m_modelSize(Measure(*m_model)) {
+    m_optimizer.SetFlags(SCENEOPTIMIZER_KEEP_ORIGINAL | SCENEOPTIMIZER_OBJECT_RATIO, true);
+    m_optimizer.SetScene(*CRef(m_model).Detach(), true);
+}
+
+std::vector<const C3DSceneNode*> CModelLevels::GetObjects() const {
+    std::vector<const C3DSceneNode*> nodes;
+    C3DGeomObject* mesh;
+    for (C3DNodePos position = m_model->GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;)
+        nodes.push_back(m_model->GetNextNode(mesh, position));
+    return nodes;
+}
+
+CRef<C3DScene> CModelLevels::CopyModel() const {
+    C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_COPY_POINTS);
+    return CRef(m_model->Copy(0, nullptr, &creator));
+}
+
+/// Selects in a copy the points that are to stay, and no others.
+void CModelLevels::Freeze(C3DScene& copy, const CLevelRecipe& recipe) const {
+    const std::vector<C3DGeomObject*> sources = GetMeshes(*m_model), meshes = GetMeshes(copy);
+    std::set<const C3DBaseObject*> leftOut;
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        if (recipe.leftOut.objects.contains(i)) leftOut.insert(meshes[i]);
+        if (meshes[i]->GetPointNbr() == 0) continue;
+        const auto* source = std::as_const(*sources[i]->GetPointList()).GetPoints().data();
+        for (C3DTPoint<float>& point : meshes[i]->GetPointList()->GetPoints()) {
+            const unsigned freezing =
+                source++->IsFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION : OPTIMIZE_FREEZE_INVERT_SELECTION;
+            point.SetFlags(POINT_SELECTED, recipe.settings.optimizeMode & freezing);
+        }
+    }
+    SelectFaces(copy, [&](const C3DSceneNode& node, uint32_t material) {
+        return leftOut.contains(node.GetBaseObject()) || recipe.leftOut.materials.contains(material);
+    });
+}
+
+C3DScene& CModelLevels::ShowModel(const CLevelRecipe& recipe) {
+    if (!m_shownModel) m_shownModel = CopyModel();
+    Freeze(*m_shownModel, recipe);
+    for (C3DGeomObject* mesh : GetMeshes(*m_shownModel)) {
+        if (mesh->GetFaceNbr() == 0) continue;
+        const auto points = std::as_const(*mesh->GetPointList()).GetPoints();
+        const auto isFrozen = [&](int point) { return points[size_t(point)].IsFlagSet(POINT_SELECTED); };
+        C3DFaceList& faces = *mesh->GetFaceList();
+        const std::span<unsigned> flags = faces.GetFlags();
+        for (size_t face = 0; face < flags.size(); ++face)
+            flags[face] = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen)
+                              ? flags[face] | FACE_LEFT_OUT
+                              : flags[face] & ~FACE_LEFT_OUT;
+    }
+    return *m_shownModel;
+}
+
+bool CModelLevels::Compute(const CLevelRecipe& recipe) {
+    m_optimizer.CleanMultiresolutionScene();
+    m_optimizer.SetFlag(SCENEOPTIMIZER_SHOW_SELECTED, false);
+    m_settings = recipe.settings;
+    CRef<C3DScene> copy = CopyModel();
+    if (recipe.leftOut != CLeftOut()) {
+        Freeze(*copy, recipe);
+        m_settings.optimizeMode = (m_settings.optimizeMode & ~kSelectionModes) | OPTIMIZE_FREEZE_SELECTION;
+    }
+    m_optimizer.SetScene(*copy.Detach(), true);
+    MergeBefore(m_optimizer, m_settings, true);
+    if (!ApplySettings(m_optimizer, m_settings)) return false;
+    m_removableFaces = m_optimizer.GetInitialRemovableFacesNumber();
+    if (m_removableFaces == 0 || !m_optimizer.ComputeLevels()) return false;
+    m_optimizer.ShowSelectedFaces(true);
+    return true;
+}
+
+C3DScene& CModelLevels::ShowLevel(const CLevel& level) {
+    m_optimizer.SetMultiresolutionRatio(level.size, int(level.size), level.sizeMode);
+    return *m_optimizer.GetScene(GETSCENE_MULTIRES_LIVE);
+}
+
+CModelSize CModelLevels::GetLevelSize() const {
+    return {m_optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES),
+            m_optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_POINTS)};
+}
+
+double CModelLevels::GetLevelShare() const {
+    const int64_t removed = m_optimizer.GetPlacedLevelInfo(MRINFO_MAX_FACES) - GetLevelSize().faces;
+    return 1 - double(removed) / m_removableFaces;
+}
+
+bool CModelLevels::IsLowestLevel() const {
+    return GetLevelSize().faces == m_optimizer.GetPlacedLevelInfo(MRINFO_MIN_FACES);
+}
+
+CRef<C3DScene> CModelLevels::MakeResult(const CLevel& level) {
+    ShowLevel(level);
+    if (!level.IsFull()) return CRef(m_optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));
+
+    // A model that is not reduced keeps its polygons and seams.
+    CRef<C3DScene> copy = CopyModel();
+    CSceneOptimizer merger;
+    merger.SetScene(*copy, false);
+    MergeBefore(merger, m_settings, false);
+    C3DOmbrevaxObjectCreator plain(OBJECTCREATOR_PLAIN);
+    return CRef(copy->Copy(0, nullptr, &plain));
+}

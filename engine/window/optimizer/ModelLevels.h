@@ -1,0 +1,76 @@
+#pragma once
+
+#include "engine/reduction/batch/BatchSettings.h"
+#include "engine/reduction/scene/SceneOptimizer.h"
+
+#include <set>
+
+/// The parts of a model that stay as they are.
+struct CLeftOut {
+    std::set<size_t> objects; ///< by their places among `CModelLevels::GetObjects`
+    std::set<uint32_t> materials;
+
+    bool operator==(const CLeftOut&) const = default;
+};
+
+/// All that decides which levels a model has.
+struct CLevelRecipe {
+    CReductionSettings settings;
+    CLeftOut leftOut;
+
+    bool operator==(const CLevelRecipe&) const = default;
+};
+
+/// A level, as the user asks for it.
+struct CLevel {
+    double size = 1;
+    unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
+
+    bool IsFull() const { return sizeMode & SIZE_BY_RATIO && size >= 1; }
+};
+
+/// Larger polygons count as their triangles, and objects at each node that shows them.
+struct CModelSize {
+    int64_t faces = 0, points = 0;
+};
+
+/// A model and, once they are computed, all its levels; each of them is what a batch run makes of the same settings.
+/// The model itself is never changed: all work is done on copies.
+class CModelLevels {
+public:
+    /// The scene consists of engine objects.
+    explicit CModelLevels(CRef<C3DScene> model);
+
+    const C3DScene& GetModel() const { return *m_model; }
+    const CModelSize& GetModelSize() const { return m_modelSize; }
+    /// The nodes that first show each of its meshes.
+    std::vector<const C3DSceneNode*> GetObjects() const;
+    CSceneOptimizer& GetOptimizer() { return m_optimizer; }
+
+    /// The model to be drawn, with the faces marked that the recipe leaves out. May be called during `Compute`.
+    C3DScene& ShowModel(const CLevelRecipe& recipe);
+
+    /// Takes long; the optimizer's callback is told how long and may cancel. False then, or when nothing can go.
+    bool Compute(const CLevelRecipe& recipe);
+
+    // With levels:
+
+    /// The scene to be drawn at that level, with the faces marked that are left out.
+    C3DScene& ShowLevel(const CLevel& level);
+    /// Of the level that was last shown.
+    CModelSize GetLevelSize() const;
+    double GetLevelShare() const;
+    bool IsLowestLevel() const;
+    /// A new scene to be saved.
+    CRef<C3DScene> MakeResult(const CLevel& level);
+
+private:
+    CRef<C3DScene> CopyModel() const;
+    void Freeze(C3DScene& copy, const CLevelRecipe& recipe) const;
+
+    CRef<C3DScene> m_model, m_shownModel;
+    CModelSize m_modelSize;
+    CSceneOptimizer m_optimizer;
+    CReductionSettings m_settings; // of the levels
+    int m_removableFaces = 0;
+};

@@ -1,0 +1,116 @@
+#include "engine/window/optimizer/OmbrevaxSheet.h"
+
+#include "engine/window/common/Fields.h"
+#include "engine/window/common/SettingsPanel.h"
+#include "engine/window/optimizer/PartsTree.h"
+#include "engine/window/optimizer/Texts.h"
+#include "platform/core/Prompt.h"
+#include "platform/core/Settings.h"
+#include "platform/ui/Controls.h"
+#include "platform/ui/DialogBuilder.h"
+
+#include <QBoxLayout>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QTabWidget>
+
+namespace {
+
+constexpr wchar_t kSection[] = L"settings", kSettings[] = L"optimizerSettings", kFlags[] = L"sceneOptimizationMode";
+
+CBatchSettings LoadSettings() {
+    std::vector<std::byte> bytes;
+    CCustomData record;
+    if (GetProfileBinary(kSection, kSettings, bytes)) record.SetData(bytes);
+    CBatchSettings settings(record);
+    settings.hiddenNodes = GetProfileInt(kSection, kFlags, SCENEOPTIMIZER_HIDDEN_NODES) & SCENEOPTIMIZER_HIDDEN_NODES;
+    return settings;
+}
+
+void SaveSettings(const CBatchSettings& settings) {
+    const CCustomData record = settings.GetRecord();
+    WriteProfileBinary(kSection, kSettings, {record.GetData().begin(), record.GetData().end()});
+    WriteProfileInt(kSection, kFlags, int(settings.GetOptimizerFlags()));
+}
+
+bool HasSelectedPoints(const C3DSceneNode* node) {
+    const C3DPointList* const points = ObjectAs<C3DGeomObject>(node->GetBaseObject())->GetPointList();
+    return points &&
+           std::ranges::any_of(points->GetPoints(), [](const auto& point) { return point.IsFlagSet(POINT_SELECTED); });
+}
+
+}
+
+COmbrevaxSheet::COmbrevaxSheet(CRef<C3DScene> model, bool saves)
+    : m_levels(std::move(model)), m_parts(new CPartsTree(m_levels)), m_tabs(new QTabWidget) {
+    MarkAsHost(this);
+    m_tabs->setDocumentMode(true);
+    m_tabs->setUsesScrollButtons(false);
+    m_tabs->addTab(MakeSettingsPage(), Text(TEXT_SETTINGS_TAB));
+    m_tabs->addTab(MakePartsPage(), Text(TEXT_PARTS_TAB));
+
+    const unsigned applyText = saves ? TEXT_APPLY_AND_SAVE : TEXT_APPLY;
+    m_apply = new QPushButton(Text(applyText));
+    m_apply->setToolTip(Text(applyText + kTip));
+    Highlight(*m_apply);
+    auto* cancel = new QPushButton(Text(TEXT_CANCEL));
+    SetControlId(m_apply, IDOK);
+    SetControlId(cancel, IDCANCEL);
+    for (QPushButton* button : {m_apply, cancel}) button->setMinimumHeight(fontMetrics().height() * 9 / 4);
+    connect(m_apply, &QPushButton::clicked, this, &COmbrevaxSheet::Applied);
+    connect(cancel, &QPushButton::clicked, this, &COmbrevaxSheet::Cancelled);
+
+    auto* buttons = new QHBoxLayout;
+    const int margin = fontMetrics().height() * 3 / 4;
+    buttons->setContentsMargins(margin, 0, margin, margin);
+    buttons->addWidget(cancel);
+    buttons->addWidget(m_apply, 1);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, margin / 2, 0, 0);
+    layout->addWidget(m_tabs);
+    layout->addLayout(buttons);
+}
+
+QWidget* COmbrevaxSheet::MakeSettingsPage() {
+    const std::vector<const C3DSceneNode*> objects = m_levels.GetObjects();
+    m_hasSelection = std::ranges::any_of(objects, HasSelectedPoints);
+    const CModelFeatures features{
+        .materialBoundaries = m_parts->HasMaterialBoundaries(),
+        .textures = GetOptimizer().ContainUVWInfo(),
+        .colours = GetOptimizer().ContainVCInfo(),
+        .normals = GetOptimizer().ContainNormalInfo(),
+        .selection = m_hasSelection,
+        .hiddenObjects = std::ranges::any_of(objects, [](const auto* node) { return node->IsFlagSet(NODE_HIDDEN); })};
+    m_settings = new CSettingsPanel(LoadSettings(), features, false);
+    connect(m_settings, &CSettingsPanel::Changed, this, [this] {
+        SaveSettings(m_settings->GetSettings());
+        Q_EMIT RecipeChanged();
+    });
+
+    auto* area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(m_settings);
+    area->setMinimumWidth(m_settings->sizeHint().width() + area->verticalScrollBar()->sizeHint().width());
+    return area;
+}
+
+QWidget* COmbrevaxSheet::MakePartsPage() {
+    auto* page = new QWidget;
+    CDialogBuilder(*page).Row().Paragraph(TEXT_PARTS_HINT).Row().Add(0, m_parts).Grow().Tall();
+    connect(m_parts, &CPartsTree::Changed, this, &COmbrevaxSheet::RecipeChanged);
+    return page;
+}
+
+CLevelRecipe COmbrevaxSheet::GetRecipe() {
+    CLevelRecipe recipe{m_settings->GetSettings(), m_parts->GetLeftOut()};
+    if (!m_hasSelection) recipe.settings.optimizeMode &= ~kSelectionModes; // remembered from another model
+    return recipe;
+}
+
+void COmbrevaxSheet::SetState(bool isComputing, bool canApply) {
+    m_tabs->setEnabled(!isComputing);
+    m_apply->setEnabled(canApply);
+}

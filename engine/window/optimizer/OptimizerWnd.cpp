@@ -1,0 +1,251 @@
+#include "engine/window/optimizer/OptimizerWnd.h"
+
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "engine/reduction/batch/ModelFiles.h"
+#include "engine/window/common/Fields.h"
+#include "engine/window/common/NumberField.h"
+#include "engine/window/common/Pictures.h"
+#include "engine/window/optimizer/LevelPanel.h"
+#include "engine/window/optimizer/ModelView.h"
+#include "engine/window/optimizer/OmbrevaxSheet.h"
+#include "engine/window/optimizer/SaveResultDlg.h"
+#include "engine/window/optimizer/ShareSlider.h"
+#include "engine/window/optimizer/Texts.h"
+#include "platform/ui/Pictures.h"
+#include "platform/ui/QtText.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/MessageBox.h"
+#include "zortools/foundation/user/UserInterface.h"
+#include "zortools/foundation/user/WaitCursor.h"
+
+#include <QBoxLayout>
+#include <QShortcut>
+#include <QSplitter>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr double kReducingShare = 0.85; // of the time that all levels take; the rest goes into recording them
+
+CString FormatCaption(unsigned text, const CModelSize& size) {
+    return FormatString(text, FromQString(FormatNumber(double(size.faces))));
+}
+
+}
+
+COptimizerWnd::COptimizerWnd() {
+    setWindowIcon(LoadPicture(PICTURE_LOGO));
+    m_progressTimer.setInterval(50ms);
+    m_progressTimer.callOnTimeout(this, [this] { m_panel->ShowProgress(m_progress); });
+}
+
+COptimizerWnd::~COptimizerWnd() {
+    m_work.Abandon();
+    for (QObject* part : std::initializer_list<QObject*>{m_panel, m_sheet}) // their fields speak as they lose the focus
+        if (part) part->disconnect(this);
+}
+
+void COptimizerWnd::InitScene(C3DScene* scene, const CFileNameSpec& file, unsigned flags) {
+    m_scene = CRef(scene);
+    m_scene->SetFilename(file);
+    m_file = file.GetFileName();
+    m_flags = flags;
+}
+
+bool COptimizerWnd::OnCreate() {
+    if (!m_scene || !CCustomFrameWnd::OnCreate()) return false;
+    SetFlag(FRAME_NO_DROP, true);
+    m_sheet = new COmbrevaxSheet(std::move(m_scene), m_flags & OPTIMIZER_SAVES);
+    m_view = new CModelView;
+    m_panel = new CLevelPanel(m_sheet->GetLevels().GetModelSize());
+
+    auto* left = new QWidget;
+    auto* column = new QVBoxLayout(left);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_view, 1);
+    column->addWidget(m_panel);
+    auto* splitter = new QSplitter;
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(left);
+    splitter->addWidget(m_sheet);
+    splitter->setStretchFactor(0, 1);
+    setCentralWidget(splitter);
+    resize(fontMetrics().height() * QSize(76, 48));
+
+    connect(m_view, &CModelView::OriginalSwitched, this, &COptimizerWnd::ShowScene);
+    connect(m_panel, &CLevelPanel::ComputeAsked, this, &COptimizerWnd::Compute);
+    connect(m_panel, &CLevelPanel::StopAsked, &m_work, &CBackgroundWork::Cancel);
+    connect(m_panel, &CLevelPanel::LevelAsked, this, &COptimizerWnd::SetLevel);
+    connect(m_sheet, &COmbrevaxSheet::RecipeChanged, this, &COptimizerWnd::OnRecipeChanged);
+    connect(m_sheet, &COmbrevaxSheet::Applied, this, &COptimizerWnd::Apply);
+    connect(m_sheet, &COmbrevaxSheet::Cancelled, this, &COptimizerWnd::DestroyWindow);
+    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, &m_work, &CBackgroundWork::Cancel);
+    connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, this, &COptimizerWnd::Apply);
+    m_sheet->GetOptimizer().SetOptimizerWnd(this);
+    m_sheet->GetOptimizer().SetProgressCallback(
+        [](unsigned message, const OmbrevaxProgressInfo& info, void* window) {
+            return static_cast<COptimizerWnd*>(window)->ReceiveProgress(message, info);
+        },
+        this);
+
+    m_recipe = m_sheet->GetRecipe();
+    DrawOriginal(); // reads the textures, before there is a window to hold up
+    ShowState(LoadStringW(TEXT_COMPUTE_FIRST));
+    return true;
+}
+
+void COptimizerWnd::SetRemarks(const CString& remarks) { m_view->SetRemarks(remarks); }
+
+int COptimizerWnd::DoModal(float ratio) {
+    m_level.size = std::clamp(QString::number(ratio).toDouble(), 0.0, 1.0); // 0.1f is meant as 0.1
+    show();
+    activateWindow();
+    m_loop.exec();
+    return m_result;
+}
+
+void COptimizerWnd::OnDestroy() {
+    m_work.Abandon();
+    m_progressTimer.stop();
+    if (m_view) m_view->ShowScene({}); // the levels are the caller's from now on
+    CCustomFrameWnd::OnDestroy();
+    m_loop.quit();
+}
+
+void COptimizerWnd::OnRecipeChanged() {
+    const CLevelRecipe before = std::exchange(m_recipe, m_sheet->GetRecipe());
+    if (before.leftOut != m_recipe.leftOut ||
+        (before.settings.optimizeMode ^ m_recipe.settings.optimizeMode) & kSelectionModes)
+        m_drawnOriginal.reset();
+    ShowState(LoadStringW(m_computed ? TEXT_COMPUTE_AGAIN : TEXT_COMPUTE_FIRST));
+}
+
+void COptimizerWnd::Compute() {
+    if (m_work.IsRunning()) return;
+    m_recipe = m_sheet->GetRecipe();
+    m_computed.reset();
+    m_drawnLevel.reset();
+    ShowState({});
+    m_sheet->SetState(true, false);
+    m_panel->ShowProgress(m_progress = 0);
+    m_progressTimer.start();
+    const auto hasLevels = std::make_shared<bool>();
+    m_work.Start(
+        [hasLevels, &levels = m_sheet->GetLevels(), recipe = m_recipe] { *hasLevels = levels.Compute(recipe); },
+        [hasLevels, this](const CString& failure) { EndCompute(*hasLevels, failure); });
+}
+
+/// On the thread that computes.
+bool COptimizerWnd::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
+    if (message & (PROGRESS_POS | PROGRESS_MESH_POS)) {
+        const double done = info.GetShareDone(message);
+        m_progress =
+            std::max<double>(m_progress, info.operation == PROGRESS_OP_MULTIRES ? std::lerp(kReducingShare, 1, done)
+                                                                                : kReducingShare * done);
+    }
+    return message & PROGRESS_CANCEL && m_work.IsCancelled();
+}
+
+void COptimizerWnd::EndCompute(bool hasLevels, const CString& failure) {
+    m_progressTimer.stop();
+    const bool isCancelled = m_work.IsCancelled();
+    if (hasLevels && !isCancelled) m_computed = m_recipe;
+    ShowState(failure.IsEmpty() ? LoadStringW(isCancelled ? TEXT_COMPUTE_FIRST : TEXT_NOTHING_TO_REDUCE) : failure);
+}
+
+void COptimizerWnd::ShowState(const CString& message) {
+    HasLevels() ? m_panel->OfferLevels(m_level) : m_panel->OfferCompute(message);
+    m_sheet->SetState(false, HasLevels());
+    m_view->ResetOriginal(HasLevels());
+    m_drawnLevel.reset();
+    if (!HasLevels()) ShowTitle({});
+    ShowScene();
+}
+
+void COptimizerWnd::SetLevel(const CLevel& level) {
+    m_level = level;
+    m_drawnLevel.reset();
+    m_view->ResetOriginal(HasLevels());
+    ShowScene();
+}
+
+void COptimizerWnd::ShowScene() {
+    if (!IsCreationFlagSet(FRAME_DESTROYED))
+        m_view->ShowScene([this] { return HasLevels() && !m_view->WantsOriginal() ? DrawLevel() : DrawOriginal(); });
+}
+
+std::shared_ptr<const CDrawScene> COptimizerWnd::DrawOriginal() {
+    CModelLevels& levels = m_sheet->GetLevels();
+    if (!m_drawnOriginal) m_drawnOriginal = m_maker.Make(levels.ShowModel(m_recipe));
+    m_view->SetCaption(FormatCaption(TEXT_ORIGINAL_SHOWN, levels.GetModelSize()));
+    return m_drawnOriginal;
+}
+
+std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
+    CModelLevels& levels = m_sheet->GetLevels();
+    if (m_level.IsFull()) {
+        m_panel->ShowLevel(m_level, 1, levels.GetModelSize(), false);
+        ShowTitle(1);
+        return DrawOriginal();
+    }
+    if (!m_drawnLevel) m_drawnLevel = m_maker.Make(levels.ShowLevel(m_level));
+    const bool isLowest = levels.IsLowestLevel();
+    const double share = m_level.sizeMode & SIZE_BY_RATIO && !isLowest ? m_level.size : levels.GetLevelShare();
+    m_panel->ShowLevel(m_level, share, levels.GetLevelSize(), isLowest);
+    m_view->SetCaption(FormatCaption(TEXT_LEVEL_SHOWN, levels.GetLevelSize()));
+    ShowTitle(share);
+    return m_drawnLevel;
+}
+
+void COptimizerWnd::ShowTitle(std::optional<double> share) {
+    QString title = ToQString(fileStripPath(m_file));
+    if (share) title += " (" + FormatShare(*share) + ")";
+    setWindowTitle((title.isEmpty() ? title : title + " - ") + Text(TEXT_PRODUCT));
+}
+
+void COptimizerWnd::Apply() {
+    m_panel->Commit();
+    m_recipe = m_sheet->GetRecipe();
+    if (!HasLevels()) return;
+    m_sheet->GetLevels().ShowLevel(m_level);
+    if (m_flags & OPTIMIZER_SAVES && !Save()) return;
+    m_sheet->GetOptimizer().ShowSelectedFaces(false);
+    m_result = kApplied;
+    DestroyWindow();
+}
+
+bool COptimizerWnd::Save() {
+    CModelLevels& levels = m_sheet->GetLevels();
+    if (!m_saveDialog) {
+        const CString suffix = FormatString(L"-%d", std::max(1, int(std::lround(100 * levels.GetLevelShare()))));
+        m_saveDialog = new CSaveResultDlg(m_file, suffix, this);
+    }
+    if (m_saveDialog->DoModal() != IDOK) {
+        delete std::exchange(m_saveDialog, nullptr);
+        return false;
+    }
+
+    const CString file = m_saveDialog->GetFile();
+    CSceneExportOptions options(m_recipe.settings.GetExportFlags());
+    CString reason;
+    bool isSaved = false;
+    try {
+        const CExWaitCursor wait(!m_saveDialog->WantsOptions());
+        const CRef<C3DScene> result = levels.MakeResult(m_level);
+        fileCreateDirectory(fileStripName(file), true);
+        isSaved = WriteModel(file, *result, options, reason, m_saveDialog->WantsOptions() ? this : nullptr);
+    } catch (const std::exception& error) {
+        reason = FromUtf8(error.what());
+    }
+    if (!isSaved) {
+        if (!reason.IsEmpty()) CMessageBox(FormatString(TEXT_NOT_SAVED, file, reason), MB_ICONWARNING);
+        return false;
+    }
+    if (const CString remarks = GetRemarks(options); !remarks.IsEmpty() && !m_saveDialog->WantsOptions())
+        CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
+    levels.ShowLevel(m_level).SetFilename(CFileNameSpec(file, 0));
+    return true;
+}

@@ -1,0 +1,75 @@
+#include "engine/window/optimizer/PartsTree.h"
+
+#include "engine/window/common/Fields.h"
+#include "engine/window/common/Pictures.h"
+#include "engine/window/optimizer/Texts.h"
+#include "platform/ui/Pictures.h"
+
+#include <QPainter>
+
+namespace {
+
+QIcon MakeSwatch(const C3DMaterial& material) {
+    constexpr int kSize = 32;
+    float diffuse[4] = {1, 1, 1, 1};
+    material.FloatGetDiffuseColor(0, diffuse);
+    const auto part = [&](int i) { return std::clamp(diffuse[i], 0.0f, 1.0f); };
+    QPixmap swatch(kSize, kSize);
+    swatch.fill(Qt::transparent);
+    QPainter painter(&swatch);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(Qt::gray, 2));
+    painter.setBrush(QColor::fromRgbF(part(0), part(1), part(2)));
+    painter.drawEllipse(swatch.rect().adjusted(3, 3, -3, -3));
+    painter.end();
+    return swatch;
+}
+
+}
+
+CPartsTree::CPartsTree(const CModelLevels& model) : CCustomTree(TreeCheckBoxes | TreeNoEdit) {
+    setAccessibleName(Text(TEXT_PARTS_NAME));
+    const std::vector<const C3DSceneNode*> nodes = model.GetObjects();
+    std::set<uint32_t> used;
+    for (const C3DSceneNode* node : nodes) {
+        const C3DFaceList* const faces = ObjectAs<C3DGeomObject>(node->GetBaseObject())->GetFaceList();
+        const std::span<const uint32_t> materials = faces ? faces->GetMaterials() : std::span<const uint32_t>();
+        for (size_t face = 0; face < materials.size(); ++face) {
+            if (face > 0 && materials[face] == materials[face - 1]) continue;
+            used.insert(materials[face]);
+            m_hasMaterialBoundaries |= face > 0;
+        }
+    }
+
+    // The materials come first, as there are fewer of them.
+    HTREEITEM group = nullptr;
+    for (const uint32_t id : used)
+        if (const C3DMaterial* material = model.GetModel().GetMaterialByID(id)) {
+            if (!group) group = AddPart(nullptr, UiText(TEXT_ALL_MATERIALS), -1);
+            m_materials.emplace_back(id, AddPart(group, material->GetName(), AddIcon(MakeSwatch(*material))));
+        }
+    group = AddPart(nullptr, UiText(TEXT_ALL_OBJECTS), -1);
+    const int image = AddIcon(LoadPicture(PICTURE_OBJECT));
+    for (const C3DSceneNode* node : nodes) m_objects.push_back(AddPart(group, node->GetName(), image));
+    for (group = GetRootItem(); group; group = GetNextSiblingItem(group)) Expand(group, true);
+}
+
+HTREEITEM CPartsTree::AddPart(HTREEITEM group, const CString& name, int image) {
+    const HTREEITEM item = InsertItem(name.IsEmpty() ? UiText(TEXT_UNNAMED) : name, group);
+    SetItemImage(item, image, image);
+    SetCheck(item, TreeChecked, false);
+    return item;
+}
+
+CLeftOut CPartsTree::GetLeftOut() const {
+    CLeftOut leftOut;
+    for (size_t i = 0; i < m_objects.size(); ++i)
+        if (IsCheck(m_objects[i]) == TreeUnchecked) leftOut.objects.insert(i);
+    for (const auto& [id, item] : m_materials)
+        if (IsCheck(item) == TreeUnchecked) leftOut.materials.insert(id);
+    return leftOut;
+}
+
+void CPartsTree::EndCheckStateChange() {
+    if (--m_changeDepth == 0) Q_EMIT Changed();
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "zortools/ui/dialogs/ZorDialog.h"
+
+class CFormatCombo;
+class QLineEdit;
+
+/// Asks whether a result replaces its source or takes another name and format. It can be run again after a failure,
+/// and then shows what was chosen.
+class CSaveResultDlg : public CZorDialog {
+    Q_OBJECT
+public:
+    enum Control : unsigned { kCopy = 400, kName, kFormat, kFolder, kBrowse, kReplace, kShowOptions };
+
+    /// The suffix follows the source's name in the one that is proposed.
+    CSaveResultDlg(const CString& source, const CString& suffix, CWnd* parent);
+
+    /// A full path.
+    CString GetFile() const;
+    bool WantsOptions() const;
+
+protected:
+    void BuildDialog(CDialogBuilder& b) override;
+    void OnInitDialog() override;
+    void OnCommand(unsigned ctrlId, unsigned notifyCode) override;
+
+private:
+    bool IsChecked(Control id) const;
+    bool Confirm();
+
+    CString m_source, m_suffix;
+    QLineEdit *m_name = nullptr, *m_folder = nullptr;
+    CFormatCombo* m_format = nullptr;
+};

@@ -1,0 +1,95 @@
+#include "3dzor/scene/3DZor.h"
+#include "3dzor/viewer/3DZorUi.h"
+#include "bitmapzor/commands/BitmapZorUi.h"
+#include "bitmapzor/image/BitmapZor.h"
+#include "engine/reduction/Ombrevax.h"
+#include "engine/window/OmbrevaxUi.h"
+#include "engine/window/common/Pictures.h"
+#include "frontends/desktop/LauncherDlg.h"
+#include "frontends/desktop/Texts.h"
+#include "platform/core/Settings.h"
+#include "platform/core/TextTable.h"
+#include "platform/ui/Pictures.h"
+#include "platform/ui/Windows.h"
+#include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/CustomThread.h"
+#include "zortools/ui/ZorToolsUi.h"
+
+#include <QApplication>
+
+#include <cstdio>
+#include <unistd.h>
+
+namespace {
+
+enum EExitStatus { kDone = 0, kNoDisplay = 1, kWrongUsage = 2 };
+
+void Print(unsigned text, FILE* stream) { std::fputs(ToUtf8(LoadStringW(text) + L"\n").c_str(), stream); }
+
+/// Qt aborts with a long story where it finds no display.
+std::unique_ptr<QApplication> ConnectToDisplay(int& count, char** arguments) {
+    const QtMessageHandler usual =
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
+            if (type != QtFatalMsg) return;
+            Print(TEXT_NO_DISPLAY, stderr);
+            _exit(kNoDisplay);
+        });
+    auto application = std::make_unique<QApplication>(count, arguments);
+    qInstallMessageHandler(usual);
+    return application;
+}
+
+void RunLauncher(const CStringArray& files) {
+    QApplication::setApplicationName("Ombrevax");
+    QApplication::setDesktopFileName("ombrevax-desktop");
+    QApplication::setWindowIcon(LoadPicture(PICTURE_LOGO));
+    QApplication::setQuitOnLastWindowClosed(false); // the launcher is hidden while a model is open
+    CLauncherDlg launcher;
+    QObject::connect(&launcher, &CLauncherDlg::Closed, qApp, &QApplication::quit, Qt::QueuedConnection);
+    launcher.show();
+    QMetaObject::invokeMethod(
+        &launcher, [&] { launcher.Open(files); }, Qt::QueuedConnection);
+    QApplication::exec();
+}
+
+}
+
+int main(int count, char** arguments) {
+    CStringArray files;
+    for (const std::string_view word : std::span(arguments, size_t(count)).subspan(1)) {
+        if (word == "-us" || word == "-fr") {
+            SetTextLanguage(word == "-fr" ? TextLanguage::French : TextLanguage::English);
+        } else if (word.starts_with('-')) {
+            const bool isAsked = word == "--help" || word == "-h";
+            Print(TEXT_USAGE, isAsked ? stdout : stderr);
+            return isAsked ? kDone : kWrongUsage;
+        } else {
+            files.Add(FromUtf8(word));
+        }
+    }
+    const std::unique_ptr<QApplication> application = ConnectToDisplay(count, arguments);
+
+    SetProfileName(L"Brindlex", L"Ombrevax");
+    InitZorToolsUi();
+    SetInternalProductName(L"Ombrevax");
+    InitBitmapZor();
+    InitBitmapZorUi();
+    Init3DZor(0);
+    Init3DZorUi();
+    InitOmbrevax(0);
+    InitOmbrevaxUi();
+    InstallQtTranslations(); // the engine may have chosen English
+
+    RunLauncher(files);
+
+    CCustomThread::WaitEndOfThreads();
+    CloseOmbrevaxUi();
+    CloseOmbrevax(0);
+    Close3DZorUi();
+    Close3DZor(0);
+    CloseBitmapZorUi();
+    CloseBitmapZor();
+    CloseZorToolsUi();
+    return kDone;
+}
