@@ -18,12 +18,12 @@ TEST_F(SkpTest, GroupsAreNamedCollapsedAndPlaced) {
 
     const CRef<C3DScene> scene = ReadModel();
     ASSERT_TRUE(scene);
-    ASSERT_EQ(Tree(*scene), "Chair, Throne, Inner, Group 2 (Full (Full, Full)), Default");
+    ASSERT_EQ(Tree(*scene), "Chair, Default, Group 2 (Full (Full, Full)), Inner, Throne");
     const std::vector<C3DSceneNode*> nodes = Meshes(*scene);
-    EXPECT_EQ(nodes[0]->GetGeomObject(), nodes[1]->GetGeomObject());
+    EXPECT_EQ(nodes[0]->GetGeomObject(), nodes[4]->GetGeomObject());
     EXPECT_EQ(PointInWorld(*nodes[0], 1), C3DTPoint<float>(0, 10, 3));
-    EXPECT_EQ(PointInWorld(*nodes[2], 1), C3DTPoint<float>(130, 0, 0));
-    EXPECT_EQ(scene->GetRightNode(nodes[3])->GetGeomObject()->GetPointNbr(), 4);
+    EXPECT_EQ(PointInWorld(*nodes[3], 1), C3DTPoint<float>(130, 0, 0));
+    EXPECT_EQ(scene->GetRightNode(nodes[2])->GetGeomObject()->GetPointNbr(), 4);
     EXPECT_EQ(nodes[0]->GetGeomObject()->GetFaceMode(), FACE_MODE_TWO_SIDED);
     EXPECT_EQ(scene->GetUnit(), UNIT_FOOT);
     EXPECT_NEAR(scene->GetScaleFactor(), 2.54, 1e-6);
@@ -54,7 +54,7 @@ TEST_F(SkpTest, MaterialsAndHidingAreInherited) {
             shown += (faces.IsFaceFlagSet(face, FACE_HIDDEN) ? " ~" : " ") +
                      ToUtf8(scene->GetMaterialByID(faces.GetMaterials()[face])->GetName());
     }
-    EXPECT_EQ(shown, " Red-0 ~Own-0 Blue-0 ~Own-0 Red-0 ~Own-0");
+    EXPECT_EQ(shown, " Red-0 ~Own-0 ~Own-0 Blue-0 Red-0 ~Own-0");
 }
 
 TEST_F(SkpTest, PolygonsAndTrianglesShowAnInheritedTextureAlike) {

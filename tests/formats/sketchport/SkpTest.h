@@ -15,7 +15,7 @@ class SkpTest : public FormatTest, protected ModelMaker {
 protected:
     CRef<C3DScene> ReadModel() { return Read(folder.Write("model.skp", skp::WriteModel(model).value())); }
 
-    /// The names, with children in brackets and a "~" before hidden nodes.
+    /// The names as the check after reading sorts them, with children in brackets and a "~" before hidden nodes.
     static std::string Tree(const C3DScene& scene, const C3DSceneNode* parent = nullptr) {
         std::string text;
         for (const C3DSceneNode* node = scene.GetChildNode(parent); node; node = scene.GetRightNode(node)) {

@@ -59,9 +59,9 @@ TEST_F(SkpWriterTest, OnlyWhatNeedsAGroupGetsOne) {
     EXPECT_THAT(Warnings(options), HasSubstr("lights left out: 1"));
 
     const CRef<C3DScene> back = Read(folder.File("out.skp"));
-    ASSERT_EQ(Tree(*back), "~Moved, Child, Default");
-    EXPECT_EQ(PointInWorld(*Meshes(*back)[1], 0).x, 12);
-    EXPECT_EQ(PointInWorld(*Meshes(*back)[2], 0).x, 0.004f);
+    ASSERT_EQ(Tree(*back), "Child, Default, ~Moved");
+    EXPECT_EQ(PointInWorld(*Meshes(*back)[0], 0).x, 12);
+    EXPECT_EQ(PointInWorld(*Meshes(*back)[1], 0).x, 0.004f);
 }
 
 TEST_F(SkpWriterTest, LengthsBecomeInchesAndBentFacesTriangles) {
