@@ -4,6 +4,7 @@
 #include "3dzor/scene/io/3DParser.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
 #include "bitmapzor/commands/core/CommandMgr.h"
+#include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 
 namespace {
@@ -41,6 +42,7 @@ bool ShowExportSheet(C3DParser& parser, CSceneExportOptions& options) {
     if (sheet.DoModal() != IDOK) return false;
     io.SetFlag(FILE_PARSER_SHOW_LOG, sheet.GetPreferenceFlags() & FILE_PARSER_SHOW_LOG);
     preferences.SetUInt("PREF"_4cc, sheet.GetPreferenceFlags());
+    GetUserPreferencesPath(true);
     preferences.SaveToPrefs(preferencesFile, "3DIO"_4cc, "PREF"_4cc);
     return true;
 }

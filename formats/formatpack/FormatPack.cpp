@@ -2,6 +2,8 @@
 #include "formats/formatpack/amapi/AmapiIo.h"
 #include "formats/formatpack/dxf/DxfIo.h"
 #include "formats/formatpack/kmz/KmzIo.h"
+#include "formats/formatpack/lightwave/LightwaveIo.h"
+#include "formats/formatpack/lightwave/LightwaveSceneIo.h"
 #include "formats/formatpack/mayaascii/MayaAsciiIo.h"
 #include "formats/formatpack/ply/PlyIo.h"
 #include "formats/formatpack/stl/StlIo.h"
@@ -32,6 +34,8 @@ template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io)
 constexpr Format kFormats[] = {
     {L"3D Studio files", L".3ds", "3DST"_4cc, kRead | kWrite, Create<C3DStudioIo>},
     {L"Amapi files", L".a3d", "AMAP"_4cc, kRead, Create<CAmapiIo>},
+    {L"Lightwave Object files", L".lwo|.lwb|.lw|.lwm", "LIGT"_4cc, kRead | kWrite, Create<CLightwaveIo>},
+    {L"Lightwave Scene files", L".lws", "LIGS"_4cc, kRead, Create<CLightwaveSceneIo>},
     {L"Maya ASCII files", L".ma", "MYAS"_4cc, kWrite, Create<CMayaAsciiIo>},
     {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
     {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},

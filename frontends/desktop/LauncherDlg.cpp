@@ -135,7 +135,8 @@ void CLauncherDlg::Read(const CString& name) {
                      if (reading->scene && !m_work.IsCancelled())
                          Optimize(reading->scene.Detach(), file, GetRemarks(reading->log));
                      else if (ShowReading(false); !m_work.IsCancelled())
-                         CMessageBox(FormatString(TEXT_NOT_READ, file, reading->reason + failure), MB_ICONWARNING);
+                         WarningBox(LoadStringW(TEXT_NOT_READ_TITLE),
+                                    FormatString(TEXT_NOT_READ, file, reading->reason + failure));
                      ShowReading(false);
                  });
 }

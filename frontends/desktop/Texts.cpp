@@ -19,6 +19,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_DROP_HINT, L"You can also drop files on this window.",
      L"Vous pouvez aussi déposer des fichiers sur cette fenêtre."},
     {TEXT_READING, L"Reading %s...", L"Lecture de %s..."},
+    {TEXT_NOT_READ_TITLE, L"The Model Was Not Opened", L"Le modèle n'est pas ouvert"},
     {TEXT_NOT_READ, L"%s could not be read:\n%s", L"%s n'a pas pu être lu :\n%s"},
     {TEXT_RESULT_SAVED, L"Saved %s (%s)", L"%s enregistré (%s)"},
 };

@@ -12,6 +12,7 @@ enum : unsigned {
     TEXT_MANY_MODELS_HINT,
     TEXT_DROP_HINT,
     TEXT_READING,
+    TEXT_NOT_READ_TITLE,
     TEXT_NOT_READ,
     TEXT_RESULT_SAVED,
 };

@@ -10,7 +10,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_EXPORT_FACE_CHOICES, L"As they are|Triangles|At most four corners",
      L"Telles quelles|Triangles|Quatre sommets au plus"},
     {TEXT_EXPORT_OBJECTS, L"Objects", L"Objets"},
-    {TEXT_GLOBAL_COORDINATES, L"Put their placings into their points", L"Appliquer leurs transformations aux points"},
+    {TEXT_GLOBAL_COORDINATES, L"Apply their transformations", L"Appliquer leurs transformations aux points"},
     {TEXT_CONCATENATE, L"Join all into one object", L"Tout réunir en un objet"},
     {TEXT_REMOVE_GROUPS, L"Dissolve groups", L"Dissoudre les groupes"},
     {TEXT_REMOVE_CURVES, L"Leave out curves", L"Omettre les courbes"},

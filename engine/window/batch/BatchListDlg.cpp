@@ -36,6 +36,7 @@ void CBatchListDlg::BuildDialog(CDialogBuilder& b) {
     m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_list->setTextElideMode(Qt::ElideMiddle);
     m_list->setSpacing(2);
+    m_list->setIconSize(QSize(1, 1) * fontMetrics().height());
     b.BottomButton(kOpenLog, TEXT_OPEN_LOG).Disabled().Cancel();
 }
 
@@ -55,12 +56,23 @@ void CBatchListDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
 void CBatchListDlg::AddLine(const OmbrevaxProgressInfo& line) {
     const QScrollBar* const bar = m_list->verticalScrollBar();
     const bool follows = bar->value() == bar->maximum();
-    if (line.replaceLine) delete m_list->takeItem(m_list->count() - 1);
+    if (line.replaceLine)
+        delete m_list->takeItem(m_list->count() - 1);
+    else
+        TickOffLastLine();
     const unsigned picture = line.lineKind == OmbrevaxProgressInfo::LineError     ? PICTURE_ERROR
                              : line.lineKind == OmbrevaxProgressInfo::LineWarning ? PICTURE_WARNING
                                                                                   : PICTURE_OBJECT;
-    new QListWidgetItem(LoadPicture(picture), ToQString(line.status), m_list);
+    new QListWidgetItem(LoadPicture(picture), ToQString(line.status), m_list,
+                        int(QListWidgetItem::UserType) + line.lineKind);
     if (follows) m_list->scrollToBottom();
+}
+
+/// A line of information that stays tells of something that is done.
+void CBatchListDlg::TickOffLastLine() {
+    QListWidgetItem* const last = m_list->item(m_list->count() - 1);
+    if (last && last->type() - QListWidgetItem::UserType == OmbrevaxProgressInfo::LineInfo)
+        last->setIcon(LoadPicture(PICTURE_DONE));
 }
 
 void CBatchListDlg::ShowProgress() {
@@ -77,7 +89,10 @@ void CBatchListDlg::ShowEnd(const CString& failure) {
                                                    : FormatString(TEXT_ALL_DONE, results);
     SetText(kStatus, summary);
     setWindowTitle(windowTitle() + " - " + ToQString(summary));
-    if (!m_work.IsCancelled()) m_progress->setValue(m_progress->maximum());
+    if (!m_work.IsCancelled()) {
+        m_progress->setValue(m_progress->maximum());
+        TickOffLastLine();
+    }
     EnableControl(kOpenLog, !m_monitor.GetLogFile().IsEmpty());
     SetText(IDCANCEL, TEXT_CLOSE);
     PostDefaultButton(IDCANCEL);

@@ -25,6 +25,7 @@ protected:
 
 private:
     void AddLine(const OmbrevaxProgressInfo& line);
+    void TickOffLastLine();
     void ShowProgress();
     void ShowEnd(const CString& failure);
 

@@ -135,7 +135,9 @@ CResultsPage::CResultsPage(CBatchPlan& plan) : m_plan(plan), m_format(new CForma
     b.Row(TEXT_FORMAT).Add(kFormat, m_format);
     b.Row(TEXT_NAME_SUFFIX).Edit(kSuffix).Grow(0).Tip(TEXT_NAME_SUFFIX + kTip).As(m_suffix);
     b.Row().Check(kLog, TEXT_WRITE_LOG).As(m_log);
+    b.Row().Text({});
     b.Section(0, TEXT_EXAMPLE_SECTION).Row().Paragraph({}, kExample).As(m_example);
+    KeepRowsAtTop(*this);
 
     const CBatchSettings& settings = plan.settings;
     m_intoFolder->setChecked(true);

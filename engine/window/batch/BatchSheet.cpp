@@ -20,9 +20,13 @@ bool CBatchSheet::Ask() {
     setOption(NoBackButtonOnStartPage);
     setButtonText(FinishButton, Text(TEXT_START));
     setPixmap(LogoPixmap, LoadPicture(PICTURE_BATCH).pixmap(fontMetrics().height() * 3));
-    addPage(new CSourcesPage(m_plan));
-    addPage(new CLevelsPage(m_plan));
-    addPage(new CResultsPage(m_plan));
+    QWizardPage* const pages[] = {new CSourcesPage(m_plan), new CLevelsPage(m_plan), new CResultsPage(m_plan)};
+    QSize largest(fontMetrics().height() * 46, 0);
+    for (QWizardPage* page : pages) {
+        addPage(page);
+        largest = largest.expandedTo(page->sizeHint());
+    }
+    for (QWizardPage* page : pages) page->setMinimumSize(largest); // so that the buttons stay where they are
     const CFocusKeeper focus;
     return exec() == Accepted;
 }

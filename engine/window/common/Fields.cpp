@@ -6,6 +6,7 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 
+#include <QBoxLayout>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -48,6 +49,11 @@ CString GetFolder(const QLineEdit& field) {
     CString folder = fileMakeAbsolutePath(fileGetCurrentDirectory(), FromQString(field.text()));
     fileSlashTerminate(folder);
     return folder;
+}
+
+void KeepRowsAtTop(QWidget& host) {
+    auto* const rows = static_cast<QBoxLayout*>(host.layout());
+    rows->setStretch(rows->count() - 1, 1);
 }
 
 QString Text(const UiText& text) { return ToQString(text); }

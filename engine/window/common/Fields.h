@@ -26,6 +26,9 @@ QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id);
 /// What such an edit holds, as a full path with "/" at its end; empty for an empty one.
 CString GetFolder(const QLineEdit& field);
 
+/// Puts the spare height of what a dialog builder has filled below its rows, not between them.
+void KeepRowsAtTop(QWidget& host);
+
 QString Text(const UiText& text);
 /// Gives the button that leads on the colours of a selection.
 void Highlight(QPushButton& button);

@@ -8,8 +8,8 @@
 #include "platform/ui/DialogBuilder.h"
 #include "platform/ui/Section.h"
 
-#include <QBoxLayout>
 #include <QCheckBox>
+#include <QLayout>
 #include <QPushButton>
 
 #include <numbers>
@@ -51,8 +51,7 @@ CSettingsPanel::CSettingsPanel(const CBatchSettings& settings, const CModelFeatu
     connect(defaults, &QPushButton::clicked, this, &CSettingsPanel::RestoreDefaults);
     for (const CSection* section : findChildren<CSection*>())
         section->layout()->setContentsMargins(0, 0, 0, fontMetrics().height() / 2);
-    auto* const rows = static_cast<QBoxLayout*>(layout());
-    rows->setStretch(rows->count() - 1, 1); // spare room lies below, not between the sections
+    KeepRowsAtTop(*this);
     ShowSettings();
 }
 

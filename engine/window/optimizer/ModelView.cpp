@@ -81,7 +81,7 @@ QToolButton* CModelView::AddButton(QBoxLayout& bar, Control id, unsigned text, u
     button->setAutoRaise(true);
     button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     button->setIcon(LoadPicture(picture));
-    button->setText(QString("%1 (%2)").arg(Text(text), QKeySequence(key).toString()));
+    button->setText(QString(" %1 (%2)").arg(Text(text), QKeySequence(key).toString()));
     button->setToolTip(Text(text + kTip));
     button->setMinimumHeight(fontMetrics().height() * 7 / 4);
     connect(new QShortcut(key, button), &QShortcut::activated, button, &QToolButton::click);

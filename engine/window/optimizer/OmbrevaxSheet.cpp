@@ -49,6 +49,9 @@ COmbrevaxSheet::COmbrevaxSheet(CRef<C3DScene> model, bool saves)
     m_tabs->setUsesScrollButtons(false);
     m_tabs->addTab(MakeSettingsPage(), Text(TEXT_SETTINGS_TAB));
     m_tabs->addTab(MakePartsPage(), Text(TEXT_PARTS_TAB));
+    connect(m_tabs, &QTabWidget::currentChanged, this, [this] {
+        if (m_parts->isVisible() && !m_tabs->hasFocus()) m_parts->setFocus();
+    });
 
     const unsigned applyText = saves ? TEXT_APPLY_AND_SAVE : TEXT_APPLY;
     m_apply = new QPushButton(Text(applyText));

@@ -241,7 +241,8 @@ bool COptimizerWnd::Save() {
         reason = FromUtf8(error.what());
     }
     if (!isSaved) {
-        if (!reason.IsEmpty()) CMessageBox(FormatString(TEXT_NOT_SAVED, file, reason), MB_ICONWARNING);
+        if (!reason.IsEmpty())
+            WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
     if (const CString remarks = GetRemarks(options); !remarks.IsEmpty() && !m_saveDialog->WantsOptions())

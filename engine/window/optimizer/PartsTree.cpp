@@ -5,6 +5,7 @@
 #include "engine/window/optimizer/Texts.h"
 #include "platform/ui/Pictures.h"
 
+#include <QKeyEvent>
 #include <QPainter>
 
 namespace {
@@ -29,6 +30,10 @@ QIcon MakeSwatch(const C3DMaterial& material) {
 
 CPartsTree::CPartsTree(const CModelLevels& model) : CCustomTree(TreeCheckBoxes | TreeNoEdit) {
     setAccessibleName(Text(TEXT_PARTS_NAME));
+    if (QPalette colors = palette(); colors.color(QPalette::Base).lightness() < 128) {
+        colors.setColor(QPalette::Window, Qt::darkGray); // from which styles take the outline of an empty check box
+        setPalette(colors);
+    }
     const std::vector<const C3DSceneNode*> nodes = model.GetObjects();
     std::set<uint32_t> used;
     for (const C3DSceneNode* node : nodes) {
@@ -68,6 +73,16 @@ CLeftOut CPartsTree::GetLeftOut() const {
     for (const auto& [id, item] : m_materials)
         if (IsCheck(item) == TreeUnchecked) leftOut.materials.insert(id);
     return leftOut;
+}
+
+void CPartsTree::keyPressEvent(QKeyEvent* event) {
+    const HTREEITEM caret = GetCaretItem();
+    if (event->key() != Qt::Key_Space || !caret) return CCustomTree::keyPressEvent(event);
+    const _TreeCheckState state = IsCheck(caret) == TreeChecked ? TreeUnchecked : TreeChecked;
+    BeginCheckStateChange();
+    UserCheckItem(caret, state);
+    for (HTREEITEM item = GetFirstSelectedItem(); item; item = GetNextSelectedItem(item)) UserCheckItem(item, state);
+    EndCheckStateChange();
 }
 
 void CPartsTree::EndCheckStateChange() {

@@ -18,6 +18,7 @@ Q_SIGNALS:
     void Changed();
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     void BeginCheckStateChange() override { ++m_changeDepth; }
     void EndCheckStateChange() override;
 

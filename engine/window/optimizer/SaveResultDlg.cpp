@@ -32,7 +32,7 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     b.Title(TEXT_SAVE_TITLE);
     if (!isWritable) b.Row().Paragraph(FormatString(TEXT_NOT_WRITABLE, fileGetExtension(m_source)));
     b.Row().Radio(kCopy, TEXT_SAVE_COPY);
-    b.Row(TEXT_NAME).Indent().Edit(kName).MinSize(45).As(m_name);
+    b.Row(TEXT_NAME).Indent().Edit(kName).MinSize(60).As(m_name);
     b.Row(TEXT_FORMAT).Indent().Add(kFormat, m_format).Grow();
     m_folder = AddFolderField(b.Row(TEXT_FOLDER).Indent(), kFolder);
     b.Row().Radio(kReplace, FormatString(TEXT_SAVE_REPLACE, shownName)).Last()->setEnabled(isWritable);

@@ -67,6 +67,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_SAVE, L"&Save", L"&Enregistrer"},
     {TEXT_NEEDS_NAME, L"Give the result a name, without \"/\", and a folder.",
      L"Donnez au résultat un nom, sans « / », et un dossier."},
+    {TEXT_NOT_SAVED_TITLE, L"The Result Was Not Saved", L"Le résultat n'est pas enregistré"},
     {TEXT_NOT_SAVED, L"%s could not be saved:\n%s\n\nThe result is still here: you can try another place or format.",
      L"%s n'a pas pu être enregistré :\n%s\n\nLe résultat est toujours là : vous pouvez essayer un autre endroit ou un "
      L"autre format."},

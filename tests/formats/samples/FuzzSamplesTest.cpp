@@ -16,9 +16,12 @@ TEST(FuzzSamples, EveryReaderCopes) {
         {"formatpack/amapi/samples/AmapiIo", "AMAP"_4cc},
         {"formatpack/dxf/samples/DxfIo", "DXF4"_4cc},
         {"formatpack/kmz/samples/KmzIo", "KMZI"_4cc},
+        {"formatpack/lightwave/samples/LightwaveIo", "LIGT"_4cc},
+        {"formatpack/lightwave/samples/LightwaveSceneIo", "LIGS"_4cc},
         {"formatpack/stl/samples/StlIo", "STL "_4cc},
         {"formatpack/truespace/samples/TruespaceIo", "TRUE"_4cc},
         {"formatpack/wavefront/samples/WavefrontIo", "WAVF"_4cc},
+        {"sketchport/samples/Skp", "SKET"_4cc},
     };
     for (const auto& format : formats) {
         for (const auto& entry : std::filesystem::directory_iterator(SourceFolder() / "fuzz/formats" / format.folder)) {

@@ -1,0 +1,127 @@
+#include "formats/formatpack/iff/MeshToLayer.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/materials/Material.h"
+#include "3dzor/scene/objects/GeomObject.h"
+
+namespace {
+
+constexpr _Channel3DType kChannelTypes[IFF_MAP_KINDS] = {CHANNEL_UVW, CHANNEL_SPEC_NORMAL, CHANNEL_VC};
+constexpr unsigned kToBeCut = 0x8000; // face flag
+
+std::array<float, 4> GetComponents(IffMapKind kind, const CPt& value) {
+    if (kind == IFF_MAP_UV) {
+        const auto& uv = static_cast<const CUVWPoint&>(value);
+        return {uv.u, 0 - uv.v};
+    }
+    if (kind == IFF_MAP_NORMAL) {
+        const auto& normal = static_cast<const C3DTVector<float>&>(value);
+        return {normal.x, normal.y, normal.z};
+    }
+    const CRGBColor color = static_cast<const CVCPoint&>(value).color;
+    return {color.r / 255.f, color.g / 255.f, color.b / 255.f, color.a / 255.f};
+}
+
+}
+
+CMeshToLayer::CMeshToLayer(const C3DGeomObject& object, IffDialect dialect, IffLayer& layer)
+    : m_object(&object), m_dialect(dialect), m_layer(layer) {
+    const size_t mostCorners = dialect == IFF_LIGHTWAVE ? kIffShortPolygon : 0xFFFF;
+    std::vector<unsigned> large;
+    for (int face = 0; face < object.GetFaceNbr(); face++)
+        if (std::as_const(*object.GetFaceList()).GetCorners(face).size() > mostCorners) large.push_back(face);
+    const CSpecNormalChannel* normals = dialect == IFF_MODO ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
+    const bool lacksNormals = normals && normals->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0;
+    if (large.empty() && !lacksNormals) return;
+
+    m_copy = CRef(ObjectAs<C3DGeomObject>(object.Copy()));
+    m_object = m_copy.Get();
+    m_copy->OwnContent();
+    if (!large.empty()) {
+        m_copy->GetFaceList()->SetFacesFlags(kToBeCut, false);
+        for (const unsigned face : large) m_copy->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
+        m_copy->Triangulate(CDependentChannels::kAllTypes, kToBeCut);
+    }
+    if (CSpecNormalChannel* own = lacksNormals ? m_copy->GetChannels()->GetSpecNormalChannel() : nullptr) {
+        const CGeomInfo geom(m_copy.Get());
+        own->GenerateNormals(&geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED,
+                             object.GetSmoothAngle(), object.GetSmoothMode());
+    }
+}
+
+CMeshToLayer::~CMeshToLayer() = default;
+
+std::vector<CChannel*> CMeshToLayer::GetChannels(IffMapKind kind) const {
+    std::vector<CChannel*> channels;
+    while (CChannel* channel = m_object->GetChannelByIndex(int(channels.size()), kChannelTypes[kind]))
+        channels.push_back(channel);
+    return channels;
+}
+
+CChannel* CMeshToLayer::FindChannel(IffMapKind kind, const C3DMaterial& material) const {
+    const auto find = [&](unsigned id) {
+        return id == CChannel::kNewID ? nullptr : m_object->GetChannelByID(id, kChannelTypes[kind]);
+    };
+    if (kind == IFF_MAP_COLOR) {
+        float factor;
+        CChannel* own = find(material.GetVertexColor(0, factor));
+        return own ? own : find(m_object->GetGlobalVCChannel(factor));
+    }
+    const CMaterialMap* map = material.GetDiffuseMaps();
+    if (!map || map->GetProjection() != PROJECTION_UV) return nullptr;
+    CChannel* own = find(map->GetChannelID());
+    return own ? own : find(m_object->GetGlobalUVWChannel());
+}
+
+std::vector<uint32_t> CMeshToLayer::GetMaterials() const {
+    std::vector<uint32_t> used;
+    if (!m_object->GetFaceList()) return used;
+    std::set<uint32_t> met;
+    const std::span<const uint32_t> materials = std::as_const(*m_object->GetFaceList()).GetMaterials();
+    for (size_t face = 0; face < materials.size(); face++)
+        if ((face == 0 || materials[face] != materials[face - 1]) && met.insert(materials[face]).second)
+            used.push_back(materials[face]);
+    return used;
+}
+
+void CMeshToLayer::AddPoints() {
+    if (!m_object->GetPointList()) return;
+    m_layer.points.reserve(size_t(m_object->GetPointNbr()));
+    for (const C3DTPoint<float>& point : m_object->GetPointList()->GetPoints())
+        m_layer.points.push_back({point.x, point.y, point.z});
+}
+
+void CMeshToLayer::AddFaces(uint32_t type, const std::map<uint32_t, uint32_t>& tags) {
+    const C3DFaceList& faces = *m_object->GetFaceList();
+    m_layer.corners.reserve(faces.GetCornerCount());
+    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
+        const std::span<const int> corners = faces.GetCorners(face);
+        if (faces.IsValid(face)) m_layer.corners.insert(m_layer.corners.end(), corners.rbegin(), corners.rend());
+        m_layer.EndPolygon(type, faces.IsValid(face) ? tags.at(faces.GetMaterials()[face]) : kIffNone);
+    }
+}
+
+void CMeshToLayer::AddMap(IffMapKind kind, std::string_view name, const CChannel* channel,
+                          const std::map<uint32_t, const CChannel*>& exceptions) {
+    const C3DFaceList& faces = *m_object->GetFaceList();
+    CLargeArray<IffVertexMap::Entry>& entries = m_layer.FindOrAddMap(kind, name).perPolygon;
+    for (uint32_t face = 0; face < uint32_t(faces.GetSize()); face++) {
+        const auto exception = exceptions.find(faces.GetMaterials()[face]);
+        const CChannel* source = exception == exceptions.end() ? channel : exception->second;
+        if (!source || !faces.IsValid(face) || !source->GetFaceList()->IsValid(face)) continue;
+        const std::span<const int> points = faces.GetCorners(face),
+                                   values = std::as_const(*source->GetFaceList()).GetCorners(face);
+        if (values.size() != points.size()) continue;
+        for (size_t i = 0; i < points.size(); i++) {
+            const CPt& value = *source->GetPointList()->ElementAt(values[i]);
+            entries.push_back({face, uint32_t(points[i]), m_layer.AddValue(kind, GetComponents(kind, value))});
+        }
+        if (m_dialect == IFF_MODO)
+            std::sort(entries.end() - ptrdiff_t(points.size()), entries.end(), [](const auto& a, const auto& b) {
+                return std::pair(a.point, a.value) < std::pair(b.point, b.value);
+            });
+    }
+}

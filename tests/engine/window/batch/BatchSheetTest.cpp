@@ -1,0 +1,130 @@
+#include "engine/window/batch/BatchSheet.h"
+#include "engine/window/batch/BatchListDlg.h"
+#include "platform/ui/QtText.h"
+#include "tests/engine/window/WindowTest.h"
+
+#include <QAbstractButton>
+#include <QListWidget>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class BatchSheetTest : public WindowTest {
+protected:
+    BatchSheetTest() {
+        options.settings = &record;
+        options.flags = BATCH_MAY_SELECT | BATCH_OWNS_SCENES;
+        options.load = [](bool, const CString& file, CString& reason, void*) {
+            CIoOptions log(true);
+            return ReadModel(file, log, reason).Detach();
+        };
+        options.save = [](bool release, bool, const CString& file, CSceneExportOptions& options, C3DScene* scene,
+                          CString& reason, void*) { return release || WriteModel(file, *scene, options, reason); };
+    }
+
+    static QWidget* OnPage(QWidget& wizard, unsigned id) {
+        return FindControl(static_cast<QWizard&>(wizard).currentPage(), id);
+    }
+    static QAbstractButton* Next(QWidget& window) {
+        auto& wizard = static_cast<QWizard&>(window);
+        return wizard.button(wizard.nextId() < 0 ? QWizard::FinishButton : QWizard::NextButton);
+    }
+    /// Waits for the end of the run, and closes its window.
+    void ReadList(QWidget& window) {
+        ASSERT_TRUE(WaitFor([&] { return !static_cast<CBatchListDlg&>(window).IsRunning(); }, 120000));
+        const auto* list = FindControl<QListWidget>(&window, CBatchListDlg::kMessages);
+        for (int i = 0; i < list->count(); ++i) lines.push_back(list->item(i)->text().toStdString());
+        status = ToUtf8(GetControlText(FindControl(&window, CBatchListDlg::kStatus)));
+        SaveScreenshot(window, "batch-list");
+        Click(FindControl(&window, IDCANCEL));
+    }
+
+    CCustomData record;
+    _BatchOmbrevaxOptions options;
+    std::vector<std::string> lines;
+    std::string status;
+};
+
+TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
+    const std::string before = folder.Read("lighthouse.obj");
+    folder.Write("damaged.stl", "solid\nfacet normal 0 0");
+    options.flags |= BATCH_PROPOSES_FOLDER;
+    options.sourceFolder = folder.File("");
+    CModalAnswers answers;
+    answers.Then([](QWidget& wizard) {
+        EXPECT_EQ(GetControlText(OnPage(wizard, CSourcesPage::kCount)), L"Models: 2");
+        Click(Next(wizard));
+        for (const char* wrong : {"", "50 x", "101"}) {
+            Fill(OnPage(wizard, CLevelsPage::kLevels), QString(wrong) + " ");
+            EXPECT_FALSE(Next(wizard)->isEnabled()) << wrong;
+        }
+        Fill(OnPage(wizard, CLevelsPage::kLevels), "12,5");
+        Click(Next(wizard));
+        Click(OnPage(wizard, CResultsPage::kBeside));
+        Click(OnPage(wizard, CResultsPage::kLog));
+        Click(Next(wizard));
+    });
+    answers.Then([&](QWidget& list) { ReadList(list); });
+    ASSERT_TRUE(DoBatchOptimization(options));
+
+    EXPECT_THAT(CBatchSettings(record).levels, ElementsAre(0.125));
+    EXPECT_EQ(status, "Done. Results saved: 1. Errors: 1.");
+    EXPECT_THAT(lines, ElementsAre(HasSubstr("damaged.stl: "), HasSubstr("lighthouse-2.obj saved with 1,83"),
+                                   HasSubstr("ombrevax.log")));
+    EXPECT_THAT(folder.Read("ombrevax.log"), HasSubstr("Error: " + ToUtf8(folder.File("damaged.stl"))));
+    EXPECT_EQ(folder.Read("lighthouse.obj"), before);
+    ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj theirs.obj --ratio 0.125"));
+    EXPECT_EQ(folder.Compare("lighthouse-2.obj", "theirs.obj"), "");
+}
+
+TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatHoldsItUp) {
+    options.flags |= BATCH_WITH_ALBUM;
+    options.sourceFolder = folder.File("");
+    options.albumFiles = {L"old.a3d"};
+    CModalAnswers answers;
+    answers.Then([](QWidget& wizard) {
+        Click(Next(wizard));
+        Click(Next(wizard));
+        EXPECT_FALSE(Next(wizard)->isEnabled());
+        EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))),
+                    HasSubstr("old.a3d is in a format"));
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(DoBatchOptimization(options));
+    EXPECT_FALSE(record.HasData());
+}
+
+TEST_F(BatchSheetTest, CancelEndsTheRunAndLeavesItsList) {
+    options.flags |= BATCH_WITHOUT_WIZARD;
+    options.files = {L"slow.obj", folder.File("lighthouse.obj")};
+    options.load = [](bool, const CString& file, CString&, void*) -> C3DScene* {
+        EXPECT_EQ(file, L"slow.obj");
+        while (!ShouldCancelThread()) std::this_thread::yield();
+        return nullptr;
+    };
+    CModalAnswers answers;
+    answers.Then([&](QWidget& list) {
+        PressKey(Qt::Key_Escape);
+        ReadList(list);
+    });
+    EXPECT_TRUE(DoBatchOptimization(options));
+    EXPECT_EQ(status, "Cancelled. Results saved: 0.");
+}
+
+TEST_F(BatchSheetTest, FitsInEveryLook) {
+    options.files = {folder.File("lighthouse.obj")};
+    for (int page = 0; page < 3; ++page)
+        CheckInEveryLook("batch-" + QString::number(page), [&](const WindowCheck& check) {
+            CModalAnswers answers;
+            answers.Then([&](QWidget& wizard) {
+                for (int i = 0; i < page; ++i) Click(Next(wizard));
+                check(wizard);
+                wizard.close();
+            });
+            DoBatchOptimization(options);
+        });
+}
+
+}

@@ -1,0 +1,209 @@
+#include "3dzor/scene/objects/Patch.h"
+#include "formats/formatpack/lightwave/LwoObject.h"
+#include "platform/core/Numbers.h"
+#include "tests/formats/formatpack/iff/IffTest.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+
+using namespace iff;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+using LightwaveObject = iff::Test;
+
+const std::string kTriangle = Chunk("POLS", "FACE" + U2s({3, 0, 1, 2}));
+
+std::string Layer(unsigned number, const std::string& name, unsigned parent = 0xFFFF, unsigned flags = 0) {
+    return Chunk("LAYR", U2s({number, flags}) + F4({0, 0, 0}) + S0(name) + U2(parent));
+}
+
+std::string ImageBlock(const std::string& ordinal, unsigned clip, const std::string& rest) {
+    return Sub("BLOK", Sub("IMAP", S0(ordinal) + Sub("CHAN", "COLR")) + Sub("IMAG", U2(clip)) + rest);
+}
+
+}
+
+TEST_F(LightwaveObject, RunsOfPolygonsBecomeObjects) {
+    const auto scene = ReadPlain(
+        "a.lwo",
+        Form("LWO2", Layer(3, "") + kPoints + "odd!" + U4(1) + "x_" +
+                         Chunk("POLS", "FACE" + U2s({0x0403, 4, 1, 3, 2, 0, 1, 4, 0, 1, 0xFF00, 2, 99})) +
+                         Chunk("POLS", "CURV" + U2s({2, 0, 4})) + kPoints + Chunk("POLS", "PACH" + U2s({3, 0, 1, 4}))) +
+            "behind the form");
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(Outline(*scene), "Layer 3(Layer 3 Layer 3 Layer 3)");
+    EXPECT_EQ(GetFaces(*FindNode(*scene, L"Layer 3")->GetGeomObject()), (TinyFaces{{2, 1, 0}, {4, 1, 3}}));
+    EXPECT_EQ(scene->GetNodeNbr(nullptr, OBJECT_PATCH), 1);
+    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,0 0,0,200 100,0,0", "0,0,0 100,100,0 100,0,0",
+                                                   "0,0,0 to 0,0,200", "0,0,200 0,100,0 100,0,0"));
+    EXPECT_THAT(GetWarnings(), AllOf(HasSubstr("1 corners name points"), HasSubstr("1 polygons that are mere")));
+}
+
+TEST_F(LightwaveObject, ParentsComeFirstWhateverTheirNumbers) {
+    std::string layers;
+    for (const auto& [number, parent] : {std::pair(1u, 2u), {2, 7}, {7, 0xFFFF}, {4, 5}, {5, 4}, {6, 99}})
+        layers += Layer(number, "L" + std::to_string(number), parent, number == 6) + kPoints + kTriangle;
+    const auto scene = ReadPlain("a.lwo", Form("LWO2", layers));
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(Outline(*scene), "L7(L7 L2(L2 L1(L1))) L5(L5 L4(L4)) L6(L6)");
+    EXPECT_TRUE(FindNode(*scene, L"L6")->IsFlagSet(NODE_HIDDEN));
+    EXPECT_FALSE(FindNode(*scene, L"L1")->IsFlagSet(NODE_HIDDEN));
+}
+
+TEST_F(LightwaveObject, SurfacesChooseTheirImagesAndVertexMaps) {
+    std::string uvs, colors;
+    for (unsigned point = 0; point < 4; point++) {
+        uvs += U2(point) + F4({point * 0.25, 0.75});
+        colors += U2(point) + F4({1.5, 0.5, -1});
+    }
+    const auto scene = ReadPlain(
+        "a.lwo",
+        Form("LWO2", Chunk("TAGS", S0("Wood") + S0("Caf\xE9")) + kPoints +
+                         Chunk("VMAP", "TXUV" + U2(2) + S0("UVMap") + uvs) +
+                         Chunk("VMAP", "TXUV" + U2(2) + S0("Spare") + uvs) +
+                         Chunk("VMAP", "RGB " + U2(3) + S0("Paint") + colors) +
+                         Chunk("VMAP", "NORM" + U2(3) + S0("Smooth") + colors) +
+                         Chunk("POLS", "FACE" + U2s({3, 0, 1, 2, 3, 0, 2, 3, 3, 0, 1, 4})) +
+                         Chunk("PTAG", "SURF" + U2s({1, 1})) +
+                         Chunk("VMAD", "TXUV" + U2(2) + S0("UVMap") + U2s({2, 0}) + F4({9, 8})) +
+                         Chunk("CLIP", U4(1) + Sub("STIL", S0("C:maps/late.tga"))) +
+                         Chunk("CLIP", U4(2) + Sub("STIL", S0("Images\\wood.tga"))) +
+                         Chunk("SURF", S0("Wood") + S0("") + Sub("COLR", F4({0.5, 0.25, 1}) + U2(0)) +
+                                           Sub("TRAN", F4({0.25}) + U2(0)) +
+                                           Sub("VCOL", F4({0.5}) + U2(0) + "RGB " + S0("Paint")) +
+                                           ImageBlock("\x80", 1, "") + ImageBlock("\x10", 0, "") +
+                                           ImageBlock("\x40", 2, Sub("PROJ", U2(5)) + Sub("VMAP", S0("UVMap"))))));
+    ASSERT_TRUE(scene);
+    const C3DMaterial& wood = *scene->GetMaterialByName(L"Wood");
+    EXPECT_EQ(wood.GetDiffuseColor(), CRGBColor(127, 63, 255));
+    EXPECT_EQ(wood.GetTransparencyFactor(), 0.25f);
+    EXPECT_EQ(ToUtf8(wood.GetDiffuseMaps()->GetFileName()), "./Images/wood.tga");
+    EXPECT_TRUE(scene->GetMaterialByName(L"Café"));
+    // The last face has a corner without a value.
+    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,0 0,0,200 100,0,0", "0,0,0 0,100,0 100,100,0",
+                                                   "0,0,0/0,-75 100,100,0/900,-800 100,0,0/25,-75"));
+    float intensity = 0;
+    CVCFaceList* faces = nullptr;
+    CVCPointList* values = nullptr;
+    const CDependentChannels& channels = *FindNode(*scene, L"Layer 0")->GetGeomObject()->GetChannels();
+    ASSERT_TRUE(channels.GetVCChannelByID(wood.GetVertexColor(0, intensity), faces, values));
+    EXPECT_EQ(intensity, 0.5f);
+    EXPECT_EQ(values->GetFirst()->color, CRGBColor(255, 127, 0, 255));
+    EXPECT_THAT(GetWarnings(),
+                AllOf(HasSubstr("UV map Spare"), HasSubstr("normal map Smooth"), Not(HasSubstr("UVMap"))));
+}
+
+TEST_F(LightwaveObject, ReadsTheOldForm) {
+    const auto scene = ReadPlain(
+        "a.lwo",
+        Form("LWOB", kPoints + Chunk("SRFS", S0("Detail") + S0("Wall")) +
+                         Chunk("POLS", U2s({4, 0, 1, 2, 3, 0xFFFE, 1, 3, 0, 1, 4, 1})) +
+                         Chunk("SURF", S0("Wall") + Sub("COLR", U4(0xFF800000)) + Sub("FLAG", U2(0x104)) +
+                                           Sub("DIFF", U2(128)) + Sub("GLOS", U2(1024)) +
+                                           Sub("CTEX", S0("Spherical Image Map")) + Sub("TIMG", S0("D:sky.iff")) +
+                                           Sub("TFLG", U2(3)) + Sub("BTEX", S0("Crumple")) + Sub("TFLG", U2(4)))));
+    ASSERT_TRUE(scene);
+    const C3DMaterial& wall = *scene->GetMaterialByName(L"Wall");
+    const auto materials = FindNode(*scene, L"Layer 0")->GetGeomObject()->GetFaceList()->GetMaterials();
+    EXPECT_THAT(std::vector(materials.begin(), materials.end()),
+                ElementsAre(wall.GetMaterialID(), scene->GetMaterialID(L"Detail")));
+    EXPECT_EQ(wall.GetDiffuseColor(), CRGBColor(255, 128, 0));
+    EXPECT_EQ(InWords({wall.GetDiffuseFactor(), wall.GetSpecularFactor(), wall.GetSmoothAngle()}), "50,33,156");
+    EXPECT_EQ(ToUtf8(wall.GetDiffuseMaps()->GetFileName()), "D:/sky.iff");
+    EXPECT_EQ(wall.GetDiffuseMaps()->GetProjection(), PROJECTION_SPHERICAL);
+    EXPECT_EQ(wall.GetDiffuseMaps()->GetAxis(), MAP_AXIS_Y);
+}
+
+TEST_F(LightwaveObject, RefusesWhatIsDamaged) {
+    const std::string good = Form("LWO2", kPoints + kTriangle), tags = Chunk("TAGS", S0("A"));
+    const std::pair<const char*, std::string> cases[] = {
+        {"no header", good.substr(0, 11)},
+        {"cut in a chunk", good.substr(0, good.size() - 2)},
+        {"cut behind a chunk", good.substr(0, good.size() - kTriangle.size())},
+        {"short layer", Form("LWO2", Chunk("LAYR", U4(0)) + kPoints + kTriangle)},
+        {"missing tag", Form("LWO2", tags + kPoints + kTriangle + Chunk("PTAG", "SURF" + U2s({0, 1})))},
+        {"short colour", Form("LWO2", kPoints + kTriangle + Chunk("SURF", S0("A") + S0("") + Sub("COLR", U4(0))))},
+    };
+    for (const auto& [name, bytes] : cases) {
+        EXPECT_FALSE(ReadPlain("a.lwo", bytes)) << name;
+        EXPECT_EQ(result, IO_BAD_FORMAT) << name;
+    }
+    EXPECT_FALSE(ReadPlain("a.lwo", Form("LWO3", kPoints + kTriangle)));
+    EXPECT_THAT(GetWarnings(), HasSubstr("LWO3"));
+    EXPECT_TRUE(ReadPlain("a.lwo", Form("LWO2", kPoints + Chunk("POLS", "FACE" + U2s({3, 0, 1, 2, 3, 0})))));
+    EXPECT_THAT(GetWarnings(), HasSubstr("damaged"));
+
+    SetCancelThread(true);
+    EXPECT_FALSE(ReadPlain("a.lwo", good));
+    SetCancelThread(false);
+    EXPECT_EQ(result, IO_CANCELLED);
+}
+
+TEST(LwoNormals, FollowTheSmoothingAngle) {
+    const auto getFirstNormal = [](double angle) { // of two faces at a right angle
+        const auto object = LoadLwoObject(Form("LWO2", Chunk("TAGS", S0("A")) + kPoints +
+                                                           Chunk("POLS", "FACE" + U2s({3, 0, 1, 2, 3, 0, 4, 1})) +
+                                                           Chunk("SURF", S0("A") + S0("") + Sub("SMAN", F4({angle})))));
+        const IffVector normal = ComputeLwoNormals(object.value(), object->layers[0])[0];
+        return InWords({normal[0], normal[1], normal[2]});
+    };
+    EXPECT_EQ(getFirstNormal(1.562), "0,0,100");
+    EXPECT_EQ(getFirstNormal(1.6), "0,71,71");
+}
+
+TEST_F(LightwaveObject, WritesTheChunksOfAQuadrangle) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial* material = AddMaterial(*scene, L"Wood", PROJECTION_UV, 1);
+    material->SetDiffuseColor(0, {255, 0, 51});
+    material->SetSmoothAngle(0, 1);
+    C3DObject* mesh = Paint(MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2, 3}}), {material});
+    AddUV(*mesh, 1, 0);
+    AddNode(*scene, L"Quad", mesh);
+    ASSERT_TRUE(Save(*scene, folder.File("a.lwo")));
+    const std::string file = folder.Read("a.lwo");
+    EXPECT_EQ(file.substr(0, 12), "FORM" + U4(unsigned(file.size() - 8)) + "LWO2");
+    EXPECT_THAT(
+        SplitChunks(file),
+        ElementsAre(Chunk("TAGS", S0("Wood")), Chunk("CLIP", U4(1) + Sub("STIL", S0("Images/wood.png"))),
+                    Layer(0, "Quad"), Chunk("PNTS", F4({0, 0, 0, 1, 0, 0, 1, 0, 1, 0, 0, 1})),
+                    Chunk("POLS", "FACE" + U2s({4, 3, 2, 1, 0})), Chunk("PTAG", "SURF" + U2s({0, 0})),
+                    AllOf(HasSubstr("TXUV" + U2(2) + S0("UV Texture 0")), HasSubstr(U2s({2, 0}) + F4({0.5, -0.25}))),
+                    AllOf(HasSubstr(Sub("COLR", F4({1, 0, 0.2}) + U2(0))), HasSubstr(Sub("SMAN", F4({1}) + U2(0))),
+                          HasSubstr(Sub("IMAG", U2(1)) + Sub("VMAP", S0("UV Texture 0"))))));
+}
+
+TEST_F(LightwaveObject, ReadsBackTheSameWorld) {
+    const auto scene = MakeTexturedScene();
+    auto* patch = new C3DPatch;
+    const CRef<C3DObject> square(Paint(MakeSquare(), {scene->CreateNewMaterial(), scene->CreateNewMaterial()}));
+    patch->SetPointList(CRef<C3DPointList>::Share(square->GetPointList()).Detach());
+    patch->SetFaceList(CRef<C3DFaceList>::Share(square->GetFaceList()).Detach());
+    C3DSceneNode* group = AddNode(*scene, L"Group", new C3DGroup, FindNode(*scene, L"Second"));
+    AddNode(*scene, L"Patch", patch, group)->AddKey(0, C3DScaleKey({-2, 1, 1}));
+    AddNode(*scene, L"Long", MakeCurve(70000));
+    AddNode(*scene, L"Short", MakeCurve(2));
+
+    const auto again = ExpectSameWorldAfterSaving(*scene, "a.lwo");
+    EXPECT_THAT(Outline(*again), HasSubstr("Second(Patch(Patch) Second)"));
+    EXPECT_THAT(folder.Read("a.lwo"), HasSubstr("PTCH"));
+    for (const MapProjection projection : {PROJECTION_PLANAR, PROJECTION_CYLINDRICAL, PROJECTION_SPHERICAL})
+        ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*MakeProjectedScene(projection), "b.lwo"), "c.lwo");
+}
+
+TEST_F(LightwaveObject, CutsFacesOfTooManyCorners) {
+    std::vector<C3DTPoint<float>> points;
+    TinyFaces faces(1);
+    for (int i = 0; i < 1024; i++) {
+        points.push_back({std::cos(i / 163.0), std::sin(i / 163.0), 0});
+        faces[0].push_back(i);
+    }
+    faces.emplace_back(faces[0].rbegin(), faces[0].rend() - 1);
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Disc", MakeMesh(points, faces));
+    ASSERT_TRUE(Save(*scene, folder.File("a.lwo")));
+    EXPECT_EQ(scene->GetFaceNbr(), 2);
+    EXPECT_EQ(Read(folder.File("a.lwo"))->GetFaceNbr(), 1022 + 1);
+}
