@@ -8,6 +8,7 @@
 #include "formats/formatpack/ply/PlyIo.h"
 #include "formats/formatpack/stl/StlIo.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
+#include "formats/formatpack/vrml/VrmlIo.h"
 #include "formats/formatpack/wavefront/WavefrontIo.h"
 #include "platform/core/Array.h"
 #include "zortools/foundation/filetypes/FileExt.h"
@@ -40,6 +41,8 @@ constexpr Format kFormats[] = {
     {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
     {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
     {L"Truespace files", L".cob|.scn", "TRUE"_4cc, kRead | kWrite, Create<CTruespaceIo>},
+    {L"VRML files", L".wrl|.iv", "VRML"_4cc, kRead | kWrite, Create<CVrmlIo>},
+    {L"VRML97 files", L".wrl|.wrl97|.vrml", "VR97"_4cc, kRead | FILE_PREFERRED, Create<CVrml97Io>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
     {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
     {L"KMZ files", L".kmz", "KMZI"_4cc, kReadIfPossible, Create<CKmzIo>},

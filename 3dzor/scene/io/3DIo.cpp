@@ -136,7 +136,7 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
         if (C3DScene* scene = ReadWithParser(showDialog, !given, options)) return scene;
         // What the user stopped is not tried again in another way.
         if (GetIoError() == IO_CANCELLED) return nullptr;
-        if (!CanTryAnotherParser()) break;
+        if (!CanTryAnotherParser() || GetParser()->HasRecognizedFile()) break;
         const IO_FILE_RESULT failure = GetIoError();
         const CString text = GetIoErrorTxt();
         CloseParser();

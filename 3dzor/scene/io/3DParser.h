@@ -25,6 +25,8 @@ public:
     virtual CString GetLoadParametersInfo(CSceneImportOptions& options);
     /// Returns a new scene that the caller owns, or null after setting the result code.
     virtual C3DScene* Read(const CString& fileName, CSceneImportOptions& options);
+    /// Whether the last `Read` found the file to be of this format. Its failure then stands: no other parser is tried.
+    virtual bool HasRecognizedFile() const { return false; }
     /// The other files that reading this one would read, see C3DScene::GetCompanionFiles.
     virtual CStringArray GetCompanionFiles(const CString& fileName) { return {}; }
 

@@ -14,8 +14,13 @@ namespace {
 
 /// Why an import or export failed: what the format says, else the result's own text.
 CString GetReason(const CFileIo& io, const CIoOptions& options) {
-    if (io.GetIoError() == IO_NO_INFORMATION) return LoadStringW(3196);
     const CString result = io.GetIoErrorTxt();
+    if (io.GetIoError() == IO_NO_INFORMATION) {
+        CString reason = LoadStringW(3196); // and what was left out, which tells why
+        for (const IoLogInfo& entry : options.GetLog())
+            if (entry.level == IoLogInfo::warning && entry.text != result) reason += L"; " + entry.text;
+        return reason;
+    }
     CString reason = result;
     for (const IoLogInfo& entry : options.GetLog())
         if (entry.level == IoLogInfo::error && entry.text != result) reason = entry.text;

@@ -1,10 +1,6 @@
 #pragma once
 
-#include "zortools/foundation/io/IoOptions.h"
-#include "zortools/foundation/text/UserTexts.h"
-
-#include <map>
-#include <set>
+#include "formats/common/Warnings.h"
 
 enum IffText : unsigned {
     TEXT_DAMAGED_PART = 9160,
@@ -30,23 +26,4 @@ enum IffText : unsigned {
     TEXT_UPDATE_TAGS,
     TEXT_UPDATE_MAPS,
     TEXT_UPDATE_NEW_OBJECT,
-};
-
-/// Tells what is left out: each sentence once, and no more of a kind than somebody would read.
-class CWarnings {
-public:
-    explicit CWarnings(CIoOptions& log) : m_log(log) {}
-
-    template <class... Arguments> void Add(IffText text, const Arguments&... arguments) {
-        std::set<CString>& told = m_told[text];
-        if (told.size() == kMostOfAKind) return;
-        const auto [sentence, isNew] = told.insert(FormatString(text, arguments...));
-        if (isNew) m_log.AddLogInfo(IoLogInfo::warning, *sentence);
-    }
-
-private:
-    static constexpr size_t kMostOfAKind = 20;
-
-    CIoOptions& m_log;
-    std::map<IffText, std::set<CString>> m_told;
 };

@@ -20,6 +20,8 @@ TEST(FuzzSamples, EveryReaderCopes) {
         {"formatpack/lightwave/samples/LightwaveSceneIo", "LIGS"_4cc},
         {"formatpack/stl/samples/StlIo", "STL "_4cc},
         {"formatpack/truespace/samples/TruespaceIo", "TRUE"_4cc},
+        {"formatpack/vrml/samples/Vrml97Io", "VR97"_4cc},
+        {"formatpack/vrml/samples/VrmlIo", "VRML"_4cc},
         {"formatpack/wavefront/samples/WavefrontIo", "WAVF"_4cc},
         {"sketchport/samples/Skp", "SKET"_4cc},
     };

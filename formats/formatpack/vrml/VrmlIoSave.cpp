@@ -1,0 +1,334 @@
+#include "formats/formatpack/vrml/VrmlIo.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/common/Warnings.h"
+#include "formats/common/WriterTools.h"
+#include "formats/formatpack/vrml/syntax/VrmlTexts.h"
+
+namespace {
+
+using Faces = std::span<const uint32_t>;
+using Materials = std::vector<const C3DMaterial*>;
+
+/// The name's letters, which any reader takes behind "DEF".
+std::string MakeDefName(const CString& name) {
+    std::string letters = ToUtf8(name);
+    std::erase_if(letters, [](char c) { return (c | 0x20) < 'a' || (c | 0x20) > 'z'; });
+    for (const char* keyword : {"DEF", "USE", "NULL", "TRUE", "FALSE"})
+        if (letters == keyword) letters += '_';
+    return letters.empty() ? ToUtf8(LoadStringW(9210, L"Object")) : letters;
+}
+
+std::string Quote(const CString& text) {
+    std::string quoted = "\"";
+    for (const char c : ToLineText(text)) {
+        if (c == '"') quoted += '\\';
+        quoted += c;
+    }
+    return quoted + '"';
+}
+
+class CWriter {
+public:
+    CWriter(IoFile& file, C3DScene& scene, CSceneExportOptions& options)
+        : m_file(file), m_scene(scene), m_options(options), m_warnings(options) {}
+
+    void WriteScene();
+
+private:
+    /// Numbers get as many digits as it takes to read the same back.
+    template <class... Parts> void Write(const Parts&... parts) { (Append(parts), ...); }
+    void Append(std::string_view text) { m_text += text; }
+    void Append(std::floating_point auto number) { AppendNumber(m_text, number); }
+    void Append(std::integral auto number) { AppendNumber(m_text, number); }
+    template <class... Parts> void WriteLine(const Parts&... parts) {
+        Write(m_indentation, parts...);
+        EndLine();
+    }
+    void EndLine();
+    void Flush();
+    template <class... Parts> void Open(const Parts&... parts) {
+        WriteLine(parts...);
+        m_indentation += '\t';
+    }
+    void Close(std::string_view comment = {}) {
+        m_indentation.pop_back();
+        WriteLine("}", comment);
+    }
+    /// A node of one field.
+    void WriteSmallNode(std::string_view className, std::string_view field, std::string_view value);
+
+    void WriteNodeBegin(const std::string& name, bool isDefined);
+    void WriteNode(const C3DSceneNode& node, const C3DGeomObject* object);
+    void WriteShapeHints(const C3DGeomObject& object);
+    void WriteCoordinates(const C3DGeomObject& object);
+    void WriteCurve(const C3DGeomObject& object);
+    void WriteMesh(const C3DGeomObject& object);
+    void WriteObjectMaterials(const C3DFaceList& mesh, Faces faces, std::vector<size_t>& positions);
+    void WriteMaterials(const Materials& materials);
+    /// Faces of one material.
+    void WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces);
+    void WriteTexture(const CMaterialMap* map);
+    /// Numbers the values in `m_texturePlaces` as it writes them, and returns them.
+    std::vector<int> WriteTextureCoordinates(const CUVWChannel& channel, Faces faces);
+    void WriteFaceSet(const C3DFaceList& mesh, Faces faces, const CFaceList* textureFaces,
+                      std::span<const size_t> positions);
+    const C3DMaterial* GetMaterial(uint32_t id) const;
+
+    IoFile& m_file;
+    C3DScene& m_scene;
+    CSceneExportOptions& m_options;
+    CWarnings m_warnings;
+    std::string m_text; // not yet in the file
+    std::string m_indentation;
+    std::vector<int> m_texturePlaces; // -1 between runs
+    // What the runs before have left in force
+    bool m_hasTexture = false, m_hasTextureCoordinates = false;
+    bool m_hasToldOfNormals = false;
+};
+
+void CWriter::EndLine() {
+    constexpr size_t kPiece = 1 << 18;
+    m_text += '\n';
+    if (m_text.size() >= kPiece) Flush();
+}
+
+void CWriter::Flush() {
+    if (ShouldCancelThread()) throw CIoCancelled();
+    m_file.FileWrite(m_text.data(), m_text.size());
+    m_text.clear();
+}
+
+void CWriter::WriteSmallNode(std::string_view className, std::string_view field, std::string_view value) {
+    Open(className, " {");
+    WriteLine(field, " ", value);
+    Close();
+}
+
+void CWriter::WriteScene() {
+    WriteLine("#VRML V1.0 ascii");
+    WriteNodeBegin("Scene", false);
+    WriteSmallNode("Info", "string", "\"Scene created with Kalmivor\"");
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
+        const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+        if (!object->IsFlagSet(OBJECT_EMPTY) && object->GetKindOf() != OBJECT_GROUP)
+            WriteNode(*node, node->GetGeomObject());
+    }
+    Close(" # scene end");
+    Flush();
+}
+
+void CWriter::WriteNodeBegin(const std::string& name, bool isDefined) {
+    Open(isDefined ? "DEF " + name + ' ' : "", "Separator { # ", name, " beginning");
+    WriteSmallNode("WWWAnchor", "name", '"' + name + '"');
+}
+
+void CWriter::WriteNode(const C3DSceneNode& node, const C3DGeomObject* object) {
+    WriteNodeBegin(MakeDefName(node.GetName()), true);
+    if (object && object->GetPointList()) {
+        if (object->GetKindOf() == OBJECT_CURVE)
+            WriteCurve(*object);
+        else if (object->GetFaceList())
+            WriteMesh(*object);
+    }
+    Close(" # " + ToLineText(node.GetName()) + " end");
+}
+
+void CWriter::WriteShapeHints(const C3DGeomObject& object) {
+    Open("ShapeHints {");
+    WriteLine("creaseAngle ", std::max(0.0f, object.GetSmoothAngle()));
+    WriteLine("vertexOrdering UNKNOWN_ORDERING");
+    Close();
+}
+
+void CWriter::WriteCoordinates(const C3DGeomObject& object) {
+    Open("Coordinate3 {");
+    WriteLine("point [");
+    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
+        WriteLine(point.x, " ", point.y, " ", point.z, ",");
+    WriteLine("]");
+    Close();
+}
+
+void CWriter::WriteCurve(const C3DGeomObject& object) {
+    WriteCoordinates(object);
+    Open("IndexedLineSet {");
+    WriteLine("coordIndex [");
+    Write(m_indentation);
+    for (int point = 0; point < object.GetPointNbr(); point++) Write(point, ", ");
+    Write("-1,\n");
+    WriteLine("]");
+    Close();
+}
+
+const C3DMaterial* CWriter::GetMaterial(uint32_t id) const {
+    const C3DMaterial* material = m_scene.GetMaterialByID(id);
+    return material ? material : m_scene.GetMaterialByID(0);
+}
+
+void CWriter::WriteMesh(const C3DGeomObject& object) {
+    WriteShapeHints(object);
+    WriteCoordinates(object);
+    if (object.GetChannels()->GetSpecNormalChannel() && !std::exchange(m_hasToldOfNormals, true))
+        ReportLostChannels(object, CHANNEL_SPEC_NORMAL, m_options);
+    const C3DFaceList& mesh = *object.GetFaceList();
+    std::vector<uint32_t> faces;
+    for (uint32_t face = 0; face < uint32_t(mesh.GetSize()); face++)
+        if (mesh.IsValid(face)) faces.push_back(face);
+
+    if (object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true) == 0) {
+        std::vector<size_t> positions;
+        WriteObjectMaterials(mesh, faces, positions);
+        return WriteFaceSet(mesh, faces, nullptr, positions);
+    }
+    const auto materialOf = [&](uint32_t face) { return mesh.GetMaterials()[face]; };
+    std::ranges::stable_sort(faces, {}, materialOf);
+    m_hasTexture = m_hasTextureCoordinates = false;
+    for (std::span rest = faces; !rest.empty();) {
+        const std::span run(rest.begin(), std::ranges::upper_bound(rest, materialOf(rest.front()), {}, materialOf));
+        WriteRun(object, run);
+        rest = rest.subspan(run.size());
+    }
+}
+
+/// `positions` receives each face's place among the materials, unless there is only one.
+void CWriter::WriteObjectMaterials(const C3DFaceList& mesh, Faces faces, std::vector<size_t>& positions) {
+    Materials materials;
+    std::map<uint32_t, size_t> positionOfId;
+    for (const uint32_t face : faces) {
+        const auto [entry, isNew] = positionOfId.try_emplace(mesh.GetMaterials()[face], materials.size());
+        if (isNew) materials.push_back(GetMaterial(entry->first));
+        positions.push_back(entry->second);
+    }
+    if (materials.size() < 2) positions = {};
+    if (std::ranges::any_of(materials, &C3DMaterial::GetDiffuseMaps)) m_warnings.Add(VRML_TEXTURE_NOT_WRITTEN);
+    WriteMaterials(materials);
+}
+
+void CWriter::WriteMaterials(const Materials& materials) {
+    WriteSmallNode("MaterialBinding", "value", materials.size() > 1 ? "PER_FACE_INDEXED" : "OVERALL");
+    if (materials.empty()) return;
+    const auto writeColors = [&](std::string_view field, auto getColor) {
+        WriteLine(field, " [");
+        for (const C3DMaterial* material : materials) {
+            const CRGBColor color = (material->*getColor)(0, false);
+            WriteLine(color.r / 255.0f, " ", color.g / 255.0f, " ", color.b / 255.0f, ",");
+        }
+        WriteLine("]");
+    };
+    const auto writeFactors = [&](std::string_view field, auto getFactor) {
+        WriteLine(field, " [");
+        for (const C3DMaterial* material : materials) WriteLine((material->*getFactor)(0), ",");
+        WriteLine("]");
+    };
+    Open("Material {");
+    writeColors("diffuseColor", &C3DMaterial::GetDiffuseColor);
+    writeColors("ambientColor", &C3DMaterial::GetAmbientColor);
+    writeColors("specularColor", &C3DMaterial::GetSpecularColor);
+    writeFactors("transparency", &C3DMaterial::GetTransparencyFactor);
+    writeFactors("shininess", &C3DMaterial::GetSpecularFactor);
+    Close();
+}
+
+void CWriter::WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces) {
+    const C3DFaceList& mesh = *object.GetFaceList();
+    const C3DMaterial* material = GetMaterial(mesh.GetMaterials()[faces.front()]);
+    const CMaterialMap* map = material->GetDiffuseMaps();
+    WriteTexture(map);
+    WriteMaterials({material});
+
+    const CChannel* channel = object.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
+    if (!channel && map) channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
+    if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_UVW);
+    const CFaceList& textureFaces = *channel->GetFaceList();
+    const auto hasValues = [&](uint32_t face) {
+        return int(face) < textureFaces.GetSize() && textureFaces.IsValid(face);
+    };
+    if (!map && std::ranges::any_of(faces, hasValues)) m_warnings.Add(VRML_UV_NOT_WRITTEN);
+
+    // A face set has texture coordinates for all its corners or for none.
+    const Faces plain = map ? Faces(std::ranges::stable_partition(faces, hasValues)) : faces;
+    if (const Faces textured = faces.first(faces.size() - plain.size()); !textured.empty()) {
+        const std::vector<int> values = WriteTextureCoordinates(static_cast<const CUVWChannel&>(*channel), textured);
+        WriteFaceSet(mesh, textured, &textureFaces, {});
+        for (const int value : values) m_texturePlaces[size_t(value)] = -1;
+        m_hasTextureCoordinates = true;
+    }
+    if (plain.empty()) return;
+    if (std::exchange(m_hasTextureCoordinates, false)) WriteSmallNode("TextureCoordinate2", "point", "[ ]");
+    WriteFaceSet(mesh, plain, nullptr, {});
+}
+
+void CWriter::WriteTexture(const CMaterialMap* map) {
+    if (std::exchange(m_hasTexture, map != nullptr) || map)
+        WriteSmallNode("Texture2", "filename",
+                       Quote(map ? GetTextureName(m_scene, *map, m_options.m_fileName) : CString()));
+}
+
+std::vector<int> CWriter::WriteTextureCoordinates(const CUVWChannel& channel, Faces faces) {
+    const auto values = std::as_const(*channel.GetUVWPointList()).GetPoints();
+    if (m_texturePlaces.size() < values.size()) m_texturePlaces.resize(values.size(), -1);
+    std::vector<int> written;
+    Open("TextureCoordinate2 {");
+    WriteLine("point [");
+    for (const uint32_t face : faces)
+        for (const size_t value : std::as_const(*channel.GetFaceList()).GetCorners(face)) {
+            if (m_texturePlaces[value] >= 0) continue;
+            m_texturePlaces[value] = int(written.size());
+            written.push_back(int(value));
+            WriteLine(values[value].u, " ", 1 - values[value].v, ",");
+        }
+    WriteLine("]");
+    Close();
+    return written;
+}
+
+void CWriter::WriteFaceSet(const C3DFaceList& mesh, Faces faces, const CFaceList* textureFaces,
+                           std::span<const size_t> positions) {
+    const auto writeIndices = [&](std::string_view field, const CFaceList& list, const auto& getIndex) {
+        WriteLine(field, " [");
+        for (const uint32_t face : faces) {
+            Write(m_indentation);
+            for (const int corner : list.GetCorners(face)) Write(getIndex(corner), ", ");
+            Write("-1,");
+            EndLine();
+        }
+        WriteLine("]");
+    };
+    Open("IndexedFaceSet {");
+    writeIndices("coordIndex", mesh, std::identity());
+    if (textureFaces)
+        writeIndices("textureCoordIndex", *textureFaces, [&](int value) { return m_texturePlaces[size_t(value)]; });
+    if (!positions.empty()) {
+        constexpr size_t kInALine = 4;
+        WriteLine("materialIndex [");
+        for (size_t first = 0; first < positions.size(); first += kInALine) {
+            Write(m_indentation);
+            for (size_t i = first; i < std::min(first + kInALine, positions.size()); i++) Write(positions[i], ", ");
+            EndLine();
+        }
+        WriteLine("]");
+    }
+    Close();
+}
+
+}
+
+void CVrmlBaseIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_unit = UNIT_METER;
+    options.m_forcedFlags =
+        EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS | EXPORT_SUBDIVIDE_PATCHES | EXPORT_REMOVE_VERTEX_COLORS;
+    options.m_defaultFlags = EXPORT_GENERATE_UV;
+}
+
+bool CVrmlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    CParserFile file(fileName, CParserFile::WRITE);
+    CWriter(file, *scene, options).WriteScene();
+    file.Finish();
+    return true;
+}

@@ -1,0 +1,249 @@
+#include "formats/formatpack/vrml/building/Vrml1Converter.h"
+
+#include "3dzor/mesh/channels/Channel.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "formats/formatpack/vrml/building/Vrml1State.h"
+#include "formats/formatpack/vrml/building/VrmlMesh.h"
+
+#include <cstdio>
+#include <optional>
+
+namespace {
+
+using Nodes = std::span<const CVrmlNode* const>;
+using Materials = std::vector<uint32_t>;
+
+/// One of the materials of a Material node; what its lists lack stays as a new material has it.
+struct Looks {
+    using Color = std::optional<std::array<uint8_t, 3>>;
+
+    Color ambient{}, diffuse{}, specular{};
+    std::optional<float> shininess{}, transparency{};
+    const CString* texture;
+
+    auto operator<=>(const Looks&) const = default;
+};
+
+Looks GetLooks(const CVrmlNode& material, size_t index, const CString* texture) {
+    const auto getColor = [&](std::string_view field) -> Looks::Color {
+        const auto& reals = material.Get(field).reals;
+        if (index >= reals.size() / 3) return {};
+        const CRGBColor color = ToColor(&reals[3 * index]);
+        return {{color.r, color.g, color.b}};
+    };
+    const auto getFactor = [&](std::string_view field) {
+        const auto& reals = material.Get(field).reals;
+        return index < reals.size() ? std::optional(reals[index]) : std::nullopt;
+    };
+    Looks looks{getColor("ambientColor"), getColor("diffuseColor"),  getColor("specularColor"),
+                getFactor("shininess"),   getFactor("transparency"), texture};
+    const Looks::Color black{{0, 0, 0}}, emissive = getColor("emissiveColor");
+    if (emissive && looks.ambient == black) looks.ambient = emissive;
+    return looks;
+}
+
+uint32_t GetMaterial(const Materials& materials, int64_t index, uint32_t otherwise) {
+    return index >= 0 && size_t(index) < materials.size() ? materials[size_t(index)] : otherwise;
+}
+
+int32_t GetIndex(std::span<const int32_t> indices, size_t place) {
+    return place < indices.size() ? indices[place] : -1;
+}
+
+class CConverter {
+public:
+    explicit CConverter(CVrmlScene& scene) : m_scene(scene) {}
+
+    void VisitAll(Nodes nodes, C3DSceneNode* group) {
+        for (const CVrmlNode* node : nodes) Visit(*node, group);
+    }
+
+private:
+    void Visit(const CVrmlNode& node, C3DSceneNode* group);
+    void VisitSeparator(const CVrmlNode& node, C3DSceneNode* group);
+    void ConvertShape(const CVrmlNode& shape, C3DSceneNode* group);
+    void ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* group);
+    void ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* group);
+    void BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape);
+    void AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape);
+    void AddShape(C3DSceneNode* group, C3DBaseObject* object, std::string_view name);
+
+    /// Of the Material and Texture2 in force.
+    const Materials& CollectMaterials();
+    /// Null for none; the same for the same name.
+    const CString* GetTextureName();
+    uint32_t AddMaterial(const Looks& looks, std::string_view name);
+
+    std::span<const float> GetPoints(CVrml1State::Stack stack) const {
+        const CVrmlNode* node = m_state.GetTop(stack);
+        return node ? std::span(node->Get("point").reals) : std::span<const float>();
+    }
+    /// Empty without such a node.
+    std::string_view GetString(CVrml1State::Stack stack, std::string_view field) const {
+        const CVrmlNode* node = m_state.GetTop(stack);
+        return node ? node->Get(field).strings.front() : std::string_view();
+    }
+
+    CVrmlScene& m_scene;
+    CVrml1State m_state;
+    std::map<std::pair<const CVrmlNode*, const CVrmlNode*>, Materials> m_materialsOfNodes;
+    std::map<Looks, uint32_t> m_materials;
+    std::set<CString> m_textureNames;
+    const unsigned m_channel = CChannel::CreateID(); // of all texture coordinates, as meshes share materials
+    const bool m_isTraced = getenv("OMBREVAX_VRML_TRACE") != nullptr;
+    int m_depth = 0;
+};
+
+void CConverter::Visit(const CVrmlNode& node, C3DSceneNode* group) {
+    constexpr int32_t kAllChildren = -3;
+    const CVrmlLevel level(m_depth);
+    m_scene.SpendVisit();
+    if (!node.nodeClass->isBuiltIn || node.Is("WWWInline")) {
+        m_scene.LeaveOut(node);
+    } else if (node.IsOneOf({"Separator", "TransformSeparator", "WWWAnchor"})) {
+        VisitSeparator(node, group);
+    } else if (node.IsOneOf({"Group", "LOD", "Switch"})) {
+        const int32_t which = node.Is("Group") ? kAllChildren : node.Is("LOD") ? 0 : node.Get("whichChild").integers[0];
+        if (which == kAllChildren) VisitAll(node.children, group);
+        if (which >= 0 && size_t(which) < node.children.size()) Visit(*node.children[size_t(which)], group);
+    } else if (m_state.Add(node)) {
+        if (node.IsOneOf({"BaseColor", "Normal", "Texture2Transform"})) m_scene.LeaveOut(node);
+    } else if (!node.Is("Info")) {
+        ConvertShape(node, group);
+    }
+}
+
+void CConverter::VisitSeparator(const CVrmlNode& node, C3DSceneNode* group) {
+    const bool isForTransforms = m_state.Add(node);
+    const CVrml1State::Level before = m_state.GetLevel();
+    if (node.Is("Separator")) group = m_scene.AddNode(group, new C3DGroup, DecodeVrml(node.name));
+    VisitAll(node.children, group);
+    isForTransforms ? m_state.RestoreTransforms(before) : m_state.Restore(before);
+}
+
+void CConverter::ConvertShape(const CVrmlNode& shape, C3DSceneNode* group) {
+    if (shape.Is("IndexedFaceSet")) {
+        ConvertIndexedFaceSet(shape, group);
+    } else if (shape.Is("IndexedLineSet")) {
+        ConvertIndexedLineSet(shape, group);
+    } else if (shape.IsOneOf({"AsciiText", "PointSet"})) {
+        m_scene.LeaveOut(shape);
+    } else {
+        const auto get = [&](std::string_view field) { return std::span(shape.Get(field).reals); };
+        AddShape(group, m_scene.CreatePrimitive(shape, get, GetMaterial(CollectMaterials(), 0, 0)), shape.name);
+    }
+    if (!m_isTraced) return;
+    const std::string rule(62, '-');
+    std::puts(rule.c_str());
+    m_state.Print();
+    std::puts(rule.c_str());
+}
+
+void CConverter::AddShape(C3DSceneNode* group, C3DBaseObject* object, std::string_view name) {
+    m_scene.SetMatrix(*m_scene.AddNode(group, object, DecodeVrml(name)), m_state.GetMatrix());
+}
+
+void CConverter::ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* group) {
+    const std::string_view ordering = GetString(CVrml1State::SHAPE_HINTS, "vertexOrdering");
+    CVrmlMesh mesh(m_scene, shape.Get("coordIndex").integers, GetPoints(CVrml1State::COORDINATES),
+                   ordering == "CLOCKWISE");
+    if (mesh.IsEmpty()) return;
+    mesh.GetObject().SetFaceMode(ordering.ends_with("CLOCKWISE") ? FACE_MODE_DEFAULT : FACE_MODE_TWO_SIDED);
+    BindMaterials(mesh, shape);
+    AddTextureCoordinates(mesh, shape);
+    AddShape(group, mesh.Detach(), shape.name);
+}
+
+void CConverter::BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape) {
+    const Materials& materials = CollectMaterials();
+    const uint32_t first = GetMaterial(materials, 0, 0);
+    const std::string_view binding = GetString(CVrml1State::MATERIAL_BINDING, "value");
+    const std::span indices = shape.Get("materialIndex").integers;
+    if (binding.empty() || binding == "DEFAULT" || binding == "OVERALL")
+        mesh.SetMaterials([&](size_t) { return first; });
+    else if (binding == "PER_PART" || binding == "PER_FACE")
+        mesh.SetMaterials([&](size_t face) { return GetMaterial(materials, int64_t(face), first); });
+    else if (binding == "PER_FACE_INDEXED")
+        mesh.SetMaterials([&](size_t face) { return GetMaterial(materials, GetIndex(indices, face), first); });
+    else
+        m_scene.Warn(VRML_MATERIAL_BINDING, binding);
+}
+
+void CConverter::AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape) {
+    const std::span values = GetPoints(CVrml1State::TEXTURE_COORDINATES);
+    const std::span indices = shape.Get("textureCoordIndex").integers;
+    if (values.empty()) return;
+    if (indices.size() != shape.Get("coordIndex").integers.size())
+        return m_scene.Warn(VRML_VALUES_LEFT_OUT, "TextureCoordinate");
+    if (!mesh.AddTextureCoordinates(indices, values, m_channel, 1)) return;
+    mesh.GetObject().SetGlobalUVWChannel(m_channel);
+    for (const auto& [id, faceCount] : *mesh.GetObject().GetMaterialsHashMap())
+        if (CMaterialMap* map = id == 0 ? nullptr : m_scene.Get().GetMaterialByID(id)->GetDiffuseMaps())
+            map->SetChannelID(m_channel);
+}
+
+void CConverter::ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* group) {
+    const std::span points = GetPoints(CVrml1State::COORDINATES);
+    if (points.empty()) return m_scene.Warn(VRML_BAD_INDICES);
+    const Materials& materials = CollectMaterials();
+    std::span rest = shape.Get("coordIndex").integers;
+    m_scene.Spend(rest.size() * sizeof(C3DTPoint<float>));
+    uint32_t material = 0;
+    for (size_t line = 0; !rest.empty(); line++) {
+        const std::span indices(rest.begin(), std::ranges::find(rest, kEndOfIndices));
+        rest = rest.subspan(std::min(indices.size() + 1, rest.size()));
+        material = GetMaterial(materials, GetIndex(shape.Get("materialIndex").integers, line), material);
+        if (!AreVrmlIndicesBelow(indices, points.size() / 3)) {
+            m_scene.Warn(VRML_BAD_INDICES);
+            continue;
+        }
+        CRef list(new C3DPointList);
+        for (const size_t i : indices) list->Add(C3DTPoint<float>(points[3 * i], points[3 * i + 1], points[3 * i + 2]));
+        auto* curve = new C3DCurve;
+        curve->SetPointList(list.Detach());
+        curve->SetMaterialID(material);
+        AddShape(group, curve, {});
+    }
+}
+
+const Materials& CConverter::CollectMaterials() {
+    const CVrmlNode* node = m_state.GetTop(CVrml1State::MATERIAL);
+    const auto [entry, isNew] = m_materialsOfNodes.try_emplace({node, m_state.GetTop(CVrml1State::TEXTURE)});
+    if (!isNew) return entry->second;
+    const CString* texture = GetTextureName();
+    if (!node && texture) entry->second.push_back(AddMaterial({.texture = texture}, {})); // to carry it
+    for (size_t i = 0; node && i < node->Get("diffuseColor").reals.size() / 3; i++)
+        entry->second.push_back(AddMaterial(GetLooks(*node, i, texture), node->name));
+    return entry->second;
+}
+
+const CString* CConverter::GetTextureName() {
+    const CVrmlNode* texture = m_state.GetTop(CVrml1State::TEXTURE);
+    const std::string_view name = GetString(CVrml1State::TEXTURE, "filename");
+    m_scene.Spend(name.size());
+    if (!name.empty()) return &*m_textureNames.insert(DecodeVrml(name)).first;
+    if (texture && texture->Get("image").integers[0] > 0) m_scene.Warn(VRML_EMBEDDED_IMAGE);
+    return nullptr;
+}
+
+uint32_t CConverter::AddMaterial(const Looks& looks, std::string_view name) {
+    m_scene.SpendVisit();
+    const auto [entry, isNew] = m_materials.try_emplace(looks);
+    if (!isNew) return entry->second;
+    C3DMaterial& material = m_scene.AddMaterial(name);
+    material.SetAmbientFactor(0, 0.2f);
+    material.SetDiffuseFactor(0, 0.7f);
+    if (looks.ambient) material.SetAmbientColor(0, {looks.ambient->data(), 3});
+    if (looks.diffuse) material.SetDiffuseColor(0, {looks.diffuse->data(), 3});
+    if (looks.specular) material.SetSpecularColor(0, {looks.specular->data(), 3});
+    if (looks.shininess) material.SetSpecularFactor(0, *looks.shininess);
+    if (looks.transparency) material.SetTransparencyFactor(0, *looks.transparency);
+    if (looks.texture) m_scene.AddTexture(material, *looks.texture, CChannel::kNewID);
+    return entry->second = material.GetMaterialID();
+}
+
+}
+
+void ConvertVrml1(const CVrmlDocument& document, CVrmlScene& scene) {
+    CConverter(scene).VisitAll(document.roots, nullptr);
+}

@@ -1,0 +1,101 @@
+#include "formats/formatpack/vrml/building/Vrml97Converter.h"
+
+#include "3dzor/scene/objects/ObjectKinds.h"
+
+#include <atomic>
+
+namespace {
+
+bool IsNamedGroup(const CVrmlNode& node) {
+    return node.IsOneOf({"Anchor", "Billboard", "Collision", "Group", "Inline", "Transform"});
+}
+
+/// Whether the node is one of the standard's that are no part of a model.
+bool IsSurroundings(const CVrmlNode& node) {
+    return node.IsOneOf({"Background",
+                         "ColorInterpolator",
+                         "CoordinateInterpolator",
+                         "CylinderSensor",
+                         "DirectionalLight",
+                         "Fog",
+                         "NavigationInfo",
+                         "NormalInterpolator",
+                         "OrientationInterpolator",
+                         "PlaneSensor",
+                         "PointLight",
+                         "PositionInterpolator",
+                         "ProximitySensor",
+                         "ScalarInterpolator",
+                         "Script",
+                         "Sound",
+                         "SphereSensor",
+                         "SpotLight",
+                         "TimeSensor",
+                         "TouchSensor",
+                         "Viewpoint",
+                         "VisibilitySensor",
+                         "WorldInfo"});
+}
+
+}
+
+int CVrml97Converter::NextNameNumber() {
+    static std::atomic<int> last = 0;
+    return ++last;
+}
+
+CString CVrml97Converter::GetName(Place place) {
+    if (place->name.empty()) {
+        const auto [entry, isNew] = m_nameNumbers.try_emplace(place);
+        if (isNew) entry->second = NextNameNumber();
+        return FormatString(L"t%d", entry->second);
+    }
+    m_scene.Spend(place->name.size());
+    CString name = DecodeVrml(place->name);
+    for (const wchar_t c : {L'-', L':'}) name.Replace(c, L'_');
+    return name;
+}
+
+void CVrml97Converter::Convert(const CVrml97Document& document) {
+    NextNameNumber(); // the root's
+    ConvertDocument(nullptr, document);
+}
+
+void CVrml97Converter::ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document) {
+    m_openDocuments.push_back(&document);
+    for (const CVrmlNode* root : document.roots) ConvertChild(parent, {root}, false);
+    m_openDocuments.pop_back();
+}
+
+void CVrml97Converter::ConvertChild(C3DSceneNode* parent, Place written, bool isChoice) {
+    const CVrmlLevel level(m_depth);
+    m_scene.SpendVisit();
+    const Place child = m_world.Unfold(written);
+    if (!child) return;
+    const bool isNamed = isChoice || IsNamedGroup(*child.node);
+    if (isNamed || child->Is("Shape"))
+        parent = m_scene.AddNode(parent, new C3DGroup, isNamed ? GetName(written) : CString());
+    if (!child->Is("Shape")) return ConvertGroup(parent, child);
+    ConvertShape(*parent, child, !written->name.empty() || m_nameNumbers.contains(written));
+    if (written != child) GetName(written); // an instance takes a number, though its node shows none
+}
+
+void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group) {
+    if (group->Is("Inline")) {
+        const CVrmlValue& urls = m_world.Get(group, "url");
+        const CVrml97Document* document = m_world.LoadInline(urls);
+        if (std::ranges::count(m_openDocuments, document) > 0)
+            throw CVrmlError{FormatString(VRML_CYCLE, DecodeVrml(urls.strings.front()))};
+        if (document) ConvertDocument(parent, *document);
+    } else if (IsNamedGroup(*group.node)) {
+        if (group->Is("Transform")) m_scene.SetMatrix(*parent, GetVrmlMatrix(m_world.GetReals(group)));
+        for (const Place child : m_world.GetNodes(group, "children")) ConvertChild(parent, child, false);
+    } else if (group->Is("Switch")) {
+        for (const Place choice : m_world.GetNodes(group, "choice")) ConvertChild(parent, choice, true);
+    } else if (group->Is("LOD")) {
+        if (const auto levels = m_world.GetNodes(group, "level"); !levels.empty())
+            ConvertChild(parent, levels.front(), false);
+    } else if (!IsSurroundings(*group.node)) {
+        m_scene.LeaveOut(*group.node);
+    }
+}

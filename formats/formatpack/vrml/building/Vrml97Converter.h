@@ -1,0 +1,42 @@
+#pragma once
+
+#include "formats/formatpack/vrml/building/Vrml97World.h"
+
+class CVrmlMesh;
+
+/// Mirrors the grouping nodes of a world in the scene, and gives each Shape a node. Throws `CVrmlError`.
+class CVrml97Converter {
+public:
+    CVrml97Converter(CVrml97World& world, CVrmlScene& scene) : m_world(world), m_scene(scene) {}
+
+    void Convert(const CVrml97Document& document);
+
+private:
+    using Place = CVrml97Place;
+
+    /// Groups without a name are called "t" and a number that no other of this process has.
+    static int NextNameNumber();
+    CString GetName(Place place);
+
+    void ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document);
+    /// The choice of a Switch has a named node whatever it is.
+    void ConvertChild(C3DSceneNode* parent, Place written, bool isChoice);
+    void ConvertGroup(C3DSceneNode* parent, Place group);
+
+    void ConvertShape(C3DSceneNode& node, Place shape, bool isNamed);
+    /// Returns the id of the material.
+    uint32_t ConvertAppearance(Place appearance);
+    C3DMaterial* ConvertMaterial(Place source);
+    CMaterialMap* ConvertTexture(C3DMaterial& material, Place texture);
+    void ConvertTextureTransform(CMaterialMap& map, Place transform);
+    /// Null without faces.
+    C3DBaseObject* ConvertFaceSet(Place faceSet, uint32_t material);
+    /// The node in a field if it is of that class. One of another is left out.
+    Place GetPart(Place owner, std::string_view field, std::string_view className);
+
+    CVrml97World& m_world;
+    CVrmlScene& m_scene;
+    std::map<Place, int> m_nameNumbers;
+    std::vector<const CVrml97Document*> m_openDocuments;
+    int m_depth = 0;
+};

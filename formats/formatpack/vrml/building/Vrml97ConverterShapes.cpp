@@ -1,0 +1,114 @@
+#include "formats/formatpack/vrml/building/Vrml97Converter.h"
+
+#include "3dzor/mesh/math/Quaternion.h"
+#include "formats/formatpack/vrml/building/VrmlMesh.h"
+#include "zortools/foundation/files/FileSystem.h"
+
+namespace {
+
+constexpr unsigned kTextureChannel = 0;
+
+}
+
+CVrml97Place CVrml97Converter::GetPart(Place owner, std::string_view field, std::string_view className) {
+    const Place part = m_world.GetNode(owner, field);
+    if (!part || part->Is(className)) return part;
+    m_scene.LeaveOut(*part.node);
+    return {};
+}
+
+void CVrml97Converter::ConvertShape(C3DSceneNode& node, Place shape, bool isNamed) {
+    const uint32_t material = ConvertAppearance(GetPart(shape, "appearance", "Appearance"));
+    const Place geometry = m_world.GetNode(shape, "geometry");
+    if (!geometry) return;
+    if (!isNamed) NextNameNumber();
+    if (geometry->Is("IndexedFaceSet")) {
+        if (C3DBaseObject* mesh = ConvertFaceSet(geometry, material)) node.SetObject(mesh);
+    } else if (C3DBaseObject* mesh = m_scene.CreatePrimitive(*geometry.node, m_world.GetReals(geometry), material)) {
+        node.SetObject(mesh);
+    } else {
+        m_scene.LeaveOut(*geometry.node);
+    }
+}
+
+uint32_t CVrml97Converter::ConvertAppearance(Place appearance) {
+    if (!appearance) return 0;
+    C3DMaterial* material = ConvertMaterial(m_world.GetNode(appearance, "material"));
+    if (const Place texture = m_world.GetNode(appearance, "texture")) {
+        if (!material) material = &m_scene.AddMaterial({});
+        CMaterialMap* map = ConvertTexture(*material, texture);
+        const Place transform = GetPart(appearance, "textureTransform", "TextureTransform");
+        if (map && transform) ConvertTextureTransform(*map, transform);
+    }
+    return material ? material->GetMaterialID() : 0;
+}
+
+C3DMaterial* CVrml97Converter::ConvertMaterial(Place source) {
+    if (!source) return nullptr;
+    NextNameNumber();
+    if (!source->Is("Material")) {
+        m_scene.LeaveOut(*source.node);
+        return nullptr;
+    }
+    const GetVrmlReals get = m_world.GetReals(source);
+    C3DMaterial& material = m_scene.AddMaterial(source->name);
+    material.SetDiffuseColor(0, ToColor(get("diffuseColor").data()));
+    material.SetSpecularColor(0, ToColor(get("specularColor").data()));
+    material.SetSpecularFactor(0, get("shininess")[0]);
+    material.SetTransparencyFactor(0, get("transparency")[0]);
+    return &material;
+}
+
+CMaterialMap* CVrml97Converter::ConvertTexture(C3DMaterial& material, Place texture) {
+    NextNameNumber();
+    NextNameNumber();
+    if (!texture->Is("ImageTexture")) {
+        m_scene.LeaveOut(*texture.node);
+        return nullptr;
+    }
+    const CVrmlValue& urls = m_world.Get(texture, "url");
+    if (urls.strings.empty()) return nullptr;
+    CString name = DecodeVrml(urls.strings.front());
+    name.Replace(L"asset:", L"./");
+    // Textures are looked for beside the scene's file; one of another file lies beside that.
+    if (*urls.folder != m_openDocuments.front()->folder)
+        if (const CString found = fileFindNamed(*urls.folder, name); !found.IsEmpty()) name = found;
+    return m_scene.AddTexture(material, name, kTextureChannel);
+}
+
+void CVrml97Converter::ConvertTextureTransform(CMaterialMap& map, Place transform) {
+    const GetVrmlReals get = m_world.GetReals(transform);
+    map.SetTranslation(0, {get("translation")[0], get("translation")[1], 0});
+    map.SetRotation(0, CQuaternion({0, 0, 1}, get("rotation")[0]));
+    map.SetScale(0, {get("scale")[0], get("scale")[1], 1});
+}
+
+C3DBaseObject* CVrml97Converter::ConvertFaceSet(Place faceSet, uint32_t material) {
+    const auto getValues = [&](std::string_view field, std::string_view className, std::string_view list) {
+        const Place part = GetPart(faceSet, field, className);
+        return part ? CVrmlMesh::Reals(m_world.Get(part, list).reals) : CVrmlMesh::Reals();
+    };
+    const auto getIntegers = [&](std::string_view field) {
+        return CVrmlMesh::Indices(m_world.Get(faceSet, field).integers);
+    };
+    const CVrmlMesh::Indices coordIndex = getIntegers("coordIndex");
+    const auto getCorners = [&](std::string_view field) {
+        return getIntegers(field).empty() ? coordIndex : getIntegers(field);
+    };
+
+    CVrmlMesh mesh(m_scene, coordIndex, getValues("coord", "Coordinate", "point"), !getIntegers("ccw")[0]);
+    if (mesh.IsEmpty()) return nullptr;
+    mesh.SetMaterials([material](size_t) { return material; });
+    const bool isColorPerFace = !getIntegers("colorPerVertex")[0];
+    mesh.AddColors(isColorPerFace ? getIntegers("colorIndex") : getCorners("colorIndex"),
+                   getValues("color", "Color", "color"), isColorPerFace);
+    mesh.AddTextureCoordinates(getCorners("texCoordIndex"), getValues("texCoord", "TextureCoordinate", "point"),
+                               kTextureChannel, 0);
+    const CVrmlMesh::Reals normals = getValues("normal", "Normal", "vector");
+    if (getIntegers("normalPerVertex")[0])
+        mesh.AddNormals(getCorners("normalIndex"), normals);
+    else if (!normals.empty())
+        m_scene.Warn(VRML_FACE_NORMALS);
+    mesh.GetObject().SetSmoothAngle(m_world.Get(faceSet, "creaseAngle").reals[0]);
+    return mesh.Detach();
+}

@@ -1,0 +1,134 @@
+#include "formats/formatpack/vrml/building/VrmlMesh.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+
+#include <climits>
+#include <numeric>
+
+namespace {
+
+constexpr size_t kBytesPerIndex = 8; // about, with the faces and values that come with them
+
+template <class List, class MakeValue>
+void FillValues(List& list, std::span<const int> used, const MakeValue& makeValue) {
+    list.SetSize(int(used.size()));
+    std::ranges::transform(used, list.GetPoints().begin(), [&](int value) { return makeValue(size_t(value)); });
+}
+
+}
+
+CVrmlMesh::CVrmlMesh(CVrmlScene& scene, Indices coordIndex, Reals points, bool isClockwise)
+    : m_scene(scene), m_isClockwise(isClockwise), m_object(new C3DObject) {
+    if (coordIndex.size() > INT_MAX) throw std::length_error("more faces than a mesh can hold");
+    scene.Spend(kBytesPerIndex * coordIndex.size());
+    const size_t most = size_t(std::ranges::count(coordIndex, kEndOfIndices)) + 1;
+    m_faces.reserve(most);
+    m_sizes.reserve(most);
+    bool isFaceLost = false;
+    for (size_t start = 0; start < coordIndex.size(); m_faceCount++) {
+        const Indices rest = coordIndex.subspan(start);
+        const Indices corners(rest.begin(), std::ranges::find(rest, kEndOfIndices));
+        if (corners.size() >= 3 && AreVrmlIndicesBelow(corners, points.size() / 3)) {
+            m_faces.push_back({uint32_t(m_faceCount), uint32_t(start)});
+            m_sizes.push_back(uint32_t(corners.size()));
+        } else {
+            isFaceLost |= !corners.empty();
+        }
+        start += corners.size() + 1;
+    }
+    if (isFaceLost) scene.Warn(VRML_BAD_INDICES);
+
+    CRef faces(new C3DFaceList);
+    CRef pointList(new C3DPointList);
+    FillValues(*pointList, FillFaces(*faces, coordIndex, points.size() / 3),
+               [&](size_t i) { return C3DTPoint<float>(points[3 * i], points[3 * i + 1], points[3 * i + 2]); });
+    m_object->SetPointList(pointList.Detach());
+    m_object->SetFaceList(faces.Detach());
+}
+
+CLargeArray<int> CVrmlMesh::FillFaces(CFaceList& list, Indices indices, size_t valueCount, bool isPerFace) {
+    if (std::ranges::all_of(m_sizes, [](uint32_t size) { return size == 3; }))
+        list.SetTriangles(m_sizes.size());
+    else
+        list.SetCornerCounts(m_sizes);
+
+    const std::span<int> places = m_scene.GetPlaces(valueCount);
+    CLargeArray<int> used;
+    for (size_t face = 0; face < m_faces.size(); face++) {
+        const size_t start = isPerFace ? m_faces[face].number : m_faces[face].start;
+        const size_t size = isPerFace ? 1 : m_sizes[face];
+        if (start + size > indices.size() || !AreVrmlIndicesBelow(indices.subspan(start, size), valueCount)) {
+            list.GetFlags()[face] |= FACE_SKIPPED;
+            continue;
+        }
+        const std::span<int> corners = list.GetCorners(face);
+        for (size_t i = 0; i < corners.size(); i++) {
+            const int value = indices[start + (isPerFace ? 0 : m_isClockwise ? size - 1 - i : i)];
+            corners[i] = value;
+            if (std::exchange(places[size_t(value)], 0) < 0) used.push_back(value);
+        }
+    }
+
+    if (used.size() == valueCount) { // each keeps its place
+        std::iota(used.begin(), used.end(), 0);
+    } else {
+        std::ranges::sort(used);
+        for (size_t i = 0; i < used.size(); i++) places[size_t(used[i])] = int(i);
+        for (size_t face = 0; face < m_faces.size(); face++)
+            if (list.IsValid(face))
+                for (int& corner : list.GetCorners(face)) corner = places[size_t(corner)];
+    }
+    for (const int value : used) places[size_t(value)] = -1;
+    return used;
+}
+
+void CVrmlMesh::SetMaterials(const std::function<uint32_t(size_t face)>& getMaterial) {
+    std::ranges::transform(m_faces, m_object->GetFaceList()->GetMaterials().begin(),
+                           [&](const Face& face) { return getMaterial(face.number); });
+}
+
+template <class List, class MakeValue>
+bool CVrmlMesh::AddChannel(CRef<CChannel> channel, const char* className, Indices indices, size_t valueCount,
+                           bool isPerFace, const MakeValue& makeValue) {
+    if (valueCount == 0) return false;
+    m_scene.Spend(kBytesPerIndex * m_object->GetFaceList()->GetCornerCount());
+    CFaceList& faces = *channel->GetFaceList();
+    const CLargeArray<int> used = FillFaces(faces, indices, valueCount, isPerFace);
+    if (faces.GetNumberOfFaces(FACE_SKIPPED, true) > 0) m_scene.Warn(VRML_VALUES_LEFT_OUT, className);
+    if (used.empty()) return false;
+    FillValues(static_cast<List&>(*channel->GetPointList()), used, makeValue);
+    m_object->AddChannel(channel.Detach());
+    return true;
+}
+
+bool CVrmlMesh::AddTextureCoordinates(Indices indices, Reals values, unsigned channel, float top) {
+    return AddChannel<CUVWPointList>(CRef(new CUVWChannel(channel)), "TextureCoordinate", indices, values.size() / 2,
+                                     false,
+                                     [&](size_t i) { return CUVWPoint(values[2 * i], top - values[2 * i + 1], 0); });
+}
+
+void CVrmlMesh::AddNormals(Indices indices, Reals values) {
+    AddChannel<C3DVectorList>(CRef(new CSpecNormalChannel), "Normal", indices, values.size() / 3, false, [&](size_t i) {
+        return C3DTVector<float>(values[3 * i], values[3 * i + 1], values[3 * i + 2]);
+    });
+}
+
+void CVrmlMesh::AddColors(Indices indices, Reals values, bool isPerFace) {
+    constexpr unsigned kChannel = 0;
+    const size_t count = values.size() / 3;
+    std::vector<int32_t> inOrder;
+    if (isPerFace && indices.empty() && count == m_faceCount) {
+        inOrder.resize(count);
+        std::iota(inOrder.begin(), inOrder.end(), 0);
+        indices = inOrder;
+    }
+    const auto makeColor = [&](size_t i) {
+        CVCPoint point;
+        point.color = ToColor(&values[3 * i]);
+        return point;
+    };
+    if (AddChannel<CVCPointList>(CRef(new CVCChannel(kChannel)), "Color", indices, count, isPerFace, makeColor))
+        m_object->SetGlobalVCChannel(kChannel, 1);
+}

@@ -1,0 +1,120 @@
+#include "formats/formatpack/vrml/building/VrmlScene.h"
+
+#include "3dzor/scene/objects/Primitives.h"
+
+#include <cmath>
+#include <memory>
+
+namespace {
+
+using Matrix = C4x4TMatrix<float>;
+
+// About what they take in memory
+constexpr size_t kNodeBytes = 1500, kMaterialBytes = 1000, kFaceBytes = 40;
+
+Matrix MakeMove(std::span<const float> offset, float sign) {
+    Matrix matrix;
+    if (!offset.empty()) matrix.SetTranslation(sign * offset[0], sign * offset[1], sign * offset[2]);
+    return matrix;
+}
+
+Matrix MakeTurn(std::span<const float> rotation, float sign) {
+    Matrix matrix; // which turns clockwise, and VRML the other way
+    if (!rotation.empty()) matrix.SetRotation(-sign * rotation[3], rotation[0], rotation[1], rotation[2]);
+    return matrix;
+}
+
+}
+
+Matrix GetVrmlMatrix(const GetVrmlReals& get) {
+    Matrix matrix;
+    if (const auto numbers = get("matrix"); !numbers.empty()) {
+        for (size_t i = 0; i < numbers.size(); i++) matrix.m[i % 4][i / 4] = numbers[i];
+        return matrix;
+    }
+    for (const auto factors : {get("scale"), get("scaleFactor")})
+        if (!factors.empty()) matrix.SetScale(factors[0], factors[1], factors[2]);
+    const auto center = get("center"), orientation = get("scaleOrientation");
+    return MakeMove(get("translation"), 1) * MakeMove(center, 1) * MakeTurn(get("rotation"), 1) *
+           MakeTurn(orientation, 1) * matrix * MakeTurn(orientation, -1) * MakeMove(center, -1);
+}
+
+CVrmlScene::CVrmlScene(CIoOptions& log) : m_scene(C3DScene::Create()), m_warnings(log) {
+    m_scene->SetUnit(UNIT_METER);
+    m_scene->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_METER));
+}
+
+void CVrmlScene::AllowForFile(uint64_t length) { m_allowance += 256 * length; }
+
+void CVrmlScene::Spend(size_t bytes) {
+    if (bytes > m_allowance) throw CVrmlError{LoadStringW(VRML_TOO_LARGE), true};
+    m_allowance -= bytes;
+}
+
+void CVrmlScene::LeaveOut(const CVrmlNode& node) {
+    constexpr size_t kLongestName = 80;
+    Spend(kNodeBytes);
+    Warn(VRML_NODES_LEFT_OUT, DecodeVrml(node.nodeClass->name.substr(0, kLongestName)));
+}
+
+C3DSceneNode* CVrmlScene::AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {
+    auto* node = new C3DSceneNode;
+    node->SetObject(object);
+    node->SetName(name);
+    m_scene->AddNode(parent, node);
+    Spend(kNodeBytes + name.Str().size() * sizeof(wchar_t));
+    return node;
+}
+
+void CVrmlScene::SetMatrix(C3DSceneNode& node, const Matrix& matrix) {
+    const auto isFinite = [](const auto& row) {
+        return std::ranges::all_of(row, [](float number) { return std::isfinite(number); });
+    };
+    if (std::ranges::all_of(matrix.m, isFinite))
+        node.AddKey(0, C3DMatrixKey(matrix));
+    else
+        Warn(VRML_BAD_MATRIX);
+}
+
+C3DMaterial& CVrmlScene::AddMaterial(std::string_view name) {
+    Spend(kMaterialBytes + name.size() * sizeof(wchar_t));
+    C3DMaterial& material = *m_scene->CreateNewMaterial();
+    material.SetName(DecodeVrml(name));
+    return material;
+}
+
+CMaterialMap* CVrmlScene::AddTexture(C3DMaterial& material, const CString& file, unsigned channel) {
+    Spend(file.Str().size() * sizeof(wchar_t));
+    return material.AddMaterialMap(file, channel, MAP_DIFFUSE, PROJECTION_UV);
+}
+
+C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, uint32_t material) {
+    constexpr int kSegments = 16;
+    if (!node.nodeClass->isBuiltIn) return nullptr;
+    const C3DTPoint<float> origin(0, 0, 0);
+    std::unique_ptr<C3DSceneNode> made;
+    if (node.Is("Box")) {
+        const auto size = get("size");
+        made.reset(CreateCube(origin, size[0], size[1], size[2], false, material, 0));
+    } else if (node.Is("Cube")) {
+        made.reset(CreateCube(origin, get("width")[0], get("height")[0], get("depth")[0], false, material, 0));
+    } else if (node.Is("Sphere")) {
+        made.reset(CreateSphere(origin, get("radius")[0], kSegments, kSegments, false, material, 0));
+    } else if (node.Is("Cylinder")) {
+        made.reset(CreateCylinder(origin, get("radius")[0], get("height")[0], kSegments, 1, true, false, material, 0));
+    } else if (node.Is("Cone")) {
+        const float height = get("height")[0];
+        made.reset(CreateCone({0, -height / 2, 0}, get("bottomRadius")[0], height, kSegments, 1, false, material, 0));
+    } else {
+        return nullptr;
+    }
+    Spend(kFaceBytes * size_t(made->GetGeomObject()->GetFaceNbr()));
+    if (material != 0 && m_scene->GetMaterialByID(material)->GetDiffuseMaps()) Warn(VRML_TEXTURED_PRIMITIVE);
+    made->GetBaseObject()->AddRef();
+    return made->GetBaseObject();
+}
+
+std::span<int> CVrmlScene::GetPlaces(size_t count) {
+    if (m_places.size() < count) m_places.resize(count, -1);
+    return {m_places.data(), count};
+}

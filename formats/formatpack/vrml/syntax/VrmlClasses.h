@@ -1,0 +1,6 @@
+#pragma once
+
+#include "formats/formatpack/vrml/syntax/VrmlNode.h"
+
+/// The built-in class of that name, or null. Of VRML97, only the classes and fields that reach a scene are built in.
+const CVrmlClass* FindVrmlClass(std::string_view name, VrmlVersion version);

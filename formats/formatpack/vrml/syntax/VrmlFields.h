@@ -1,0 +1,6 @@
+#pragma once
+
+#include "formats/formatpack/vrml/syntax/VrmlNode.h"
+
+/// Reads the value of a field that holds no nodes. Throws `CVrmlError`, which tells the field's name.
+CVrmlValue ReadVrmlValue(CVrmlTokenizer& text, const CVrmlField& field, std::string_view name);

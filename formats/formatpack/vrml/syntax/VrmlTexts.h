@@ -1,0 +1,56 @@
+#pragma once
+
+#include "platform/core/Text.h"
+
+enum VrmlText : unsigned {
+    // What is wrong with a text
+    VRML_READ_ERROR = 43100,
+    VRML_NO_HEADER,
+    VRML_OTHER_HEADER,
+    VRML_COMPRESSED,
+    VRML_DAMAGED_GZIP,
+    VRML_NO_NODES,
+    VRML_OPEN_COMMENT,
+    VRML_END_AFTER,
+    VRML_NO_NAME_AFTER,
+    VRML_INVALID_DEFINITION,
+    VRML_EXPECTED_GOT_END,
+    VRML_EXPECTED,
+    VRML_UNKNOWN_CLASS,
+    VRML_UNKNOWN_REFERENCE,
+    VRML_EXTRA_CHARACTERS,
+    VRML_BAD_DECLARATIONS,
+    VRML_UNKNOWN_FIELD,
+    VRML_BAD_FIELD,
+    VRML_BAD_LIST_VALUE,
+    VRML_BAD_LIST_SEPARATOR,
+    VRML_UNKNOWN_ENUM,
+    VRML_UNKNOWN_BIT,
+    VRML_OPEN_MASK,
+    VRML_BAD_MASK_SEPARATOR,
+    VRML_BAD_BOOL_NUMBER,
+    VRML_BAD_BOOL_WORD,
+    VRML_CYCLE,
+    VRML_TOO_DEEP,
+    VRML_TOO_LARGE,
+    // What is left out
+    VRML_PARTLY_READ,
+    VRML_FILE_NOT_FOUND,
+    VRML_FILE_NOT_READ,
+    VRML_NODES_LEFT_OUT,
+    VRML_BAD_INDICES,
+    VRML_VALUES_LEFT_OUT,
+    VRML_FACE_NORMALS,
+    VRML_MATERIAL_BINDING,
+    VRML_EMBEDDED_IMAGE,
+    VRML_TEXTURED_PRIMITIVE,
+    VRML_BAD_MATRIX,
+    VRML_UV_NOT_WRITTEN,
+    VRML_TEXTURE_NOT_WRITTEN,
+};
+
+/// Thrown when reading can't go on.
+struct CVrmlError {
+    CString text;
+    bool endsWorld = false; ///< also when it is met in a file that the world could do without
+};

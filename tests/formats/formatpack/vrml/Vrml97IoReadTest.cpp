@@ -1,0 +1,199 @@
+#include "tests/formats/formatpack/vrml/VrmlTest.h"
+#include "tests/support/SourceFolder.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+const std::string kHeader = "#VRML V2.0 utf8\n";
+const std::string kBox = " Shape { geometry Box { } } ";
+
+std::string MakeSquare(const std::string& fields) {
+    return kHeader +
+           "Shape { geometry IndexedFaceSet { coord Coordinate { point [0 0 0 1 0 0, 1 1 0,, 0 1 0] } coordIndex [0 1 "
+           "2 -1 2 3 0] " +
+           fields + " } }";
+}
+
+class Vrml97 : public VrmlTest {
+protected:
+    /// The red of each corner; none without colours.
+    std::vector<int> GetReds() const {
+        CVCFaceList* faces;
+        CVCPointList* values;
+        std::vector<int> reds;
+        if (!GetObject().GetChannels()->GetVCChannelByIndex(0, faces, values)) return reds;
+        for (int face = 0; face < faces->GetSize(); face++)
+            if (faces->IsValid(face))
+                for (const int corner : faces->GetCorners(face)) reds.push_back(values->ElementAt(corner)->color.r);
+        return reds;
+    }
+};
+
+}
+
+TEST_F(Vrml97, PlacesShapesAsTheStandardSays) {
+    const std::pair<std::string, Numbers> cases[] = {
+        {"Shape { geometry Cone { height 4 } }", {-1, -2, -1, 1, 2, 1}},
+        {"Shape { geometry Box { size 2 4 6 } }", {-1, -2, -3, 1, 2, 3}},
+        {"Transform { rotation 0 0 1 1.5707963 scale 2 1 1 children Transform { translation 5 0 0 children" + kBox +
+             "} }",
+         {-1, 8, -1, 1, 12, 1}},
+        {"Transform { center 1 0 0 scale 1 3 1 scaleOrientation 0 0 1 1.5707963 rotation 0 0 0 1 children" + kBox + "}",
+         {-5, -1, -1, 1, 1, 1}},
+        {"LOD { level [" + kBox + "Shape { geometry Sphere { radius 9 } } ] }", {-1, -1, -1, 1, 1, 1}},
+        {"Switch { choice [" + kBox + "Switch { choice Transform { translation 5 0 0 children" + kBox + "} } ] }",
+         {-1, -1, -1, 6, 1, 1}},
+        {"PROTO Moved [ field SFVec3f by 0 2 0 field MFNode what [" + kBox +
+             "] eventIn SFRotation turn ] {"
+             "  PROTO Inner [ field SFVec3f by 9 9 9 field MFNode what [] ] { Transform { translation IS by children "
+             "IS what } }"
+             "  Transform { rotation IS turn children Inner { by IS by what IS what } } Shape { geometry Sphere { "
+             "radius 9 } } }"
+             "Moved { } Moved { by 3 0 0 what Moved { by 0 0 4 } }",
+         {-1, -1, -1, 4, 3, 5}},
+    };
+    for (const auto& [text, box] : cases) {
+        ASSERT_TRUE(ReadText(kHeader + text)) << text << GetLog();
+        EXPECT_THAT(GetBox(), IsNear(box)) << text;
+        EXPECT_EQ(GetLog(), "") << text;
+    }
+}
+
+TEST_F(Vrml97, NamesGroupsAndCountsThoseWithoutAName) {
+    ASSERT_TRUE(ReadText(kHeader +
+                         "DEF a-b:c Group { children [ Anchor { children Shape { geometry Box { } appearance "
+                         "Appearance { material Material { } } } }"
+                         "Switch { choice [" +
+                         kBox + "DEF z" + kBox + "] } Group { } ] }"));
+    const C3DSceneNode* group = scene->GetChildNode();
+    EXPECT_EQ(group->GetName(), L"a_b_c");
+    std::set<CString> names;
+    for (auto* child = scene->GetChildNode(group); child; child = scene->GetRightNode(child))
+        names.insert(child->GetName());
+    int first = 0;
+    for (auto* child = scene->GetChildNode(group); child; child = scene->GetRightNode(child))
+        if (!child->IsGeomObject()) first = std::stoi(child->GetName().Mid(1).Str());
+    EXPECT_THAT(names, testing::UnorderedElementsAre(CString(L"t" + std::to_wstring(first)),
+                                                     CString(L"t" + std::to_wstring(first + 3)), CString(L"z")));
+}
+
+TEST_F(Vrml97, PassesWhatItDoesNotKnowButKeepsItsNames) {
+    ASSERT_TRUE(ReadText(kHeader + R"(DEF S Script { field SFNode me USE S field MFInt32 a [0x1F -2] url "}\\" }
+        Shape { geometry PointSet { coord DEF C Coordinate { point [0 0 0 1 0 0 0 1 0] } } } Odd { } Odd { }
+        Shape { extra [ 1e3 TRUE "{" Odd { } ] geometry IndexedFaceSet { solid FALSE coord USE C coordIndex [0 1 2] } }
+        Viewpoint { } ROUTE S.a TO S . b)"))
+        << GetLog();
+    EXPECT_EQ(scene->GetFaceNbr(), 1);
+    EXPECT_EQ(importLog.GetLog().size(), 2u);
+    EXPECT_THAT(GetLog(), testing::AllOf(HasSubstr("PointSet nodes"), HasSubstr("Odd nodes")));
+}
+
+TEST_F(Vrml97, ItsOwnErrorReachesTheUser) {
+    std::string doubling = "PROTO a [] { Group { } }";
+    doubling += Repeat("PROTO a [] { Group { children [ a { } a { } ] } }", 60) + "a { }";
+    const std::pair<std::string, const char*> cases[] = {
+        {"\nGroup { children [", "Expected ']'; got EOF. Occurred at line 3"},
+        {"Transform { scale 1 2 }", "field \"scale\""},
+        {"Transform { scale 1 2 3 4 }", "Expected '}'; got '4'"},
+        {"PROTO P [] { DEF a Group { } } USE a", "Unknown reference"},
+        {"PROTO P [ field SFFloat f 1 ] { Transform { scale IS f } }", "field \"scale\""},
+        {"Transform { scale IS f }", "Unknown field \"f\""},
+        {"DEF a Group { children USE a }", "\"a\" contains itself"},
+        {"PROTO P [] { Group { children P { } } }", "\"P\" contains itself"},
+        {"Inline { url \"model.wrl\" }", "\"model.wrl\" contains itself"},
+        {"EXTERNPROTO P [] \"model.wrl\"", "\"model.wrl\" contains itself"},
+        {Repeat("Odd { a ", 5000), "nested"},
+        {"DEF a Group { }" + Repeat("DEF b Group { children USE a } DEF a Group { children USE b }", 600), "unfolds"},
+        {doubling, "unfolds"},
+    };
+    for (const auto& [text, reason] : cases) {
+        EXPECT_FALSE(ReadText(kHeader + text)) << reason;
+        EXPECT_EQ(result, IO_BAD_FORMAT) << reason;
+        EXPECT_THAT(GetLog(), HasSubstr(reason));
+    }
+    EXPECT_FALSE(ReadText(kHeader + "PointLight { }"));
+    EXPECT_EQ(result, IO_NO_INFORMATION);
+}
+
+TEST_F(Vrml97, ReadsLocalFilesThatItNames) {
+    std::filesystem::create_directory(ToUtf8(folder.File("parts")));
+    const CString picture = folder.Write("parts/a.png", "");
+    folder.Write("parts/Box.wrl",
+                 kHeader +
+                     "Shape { geometry Box { } appearance Appearance { texture ImageTexture { url \"a.png\" } } }");
+    folder.Write("parts/kinds.wrl", kHeader + "PROTO A [] { Group { } } PROTO B [ field SFVec3f t 0 0 0 ] { Transform "
+                                              "{ translation IS t children Inline { url \"box.wrl\" } } }");
+    folder.Write("bad.wrl", kHeader + "Group {");
+    ASSERT_TRUE(
+        ReadText(kHeader + R"(EXTERNPROTO Mine [ field SFVec3f t ] [ "none.wrl" "parts/kinds.wrl#B" ] Mine { t 5 0 0 }
+        Inline { url "parts/Box.wrl" } Inline { url "http://example.org/parts/Box.wrl" } Inline { url "bad.wrl" })"));
+    EXPECT_THAT(GetBox(), IsNear({-1, -1, -1, 6, 1, 1}));
+    EXPECT_EQ(GetObjects().size(), 2u);
+    EXPECT_EQ(GetMaterial().GetDiffuseMaps()->GetBitmapPath(scene.Get()), picture);
+    EXPECT_THAT(GetLog(), testing::AllOf(HasSubstr("example.org/parts/Box.wrl is not found"),
+                                         HasSubstr("bad.wrl can't be read")));
+    EXPECT_EQ(C3DIo::GetCompanionFiles(folder.File("model.wrl")).GetSize(), 3);
+}
+
+TEST_F(Vrml97, InflatesAndTellsOfDamage) {
+    std::ifstream in(SourceFolder() / "fuzz/formats/formatpack/vrml/samples/Vrml97Io/compressed", std::ios::binary);
+    const std::string packed{std::istreambuf_iterator<char>(in), {}};
+    ASSERT_TRUE(ReadText(packed));
+    const int64_t faces = scene->GetFaceNbr();
+    ASSERT_TRUE(ReadText(packed + packed));
+    EXPECT_EQ(scene->GetFaceNbr(), 2 * faces);
+    EXPECT_FALSE(ReadText(packed.substr(0, packed.size() - 3)));
+    EXPECT_THAT(GetLog(), HasSubstr("compressed data is damaged"));
+}
+
+TEST_F(Vrml97, ALastFaceWithoutEndKeepsItsValuesWhenTurned) {
+    ASSERT_TRUE(
+        ReadText(MakeSquare("ccw FALSE creaseAngle 1 texCoord TextureCoordinate { point [0 0, 1 0, 0.25 0.75, 0 1] }"
+                            "normal Normal { vector [0 0 1, 0 1 0] } normalIndex [0 0 0 -1 1 0 0]")));
+    EXPECT_EQ(GetFaces(GetObject()), (TinyFaces{{2, 1, 0}, {0, 3, 2}}));
+    EXPECT_EQ(GetUVs(GetObject(), 1), (Numbers{0, 0, 0, -1, 0.25, -0.75}));
+    const CSpecNormalChannel* normals = GetObject().GetChannels()->GetSpecNormalChannel();
+    ASSERT_TRUE(normals);
+    EXPECT_EQ(normals->GetNormalVectorList()->ElementAt(normals->GetFaceList()->GetCorners(1)[2])->y, 1);
+    EXPECT_EQ(GetObject().GetSmoothAngle(), 1);
+}
+
+TEST_F(Vrml97, ColorsGoByVertexOrByFace) {
+    const std::string two = "color Color { color [1 0 0, 0 0 0] } ",
+                      three = "color Color { color [1 0 0, 0 0 0, 0.2 0 0] } ";
+    const struct {
+        std::string fields;
+        std::vector<int> reds;
+        bool warns;
+    } cases[] = {
+        {two + "colorIndex [0 1 1 -1 1 0 0]", {255, 0, 0, 0, 255, 255}, false},
+        {two + "colorIndex [0 1 1 -1 1]", {255, 0, 0}, true},
+        {three, {255, 0, 51}, true},
+        {two + "colorPerVertex FALSE", {255, 255, 255, 0, 0, 0}, false},
+        {three + "colorPerVertex FALSE colorIndex [2 0]", {51, 51, 51, 255, 255, 255}, false},
+        {three + "colorPerVertex FALSE", {}, true},
+        {"normal Normal { vector [0 0 1, 0 0 1] } normalPerVertex FALSE", {}, true},
+    };
+    for (const auto& [fields, reds, warns] : cases) {
+        ASSERT_TRUE(ReadText(MakeSquare(fields))) << fields;
+        EXPECT_EQ(GetReds(), reds) << fields;
+        EXPECT_EQ(!GetLog().empty(), warns) << fields;
+    }
+}
+
+TEST_F(Vrml97, AppearanceBecomesAMaterial) {
+    ASSERT_TRUE(ReadText(kHeader + R"(Shape { geometry Box { } appearance Appearance {
+        material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 } texture ImageTexture { url [ "asset:a.png" "b" ] }
+        textureTransform TextureTransform { scale 3 4 translation 0.5 0 } } })"));
+    EXPECT_EQ(GetMaterial().GetName(), L"Red");
+    EXPECT_EQ(GetMaterial().GetDiffuseColor(), CRGBColor(255, 0, 0));
+    EXPECT_EQ(GetMaterial().GetTransparencyFactor(), 0.5f);
+    EXPECT_EQ(GetMaterial().GetSpecularFactor(), 0.2f);
+    const CMaterialMap& map = *GetMaterial().GetDiffuseMaps();
+    EXPECT_THAT(ToUtf8(map.GetFileName()), testing::AnyOf("a.png", "./a.png"));
+    C3DTVector<float> scale, move;
+    map.GetScale(0, scale);
+    map.GetTranslation(0, move);
+    EXPECT_EQ((Numbers{scale.x, scale.y, move.x}), (Numbers{3, 4, 0.5}));
+}

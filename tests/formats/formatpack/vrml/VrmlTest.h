@@ -1,0 +1,68 @@
+#pragma once
+
+#include "tests/3dzor/scene/TinyScene.h"
+#include "tests/formats/FormatTest.h"
+
+#include <gmock/gmock.h>
+
+#include <array>
+#include <fstream>
+#include <set>
+
+class VrmlTest : public FormatTest {
+protected:
+    using Numbers = std::vector<float>;
+
+    /// Reads the text as a file; the scene stays until the next read.
+    bool ReadText(const std::string& text, const char* name = "model.wrl") {
+        scene = Read(folder.Write(name, text));
+        return bool(scene);
+    }
+    std::string GetLog() const { return ToUtf8(importLog.GetLogText(IoLogInfo::warning | IoLogInfo::error)); }
+
+    std::vector<C3DGeomObject*> GetObjects() const {
+        std::vector<C3DGeomObject*> objects;
+        for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
+            scene->GetNextNode(objects.emplace_back(), pos);
+        return objects;
+    }
+    C3DGeomObject& GetObject() const { return *GetObjects().at(0); }
+    C3DMaterial& GetMaterial(size_t face = 0) const {
+        return *scene->GetMaterialByID(GetObject().GetFaceList()->GetMaterials()[face]);
+    }
+    /// The lowest and the highest corner of the box around all points, in the world.
+    Numbers GetBox() const {
+        Numbers box = {1e30f, 1e30f, 1e30f, -1e30f, -1e30f, -1e30f};
+        C3DGeomObject* object = nullptr;
+        for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) {
+            C4x4TMatrix<float> matrix;
+            scene->GetNextNode(object, pos)->GetNodeTM(0, matrix);
+            for (const C3DTPoint<float>& own : object->GetPointList()->GetPoints()) {
+                const C3DTPoint<float> p(own, matrix);
+                box = {std::min(box[0], p.x), std::min(box[1], p.y), std::min(box[2], p.z),
+                       std::max(box[3], p.x), std::max(box[4], p.y), std::max(box[5], p.z)};
+            }
+        }
+        return box;
+    }
+    static auto IsNear(const Numbers& numbers) { return testing::Pointwise(testing::FloatNear(1e-4f), numbers); }
+
+    /// u and v at each corner; none for a face without values.
+    static Numbers GetUVs(const C3DGeomObject& object, size_t face) {
+        CUVWFaceList* faces;
+        CUVWPointList* values;
+        Numbers numbers;
+        if (!object.GetChannels()->GetUVWChannelByIndex(0, faces, values) || !faces->IsValid(face)) return numbers;
+        for (const int corner : faces->GetCorners(face))
+            numbers.insert(numbers.end(), {values->ElementAt(corner)->u, values->ElementAt(corner)->v});
+        return numbers;
+    }
+
+    CRef<C3DScene> scene;
+};
+
+inline std::string Repeat(const std::string& text, int count) {
+    std::string all;
+    while (count-- > 0) all += text;
+    return all;
+}
