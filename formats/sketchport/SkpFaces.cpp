@@ -144,7 +144,7 @@ C3DObject* CMeshBuilder::Finish() const {
     for (unsigned face = 0; face < m_looks.size(); face++) {
         const Look& look = m_looks[face];
         faces->GetMaterials()[face] = look.material;
-        faces->SetFaceFlag(face, FACE_HIDDEN, look.hidden);
+        faces->SetFaceFlags(face, kHiddenFace, look.hidden);
         if (look.backMaterial != C3DFaceList::kNoMaterial) faces->SetBackFaceMaterial(face, look.backMaterial);
     }
     for (const skp::Side side : {skp::FRONT, skp::BACK}) {

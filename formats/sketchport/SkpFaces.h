@@ -6,6 +6,8 @@ class C3DObject;
 class CSkpInheritanceManager;
 class CSkpMaterials;
 
+constexpr unsigned kHiddenFace = 0x4; ///< among the flags of a face
+
 /// Counts the faces that lose something on their way into the scene.
 struct SkpFaceLosses {
     size_t backColors = 0, mappings = 0;

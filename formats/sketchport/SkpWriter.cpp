@@ -7,6 +7,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
+#include "formats/sketchport/SkpFaces.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/ModelFile.h"
 #include "platform/skp/Picture.h"
@@ -174,7 +175,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
         const auto add = [&](const Corners& part) {
             const Input::Result result = input.AddFace(
                 part.positions, {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}},
-                hidden || faces.IsFaceFlagSet(face, FACE_HIDDEN));
+                hidden || faces.IsFaceFlagsSet(face, kHiddenFace));
             isWritten |= result == Input::ADDED || result == Input::ADDED_UNMAPPED;
             isMapped &= result != Input::ADDED_UNMAPPED;
             return result;

@@ -16,7 +16,6 @@ enum _FACE_PROPERTIES : unsigned {
     FACE_INVALID = 0x1, // degenerate or deleted; goes at the next clean-up
     FACE_SKIPPED = 0x2, // a channel face without values
     FACE_LEFT_OUT = 0x4, // for display: not to be reduced
-    FACE_HIDDEN = 0x4,
     FACE_BORDER = 0x1000,
 };
 

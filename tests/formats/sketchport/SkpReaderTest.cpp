@@ -1,3 +1,4 @@
+#include "formats/sketchport/SkpFaces.h"
 #include "tests/formats/sketchport/SkpTest.h"
 #include "zortools/foundation/files/FileSystem.h"
 
@@ -51,7 +52,7 @@ TEST_F(SkpTest, MaterialsAndHidingAreInherited) {
         const C3DFaceList& faces = *node->GetGeomObject()->GetFaceList();
         EXPECT_EQ(node->GetGeomObject()->GetPointNbr(), 6);
         for (int face = 0; face < faces.GetSize(); face++)
-            shown += (faces.IsFaceFlagSet(face, FACE_HIDDEN) ? " ~" : " ") +
+            shown += (faces.IsFaceFlagsSet(face, kHiddenFace) ? " ~" : " ") +
                      ToUtf8(scene->GetMaterialByID(faces.GetMaterials()[face])->GetName());
     }
     EXPECT_EQ(shown, " Red-0 ~Own-0 ~Own-0 Blue-0 Red-0 ~Own-0");
@@ -119,8 +120,13 @@ TEST_F(SkpTest, TexturesLieInAFolderThatGoesWithTheScene) {
         EXPECT_EQ(ToUtf8(path), ToUtf8(textures + c.file));
         EXPECT_EQ(folder.Read(ToUtf8(path)), c.picture);
     }
+
+    // A result that only names its textures must not name those in the folder.
+    ASSERT_TRUE(Save(*scene, folder.File("model.obj")));
     scene = {};
     EXPECT_FALSE(fileExists(textures));
+    EXPECT_THAT(folder.Read("model.mtl"), HasSubstr("map_Kd brick-1.png"));
+    EXPECT_EQ(folder.Read("brick-1.png"), png);
 }
 
 TEST_F(SkpTest, WhatIsLeftOutIsTold) {
