@@ -18,6 +18,7 @@ TEST(FuzzSamples, EveryReaderCopes) {
         {"formatpack/kmz/samples/KmzIo", "KMZI"_4cc},
         {"formatpack/lightwave/samples/LightwaveIo", "LIGT"_4cc},
         {"formatpack/lightwave/samples/LightwaveSceneIo", "LIGS"_4cc},
+        {"formatpack/modo/samples/LxoIo", "LXOI"_4cc},
         {"formatpack/stl/samples/StlIo", "STL "_4cc},
         {"formatpack/truespace/samples/TruespaceIo", "TRUE"_4cc},
         {"formatpack/vrml/samples/Vrml97Io", "VR97"_4cc},

@@ -65,6 +65,13 @@ const Sample kSamples[] = {
     {"lws/move_x_post_offset_repeat.lws", {6, 8, 1, 1}},
     {"lws/move_xz_bezier.lws", {6, 8, 1, 1}},
 
+    {"lxo/Bolo_Start.lxo", {1194, 1221, 2, 2}},
+    {"lxo/Car_Start.lxo", {6072, 6672, 16, 6}},
+    {"lxo/cube.lxo", {6, 8, 1, 0}},
+    {"lxo/materials_design.lxo", {3916, 4650, 9, 8}},
+    {"lxo/sphereWithVertMap.lxo", {288, 266, 1, 1}},
+    {"lxo/testScene.lxo", {1536, 1544, 1, 4}},
+
     {"obj/box_UTF16BE.obj", {6, 8, 1, 1}},
     {"obj/concave_polygon.obj", {1, 64, 1, 1}},
     {"obj/cornell_box_multimaterial.obj", {18, 72, 8, 5}},
@@ -146,6 +153,7 @@ const Sample kSamples[] = {
     {"broken/cut-in-a-triangle.stl", {99, 88, 1, 0}},
     {"broken/cut-in-half.3ds", {1626, 1197, 14, 23}},
     {"broken/cut.kmz", {}, IO_BAD_FORMAT},
+    {"broken/cut.lxo", {}, IO_BAD_FORMAT},
     {"broken/empty.obj", {}, IO_NO_INFORMATION},
     {"broken/index-out-of-range.3ds", {11, 25, 1, 0}},
     {"broken/index-out-of-range.lwo", {6, 23, 1, 1}},
