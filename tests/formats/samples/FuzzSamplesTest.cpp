@@ -12,6 +12,8 @@ TEST(FuzzSamples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
+        {"directxport/samples/DirectXIo", "DRTX"_4cc},
+        {"xsiport/samples/XsiPort", "XSI "_4cc},
         {"formatpack/3ds/samples/3DStudioIo", "3DST"_4cc},
         {"formatpack/amapi/samples/AmapiIo", "AMAP"_4cc},
         {"formatpack/dxf/samples/DxfIo", "DXF4"_4cc},

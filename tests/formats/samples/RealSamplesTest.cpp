@@ -145,10 +145,24 @@ const Sample kSamples[] = {
     {"vrml97/proto_nested.wrl", {180, 240, 30, 30}},
     {"vrml97/smoothing_independent_of_faces_order-min.wrl", {16, 12, 2, 2}},
 
+    {"x/BCN_Epileptic.X", {5126, 3014, 1, 0}},
+    {"x/alley_skybox.x", {12, 24, 1, 1}},
+    {"x/cube_on_plane.x", {1073, 598, 1, 2}},
+    {"x/kwxport_test_cubewithvcolors.x", {12, 24, 1, 3}},
+    {"x/skysphere.x", {760, 2280, 1, 1}}, // its mesh lists one of five materials
+    {"x/test.x", {12, 24, 1, 1}},
+    {"x/test_cube_compressed.x", {12, 24, 1, 1}},
+    {"x/test_cube_text.x", {12, 24, 1, 1}},
+    {"x/tiger.x", {602, 303, 1, 1}},
+
+    {"xsi/jinyi.xsi", {12, 227, 1, 1}},
+    {"xsi/meshExportXsi.xsi", {98, 118, 1, 1}},
+
     {"broken/chunk-longer-than-file.3ds", {12, 26, 1, 0}},
     {"broken/chunk-longer-than-file.lwo", {}, IO_BAD_FORMAT},
     {"broken/count-huge.cob", {384, 342, 3, 2}},
     {"broken/count-huge.stl", {416, 210, 1, 0}},
+    {"broken/count-huge.x", {}, IO_BAD_FORMAT},
     {"broken/cut-in-a-number.obj", {}, IO_NO_INFORMATION},
     {"broken/cut-in-a-triangle.stl", {99, 88, 1, 0}},
     {"broken/cut-in-half.3ds", {1626, 1197, 14, 23}},
