@@ -48,7 +48,7 @@ int CDynExClientWindow::OnRead(CExchangeConnection& sender, std::span<const std:
     const Request request = Unpack(record);
     uint64_t cookie;
     record.GetULongLong(EXCHANGE_COOKIE, cookie);
-    CRef<C3DScene> scene(ReadScene(request.path, request.flags & IMPORT_MAYA_OPTION, request.isSilent));
+    CRef<C3DScene> scene(ReadScene(request.path, request.flags & IMPORT_KEEP_FOR_UPDATE, request.isSilent));
     CMemFile answer;
     const bool hasAnswer =
         scene && StorePayload(answer, [&](CArchiveEx& archive) { scene->Serialize(archive << cookie); });
