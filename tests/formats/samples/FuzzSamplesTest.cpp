@@ -26,6 +26,7 @@ TEST(FuzzSamples, EveryReaderCopes) {
         {"formatpack/vrml/samples/Vrml97Io", "VR97"_4cc},
         {"formatpack/vrml/samples/VrmlIo", "VRML"_4cc},
         {"formatpack/wavefront/samples/WavefrontIo", "WAVF"_4cc},
+        {"sketchport/samples/Skp", "SKET"_4cc},
     };
     for (const auto& format : formats) {
         for (const auto& entry : std::filesystem::directory_iterator(SourceFolder() / "fuzz/formats" / format.folder)) {
