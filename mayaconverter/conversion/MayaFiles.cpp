@@ -8,6 +8,10 @@
 #include "zortools/foundation/io/FileIo.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
 namespace {
 
 /// Turns what the work throws into a result and its reason.
@@ -25,7 +29,7 @@ IO_FILE_RESULT Run(CIoOptions& log, const std::function<void()>& work) {
         return fail(error.m_cause == CFileException::accessDenied ? IO_ACCESS_REFUSED
                     : error.m_cause == CFileException::diskFull   ? IO_DISK_FULL
                                                                   : IO_CANNOT_OPEN,
-                    FromUtf8(error.what()));
+                    FromUtf8(error.m_systemError ? std::strerror(error.m_systemError) : error.what()));
     } catch (const std::bad_alloc&) {
         return fail(IO_NO_MEMORY, CFileIo::GetIoErrorTxtFromCode(log.IsLoading(), IO_NO_MEMORY, L""));
     } catch (const std::exception& error) {
@@ -33,7 +37,14 @@ IO_FILE_RESULT Run(CIoOptions& log, const std::function<void()>& work) {
     }
 }
 
-void RefuseBinaryTarget(const CString& path) {
+/// Opening one can wait for ever, and with this program all those that it serves.
+void RefusePipeOrDevice(const CString& path) {
+    std::error_code ignored;
+    if (std::filesystem::is_other(ToUtf8(path), ignored)) throw CFileException::FromSystem(ENOTSUP, path);
+}
+
+void CheckTarget(const CString& path) {
+    RefusePipeOrDevice(path);
     if (fileGetExtension(path).CompareNoCase(L".mb") == 0) throw CMayaError(CMayaError::binary);
 }
 
@@ -42,6 +53,7 @@ void RefuseBinaryTarget(const CString& path) {
 C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
     CRef<C3DScene> result;
     Run(log, [&] {
+        RefusePipeOrDevice(path);
         CRef<C3DScene> scene;
         CSceneImportOptions options;
         {
@@ -69,7 +81,7 @@ C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
 
 IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log) {
     return Run(log, [&] {
-        RefuseBinaryTarget(path);
+        CheckTarget(path);
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
         file.Save(path);
@@ -78,7 +90,8 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
 
 IO_FILE_RESULT UpdateMayaFile(const CString& destination, const CString& source, C3DScene& scene, CIoOptions& log) {
     return Run(log, [&] {
-        RefuseBinaryTarget(destination);
+        CheckTarget(destination);
+        RefusePipeOrDevice(source);
         CMayaFile file;
         file.Open(source);
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).UpdateScene(scene);
