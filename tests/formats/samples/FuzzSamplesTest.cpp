@@ -12,6 +12,7 @@ TEST(FuzzSamples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
+        {"cinemaport/samples/CinemaPort", "CN4D"_4cc},
         {"directxport/samples/DirectXIo", "DRTX"_4cc},
         {"xsiport/samples/XsiPort", "XSI "_4cc},
         {"formatpack/3ds/samples/3DStudioIo", "3DST"_4cc},
