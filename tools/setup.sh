@@ -53,7 +53,7 @@ run() {
     top=$(readlink -f "$(dirname "${BASH_SOURCE[0]}")/..")
     local program=$top/build/$preset/bin/$name stamp=$top/build/$preset.built
     if [ ! -x "$program" ] || [ ! -f "$stamp" ] ||
-        [ -n "$(cd "$top" && find CMakeLists.txt CMakePresets.json cmake platform zortools bitmapzor 3dzor engine formats frontends -newer "$stamp" -print -quit)" ]; then
+        [ -n "$(cd "$top" && find CMakeLists.txt CMakePresets.json cmake platform zortools bitmapzor 3dzor engine formats mayaconverter frontends -newer "$stamp" -print -quit)" ]; then
         (
             cd "$top"
             mkdir -p build
