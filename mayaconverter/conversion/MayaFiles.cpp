@@ -37,14 +37,13 @@ IO_FILE_RESULT Run(CIoOptions& log, const std::function<void()>& work) {
     }
 }
 
-/// Opening one can wait for ever, and with this program all those that it serves.
+/// No scene can be read from one, but opening it can wait for ever, and with this program all those that it serves.
 void RefusePipeOrDevice(const CString& path) {
     std::error_code ignored;
     if (std::filesystem::is_other(ToUtf8(path), ignored)) throw CFileException::FromSystem(ENOTSUP, path);
 }
 
-void CheckTarget(const CString& path) {
-    RefusePipeOrDevice(path);
+void RefuseBinaryTarget(const CString& path) {
     if (fileGetExtension(path).CompareNoCase(L".mb") == 0) throw CMayaError(CMayaError::binary);
 }
 
@@ -81,7 +80,7 @@ C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
 
 IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log) {
     return Run(log, [&] {
-        CheckTarget(path);
+        RefuseBinaryTarget(path);
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
         file.Save(path);
@@ -90,7 +89,7 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
 
 IO_FILE_RESULT UpdateMayaFile(const CString& destination, const CString& source, C3DScene& scene, CIoOptions& log) {
     return Run(log, [&] {
-        CheckTarget(destination);
+        RefuseBinaryTarget(destination);
         RefusePipeOrDevice(source);
         CMayaFile file;
         file.Open(source);

@@ -319,7 +319,6 @@ TEST_F(MayaConverter, WhatIsNoSceneIsRefusedWithoutWaiting) {
     ASSERT_EQ(mkfifo(ToUtf8(pipe).c_str(), S_IRWXU), 0);
     EXPECT_FALSE(ReadFile(pipe));
     EXPECT_THAT(GetLog(), Not(HasSubstr("pipe.ma"))) << "whoever asked names the file as the user did";
-    EXPECT_EQ(WriteMayaFile(pipe, *ReadText(kRich), log), IO_CANNOT_OPEN);
 }
 
 TEST_F(MayaConverter, TheExtensionThatDialogsProposeCanBeWritten) {
