@@ -2,6 +2,7 @@
 
 #include "bitmapzor/commands/core/ZorCommand.h"
 #include "platform/core/Array.h"
+#include "zortools/foundation/containers/InstanciatedObject.h"
 
 class Bitmap;
 class C2DFrameViewer;

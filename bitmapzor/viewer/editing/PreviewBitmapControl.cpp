@@ -113,7 +113,7 @@ void CPreviewBitmapControl::mouseMoveEvent(QMouseEvent* event) {
     if (m_dragPoint) {
         if (m_coord.Scroll(*std::exchange(m_dragPoint, point) - point)) UpdateBitmap();
     } else if (const bool in = GetZoomInRect().PtInRect(point); in || GetZoomOutRect().PtInRect(point)) {
-        setCursor(QPixmap::fromImage(RenderPicture(in ? kZoomInCursor : kZoomOutCursor)));
+        setCursor(QCursor(QPixmap::fromImage(RenderPicture(in ? kZoomInCursor : kZoomOutCursor))));
     } else {
         setCursor(Qt::OpenHandCursor);
     }

@@ -3,6 +3,7 @@
 #include "bitmapzor/commands/docframe/DocumentFrameWnd.h"
 #include "bitmapzor/image/pixels/Bitmap.h"
 #include "bitmapzor/viewer/editing/BitmapCommand.h"
+#include "zortools/foundation/filetypes/FileExt.h"
 
 #include <QTimer>
 #include <chrono>

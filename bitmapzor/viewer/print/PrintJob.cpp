@@ -25,7 +25,7 @@ namespace {
 
 void ShowFailure(const std::exception& reason, bool quiet) {
     if (!quiet)
-        CMessageBox(FormatString(ViewerText::kPrintFailed, FromUtf8(reason.what())), MB_OK | MB_ICONEXCLAMATION);
+        CMessageBox(FormatString(ViewerText::kPrintFailed, FromUtf8(reason.what())), MB_OK | MB_ICONWARNING);
 }
 
 CString AskForPdfFile(CWnd* parent) {

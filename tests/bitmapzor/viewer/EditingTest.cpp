@@ -59,7 +59,7 @@ TEST_F(Editing, QuickChangesGiveOnePreviewAndCancelLeavesNoTrace) {
     viewer->RunCommand(&fill);
     ASSERT_TRUE(WaitFor([&] { return fill.inControl.size() == 1; }));
     for (const char* level : {"10", "20", "30"}) {
-        fill.dialog->SetText(C2DParamDlg::kEdit, FromUtf8(level));
+        fill.dialog->SetText(C2DParamDlg::kEdit, CString(FromUtf8(level)));
         fill.dialog->DialogChange(C2DParamDlg::kEdit, true, EN_CHANGE);
     }
     ASSERT_TRUE(WaitFor([&] { return fill.inControl.size() == 2; }));

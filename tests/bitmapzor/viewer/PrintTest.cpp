@@ -122,7 +122,7 @@ TEST_F(Printing, RealSizeComesOutCentredAsPreviewed) {
     QRectF previewed; // in parts of the page
     CModalAnswers answers;
     answers.Then([&](QWidget& window) {
-        auto& sheet = qobject_cast<CGenericPrintSetupSheet&>(window);
+        auto& sheet = dynamic_cast<CGenericPrintSetupSheet&>(window);
         sheet.SetActivePage(1);
         Choose(sheet.GetPage(1)->GetDlgItem(CPrintPageSetup::kPrinter), "PDF file");
         Choose(sheet.GetPage(1)->GetDlgItem(CPrintPageSetup::kPaper), "A4");
@@ -158,7 +158,7 @@ TEST_F(Printing, DotsPerCentimetreAreConvertedAndARefusalFails) {
     InsertPhoto(100, 2);
     CModalAnswers answers;
     answers.Then([&](QWidget& window) {
-        auto& sheet = qobject_cast<CGenericPrintSetupSheet&>(window);
+        auto& sheet = dynamic_cast<CGenericPrintSetupSheet&>(window);
         CCustomPropertyPage& page = *sheet.GetPage(0);
         Click(page.GetDlgItem(CPrintBitmapPage::kRealSize));
         EXPECT_EQ(page.GetText(CPrintBitmapPage::kWidth), L"300.00");

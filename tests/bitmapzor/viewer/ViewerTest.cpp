@@ -172,7 +172,7 @@ TEST_F(Viewer, SaveAsksForAnotherNameRatherThanDropPages) {
     Open("pages.tif");
     viewer->SetModifiedFlag(true);
     CModalAnswers answers;
-    answers.Then([](QWidget& dialog) { qobject_cast<QFileDialog&>(dialog).reject(); });
+    answers.Then([](QWidget& dialog) { dynamic_cast<QFileDialog&>(dialog).reject(); });
     EXPECT_FALSE(viewer->RunCommand(Id::kSave));
     EXPECT_EQ(viewer->GetRunCommandResult(), COMMAND_FAILED);
     EXPECT_EQ(folder.Read("pages.tif"), file);
