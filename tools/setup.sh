@@ -28,9 +28,10 @@ desktop_packages=(
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core libcups2-dev
 
     libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
+    libglib2.0-dev shared-mime-info
 )
 test_packages=(
-    libgtest-dev libgmock-dev xvfb xauth openbox xdotool cups-daemon poppler-utils
+    libgtest-dev libgmock-dev desktop-file-utils xvfb xauth openbox xdotool cups-daemon poppler-utils
 )
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.

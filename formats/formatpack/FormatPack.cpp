@@ -5,6 +5,7 @@
 #include "formats/formatpack/lightwave/LightwaveIo.h"
 #include "formats/formatpack/lightwave/LightwaveSceneIo.h"
 #include "formats/formatpack/mayaascii/MayaAsciiIo.h"
+#include "formats/formatpack/modo/LxoIo.h"
 #include "formats/formatpack/ply/PlyIo.h"
 #include "formats/formatpack/stl/StlIo.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
@@ -44,6 +45,7 @@ constexpr Format kFormats[] = {
     {L"VRML files", L".wrl|.iv", "VRML"_4cc, kRead | kWrite, Create<CVrmlIo>},
     {L"VRML97 files", L".wrl|.wrl97|.vrml", "VR97"_4cc, kRead | FILE_PREFERRED, Create<CVrml97Io>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
+    {L"Luxology Modo files", L".lxo", "LXOI"_4cc, kRead | kWrite, Create<CLxoIo>},
     {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
     {L"KMZ files", L".kmz", "KMZI"_4cc, kReadIfPossible, Create<CKmzIo>},
 };

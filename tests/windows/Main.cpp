@@ -8,7 +8,7 @@
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     const TemporaryFolder home;
-    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
+    for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         setenv(name, home.Path().c_str(), 1);
     const char* platform = getenv("OMBREVAX_TEST_PLATFORM");
     setenv("QT_QPA_PLATFORM", platform ? platform : "offscreen", 1);

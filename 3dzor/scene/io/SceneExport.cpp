@@ -321,7 +321,13 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_CONCATENATE)) {
         // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
         ForEachNode([](C3DSceneNode& node) { node.SetFlag(NODE_HIDDEN, false); });
-        m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false);
+        CString curve; // one mesh has no place for lines
+        ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
+            if (object.GetKindOf() == OBJECT_CURVE) curve = object.GetTypeString();
+        });
+        if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) &&
+            !curve.IsEmpty())
+            m_options.AddLogInfo(IoLogInfo::warning, FormatString(9154, curve));
         Log(9141);
     }
     if (IsSet(EXPORT_DISCONNECT_SEAMS))

@@ -8,6 +8,7 @@
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <cfloat>
+#include <mutex>
 #include <unordered_map>
 
 namespace {
@@ -77,10 +78,10 @@ std::vector<CMesh> FindMeshes(C3DScene& scene) {
     return meshes;
 }
 
-/// The file's own normals, else smooth ones.
-const CChannel* GetNormals(C3DGeomObject& object) {
+/// The file's own normals, else smooth ones or none.
+const CChannel* GetNormals(C3DGeomObject& object, bool smooths) {
     CSpecNormalChannel* const given = object.GetChannels()->GetSpecNormalChannel();
-    if (!given || given->IsFlagSet(CHANNEL_INVALID)) return object.GetPointNormalChannel();
+    if (!given || given->IsFlagSet(CHANNEL_INVALID)) return smooths ? object.GetPointNormalChannel() : nullptr;
     const CGeomInfo geom(&object);
     given->ComputeNormals(&geom);
     return given;
@@ -196,8 +197,27 @@ void ForEachPiece(std::vector<CPiece>& pieces, void (CPiece::*body)()) {
 
 }
 
-std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene) {
-    const auto drawn = std::make_shared<CDrawScene>();
+/// The vertices of the scene that went last, on whichever thread: fresh memory costs as much as filling it.
+struct CDrawSceneMaker::CSpare {
+    std::mutex lock;
+    CLargeArray<Vertex> vertices;
+};
+
+std::shared_ptr<CDrawScene> CDrawSceneMaker::NewScene() {
+    if (!m_spare) m_spare = std::make_shared<CSpare>();
+    std::shared_ptr<CDrawScene> drawn(new CDrawScene, [spare = m_spare](CDrawScene* gone) {
+        const std::unique_ptr<CDrawScene> owner(gone);
+        const std::lock_guard lock(spare->lock);
+        if (gone->vertices.capacity() > spare->vertices.capacity()) spare->vertices.swap(gone->vertices);
+    });
+    const std::lock_guard lock(m_spare->lock);
+    drawn->vertices.swap(m_spare->vertices);
+    drawn->vertices.clear();
+    return drawn;
+}
+
+std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool asDraft) {
+    const std::shared_ptr<CDrawScene> drawn = NewScene();
     drawn->placings = {{Matrix()}};
     std::vector<CMesh> meshes = FindMeshes(scene);
     std::vector<CPiece> pieces;
@@ -209,7 +229,8 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene) {
         float factor;
         mesh.colors =
             CCornerValues<CVCPoint>(FindChannel(*mesh.object, mesh.object->GetGlobalVCChannel(factor), CHANNEL_VC));
-        mesh.normals = CCornerValues<Point>(GetNormals(*mesh.object));
+        mesh.normals = CCornerValues<Point>(GetNormals(*mesh.object, !asDraft));
+        drawn->isDraft |= asDraft && !mesh.normals;
         for (size_t face = 0; face < size_t(mesh.object->GetFaceNbr()); face += kFacesPerPiece)
             pieces.emplace_back(mesh, face);
     }
@@ -228,6 +249,7 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene) {
             vertexCount += run.vertexCount;
         }
 
+    if (vertexCount > drawn->vertices.capacity()) drawn->vertices.reserve(2 * vertexCount); // for finer levels
     drawn->vertices.resize(vertexCount);
     Vertex* next = drawn->vertices.data();
     std::optional<uint32_t> lastId;

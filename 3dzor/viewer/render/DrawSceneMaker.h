@@ -11,11 +11,16 @@ class C3DScene;
 /// Makes what is drawn of scenes. It keeps their pictures, so that each is read once for all levels and copies.
 class CDrawSceneMaker {
 public:
-    /// The valid faces of all meshes that are not hidden; those marked `FACE_LEFT_OUT` are tinted.
-    std::shared_ptr<const CDrawScene> Make(C3DScene& scene);
+    /// The valid faces of all meshes that are not hidden; those marked `FACE_LEFT_OUT` are tinted. A draft leaves
+    /// meshes without normals flat, as smoothing them takes longer than all the rest.
+    std::shared_ptr<const CDrawScene> Make(C3DScene& scene, bool asDraft = false);
 
 private:
+    struct CSpare;
+
+    std::shared_ptr<CDrawScene> NewScene();
     CDrawScene::Material MakeMaterial(const C3DScene& scene, const C3DMaterial& material);
 
     std::map<CString, std::shared_ptr<const CDrawTexture>> m_textures; // by the names of their files
+    std::shared_ptr<CSpare> m_spare;
 };

@@ -78,30 +78,30 @@ void BM_ChangeLevel(benchmark::State& state) {
     levels.Compute({});
     CDrawSceneMaker maker;
     int step = 0;
-    const auto change = [&] { maker.Make(levels.ShowLevel({double(state.range(step++ % 2)) / 100})); };
-    change();
+    const auto change = [&] { maker.Make(levels.ShowLevel({double(state.range(step++ % 2)) / 100}), true); };
+    for (int i = 0; i < 3; ++i) change();
     for (auto _ : state) change();
 }
 
-/// The longest wait for a stop, at several moments of a computation.
+/// The window answers a stop at once; this is the longest time for which the computation goes on unseen.
 void BM_StopComputing(benchmark::State& state) {
-    const CWindow window(MakeScene(1, kMillion, true));
-    window.WaitForPicture();
-    for (auto _ : state) {
+    struct CLooks {
+        QElapsedTimer timer;
         qint64 longest = 0;
-        for (int moment = 1; !window.Get<QWidget>(CLevelPanel::kSlider).isVisible(); moment = moment * 3 / 2 + 30) {
-            window.Get<QAbstractButton>(CLevelPanel::kCompute).click();
-            QEventLoop loop;
-            QTimer::singleShot(moment, &loop, &QEventLoop::quit);
-            loop.exec();
-            if (!window.Get<QWidget>(CLevelPanel::kStop).isVisible()) continue;
-            QElapsedTimer timer;
-            timer.start();
-            window.Get<QAbstractButton>(CLevelPanel::kStop).click();
-            window.WaitFor(CLevelPanel::kCompute);
-            longest = std::max(longest, timer.elapsed());
-        }
-        state.SetIterationTime(double(longest) / 1000);
+        void Add() { longest = std::max(longest, timer.restart()); }
+    } looks;
+    CModelLevels levels(MakeScene(1, kMillion, true));
+    levels.GetOptimizer().SetProgressCallback(
+        [](unsigned message, const OmbrevaxProgressInfo&, void* looks) {
+            if (message & PROGRESS_CANCEL) static_cast<CLooks*>(looks)->Add();
+            return false;
+        },
+        &looks);
+    for (auto _ : state) {
+        looks.timer.start();
+        levels.Compute({});
+        looks.Add();
+        state.SetIterationTime(double(looks.longest) / 1000);
     }
 }
 
@@ -142,6 +142,7 @@ BENCHMARK(BM_ChangeLevel)
     ->ArgsProduct({{99}, {98, 0}, {1, 0}, {1}})
     ->Args({99, 98, 1, 10000})
     ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
     ->UseRealTime()
     ->Iterations(10);
 BENCHMARK(BM_StopComputing)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1);

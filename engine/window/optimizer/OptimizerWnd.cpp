@@ -29,6 +29,8 @@ namespace {
 
 constexpr double kReducingShare = 0.85; // of the time that all levels take; the rest goes into recording them
 
+constexpr int kDraftFaces = 100000; // larger levels are smoothed only when the slider rests
+
 CString FormatCaption(unsigned text, const CModelSize& size) {
     return FormatString(text, FromQString(FormatNumber(double(size.faces))));
 }
@@ -39,6 +41,9 @@ COptimizerWnd::COptimizerWnd() {
     setWindowIcon(LoadPicture(PICTURE_LOGO));
     m_progressTimer.setInterval(50ms);
     m_progressTimer.callOnTimeout(this, [this] { m_panel->ShowProgress(m_progress); });
+    m_restTimer.setInterval(400ms);
+    m_restTimer.setSingleShot(true);
+    m_restTimer.callOnTimeout(this, &COptimizerWnd::ShowScene);
 }
 
 COptimizerWnd::~COptimizerWnd() {
@@ -77,12 +82,12 @@ bool COptimizerWnd::OnCreate() {
 
     connect(m_view, &CModelView::OriginalSwitched, this, &COptimizerWnd::ShowScene);
     connect(m_panel, &CLevelPanel::ComputeAsked, this, &COptimizerWnd::Compute);
-    connect(m_panel, &CLevelPanel::StopAsked, &m_work, &CBackgroundWork::Cancel);
+    connect(m_panel, &CLevelPanel::StopAsked, this, &COptimizerWnd::StopComputing);
     connect(m_panel, &CLevelPanel::LevelAsked, this, &COptimizerWnd::SetLevel);
     connect(m_sheet, &COmbrevaxSheet::RecipeChanged, this, &COptimizerWnd::OnRecipeChanged);
     connect(m_sheet, &COmbrevaxSheet::Applied, this, &COptimizerWnd::Apply);
     connect(m_sheet, &COmbrevaxSheet::Cancelled, this, &COptimizerWnd::DestroyWindow);
-    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, &m_work, &CBackgroundWork::Cancel);
+    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &COptimizerWnd::StopComputing);
     connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, this, &COptimizerWnd::Apply);
     m_sheet->GetOptimizer().SetOptimizerWnd(this);
     m_sheet->GetOptimizer().SetProgressCallback(
@@ -124,18 +129,27 @@ void COptimizerWnd::OnRecipeChanged() {
 }
 
 void COptimizerWnd::Compute() {
-    if (m_work.IsRunning()) return;
+    if (IsComputing()) return;
     m_recipe = m_sheet->GetRecipe();
     m_computed.reset();
     m_drawnLevel.reset();
     ShowState({});
     m_sheet->SetState(true, false);
+    m_work.Abandon(); // one that was stopped may not have ended yet
     m_panel->ShowProgress(m_progress = 0);
     m_progressTimer.start();
     const auto hasLevels = std::make_shared<bool>();
     m_work.Start(
         [hasLevels, &levels = m_sheet->GetLevels(), recipe = m_recipe] { *hasLevels = levels.Compute(recipe); },
         [hasLevels, this](const CString& failure) { EndCompute(*hasLevels, failure); });
+}
+
+/// Answers at once; the computation ends unseen, at its next look.
+void COptimizerWnd::StopComputing() {
+    if (!IsComputing()) return;
+    m_work.Cancel();
+    m_progressTimer.stop();
+    ShowState(LoadStringW(TEXT_COMPUTE_FIRST));
 }
 
 /// On the thread that computes.
@@ -150,10 +164,10 @@ bool COptimizerWnd::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo
 }
 
 void COptimizerWnd::EndCompute(bool hasLevels, const CString& failure) {
+    if (m_work.IsCancelled()) return;
     m_progressTimer.stop();
-    const bool isCancelled = m_work.IsCancelled();
-    if (hasLevels && !isCancelled) m_computed = m_recipe;
-    ShowState(failure.IsEmpty() ? LoadStringW(isCancelled ? TEXT_COMPUTE_FIRST : TEXT_NOTHING_TO_REDUCE) : failure);
+    if (hasLevels) m_computed = m_recipe;
+    ShowState(failure.IsEmpty() ? LoadStringW(TEXT_NOTHING_TO_REDUCE) : failure);
 }
 
 void COptimizerWnd::ShowState(const CString& message) {
@@ -167,6 +181,7 @@ void COptimizerWnd::ShowState(const CString& message) {
 
 void COptimizerWnd::SetLevel(const CLevel& level) {
     m_level = level;
+    m_restTimer.stop();
     m_drawnLevel.reset();
     m_view->ResetOriginal(HasLevels());
     ShowScene();
@@ -191,7 +206,11 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
         ShowTitle(1);
         return DrawOriginal();
     }
-    if (!m_drawnLevel) m_drawnLevel = m_maker.Make(levels.ShowLevel(m_level));
+    if (!m_drawnLevel || m_drawnLevel->isDraft) {
+        C3DScene& scene = levels.ShowLevel(m_level);
+        m_drawnLevel = m_maker.Make(scene, !m_drawnLevel && levels.GetLevelSize().faces > kDraftFaces);
+        if (m_drawnLevel->isDraft) m_restTimer.start();
+    }
     const bool isLowest = levels.IsLowestLevel();
     const double share = m_level.sizeMode & SIZE_BY_RATIO && !isLowest ? m_level.size : levels.GetLevelShare();
     m_panel->ShowLevel(m_level, share, levels.GetLevelSize(), isLowest);

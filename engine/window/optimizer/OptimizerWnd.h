@@ -49,8 +49,10 @@ protected:
 private:
     void OnRecipeChanged();
     void Compute();
+    void StopComputing();
     bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info);
     void EndCompute(bool hasLevels, const CString& failure);
+    bool IsComputing() const { return m_work.IsRunning() && !m_work.IsCancelled(); }
     bool HasLevels() const { return m_computed == m_recipe; }
     void SetLevel(const CLevel& level);
     /// Brings sheet, panel and view into line with whether there are levels; the message is for when there are none.
@@ -80,6 +82,6 @@ private:
     std::shared_ptr<const CDrawScene> m_drawnOriginal, m_drawnLevel; // null while out of date
 
     std::atomic<double> m_progress = 0;
-    QTimer m_progressTimer;
+    QTimer m_progressTimer, m_restTimer;
     CBackgroundWork m_work;
 };

@@ -7,8 +7,8 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {TEXT_SETTINGS_TAB, L"S&ettings", L"&Réglages"},
     {TEXT_PARTS_TAB, L"&Objects and Materials", L"O&bjets et matériaux"},
-    {TEXT_PARTS_HINT, L"Uncheck what must stay as it is. It is tinted blue in the view.",
-     L"Décochez ce qui doit rester tel quel. Ces parties sont teintées de bleu dans la vue."},
+    {TEXT_PARTS_HINT, L"Uncheck what must stay as it is. It is hatched in blue in the view.",
+     L"Décochez ce qui doit rester tel quel. Ces parties sont hachurées de bleu dans la vue."},
     {TEXT_PARTS_NAME, L"What is reduced", L"Ce qui est réduit"},
     {TEXT_ALL_OBJECTS, L"Objects", L"Objets"},
     {TEXT_ALL_MATERIALS, L"Materials", L"Matériaux"},

@@ -87,6 +87,12 @@ std::vector<uint32_t> CMeshToLayer::GetMaterials() const {
     return used;
 }
 
+uint32_t CMeshToLayer::GetFirstMaterial(const CChannel& channel) const {
+    for (int face = 0; face < m_object->GetFaceNbr(); face++)
+        if (channel.GetFaceList()->IsValid(face)) return std::as_const(*m_object->GetFaceList()).GetMaterials()[face];
+    return kIffNone;
+}
+
 void CMeshToLayer::AddPoints() {
     if (!m_object->GetPointList()) return;
     m_layer.points.reserve(size_t(m_object->GetPointNbr()));

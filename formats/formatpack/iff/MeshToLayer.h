@@ -20,6 +20,8 @@ public:
     CChannel* FindChannel(IffMapKind kind, const C3DMaterial& material) const;
     /// The materials of the faces, in the order of their first use.
     std::vector<uint32_t> GetMaterials() const;
+    /// That of the first face which has values in the channel; kIffNone when none has.
+    uint32_t GetFirstMaterial(const CChannel& channel) const;
 
     void AddPoints();
     /// `tags` has an entry for each of `GetMaterials`.

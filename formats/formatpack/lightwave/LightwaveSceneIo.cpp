@@ -88,7 +88,7 @@ private:
 
 void CSceneMaker::Run(const LwsScript& script) {
     if (script.hasOldMotion) m_warnings.Add(TEXT_OLD_MOTION);
-    if (script.endsInPlugin) m_warnings.Add(TEXT_DAMAGED_PART, L"Plugin");
+    if (script.endsInPlugin) m_warnings.Add(TEXT_ENDS_EARLY);
     std::vector<uint32_t> parents;
     for (const LwsItem& item : script.items) parents.push_back(item.parent);
     std::vector<C3DSceneNode*> nodes(parents.size());

@@ -61,8 +61,7 @@ int CWriter::WriteChunk(std::string_view type, int parent, int16_t major, int16_
 }
 
 void CWriter::AddText(const CString& text) {
-    std::string bytes = ToCodePage1252(text);
-    if (FromCodePage1252(bytes) != text.Str()) bytes = ToUtf8(text);
+    std::string bytes = ToNarrowText(text);
     bytes.resize(std::min<size_t>(bytes.size(), UINT16_MAX));
     Add(static_cast<uint16_t>(bytes.size()));
     m_content += bytes;

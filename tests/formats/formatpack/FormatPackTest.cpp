@@ -29,7 +29,7 @@ TEST_F(EveryWriter, LeavesTheOldFileAfterACancel) {
     const CRef<C3DScene> scene(C3DScene::Create());
     AddNode(*scene, L"Square", MakeSquare());
     SetCancelThread(true);
-    for (const char* name : {"a.obj", "a.stl", "a.3ds", "a.dxf", "a.cob", "a.lwo", "a.wrl", "a.ply", "a.ma"}) {
+    for (const char* name : {"a.obj", "a.stl", "a.3ds", "a.dxf", "a.cob", "a.lwo", "a.lxo", "a.wrl", "a.ply", "a.ma"}) {
         EXPECT_FALSE(Save(*scene, folder.Write(name, "old"))) << name;
         EXPECT_EQ(result, IO_CANCELLED) << name;
         EXPECT_EQ(folder.Read(name), "old") << name;

@@ -12,12 +12,15 @@ TEST(FuzzSamples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
+        {"directxport/samples/DirectXIo", "DRTX"_4cc},
+        {"xsiport/samples/XsiPort", "XSI "_4cc},
         {"formatpack/3ds/samples/3DStudioIo", "3DST"_4cc},
         {"formatpack/amapi/samples/AmapiIo", "AMAP"_4cc},
         {"formatpack/dxf/samples/DxfIo", "DXF4"_4cc},
         {"formatpack/kmz/samples/KmzIo", "KMZI"_4cc},
         {"formatpack/lightwave/samples/LightwaveIo", "LIGT"_4cc},
         {"formatpack/lightwave/samples/LightwaveSceneIo", "LIGS"_4cc},
+        {"formatpack/modo/samples/LxoIo", "LXOI"_4cc},
         {"formatpack/stl/samples/StlIo", "STL "_4cc},
         {"formatpack/truespace/samples/TruespaceIo", "TRUE"_4cc},
         {"formatpack/vrml/samples/Vrml97Io", "VR97"_4cc},

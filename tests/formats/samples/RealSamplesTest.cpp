@@ -65,6 +65,13 @@ const Sample kSamples[] = {
     {"lws/move_x_post_offset_repeat.lws", {6, 8, 1, 1}},
     {"lws/move_xz_bezier.lws", {6, 8, 1, 1}},
 
+    {"lxo/Bolo_Start.lxo", {1194, 1221, 2, 2}},
+    {"lxo/Car_Start.lxo", {6072, 6672, 16, 6}},
+    {"lxo/cube.lxo", {6, 8, 1, 0}},
+    {"lxo/materials_design.lxo", {3916, 4650, 9, 8}},
+    {"lxo/sphereWithVertMap.lxo", {288, 266, 1, 1}},
+    {"lxo/testScene.lxo", {1536, 1544, 1, 4}},
+
     {"obj/box_UTF16BE.obj", {6, 8, 1, 1}},
     {"obj/concave_polygon.obj", {1, 64, 1, 1}},
     {"obj/cornell_box_multimaterial.obj", {18, 72, 8, 5}},
@@ -124,14 +131,29 @@ const Sample kSamples[] = {
     {"vrml97/proto_nested.wrl", {180, 240, 30, 30}},
     {"vrml97/smoothing_independent_of_faces_order-min.wrl", {16, 12, 2, 2}},
 
+    {"x/BCN_Epileptic.X", {5126, 3014, 1, 0}},
+    {"x/alley_skybox.x", {12, 24, 1, 1}},
+    {"x/cube_on_plane.x", {1073, 598, 1, 2}},
+    {"x/kwxport_test_cubewithvcolors.x", {12, 24, 1, 3}},
+    {"x/skysphere.x", {760, 2280, 1, 1}}, // its mesh lists one of five materials
+    {"x/test.x", {12, 24, 1, 1}},
+    {"x/test_cube_compressed.x", {12, 24, 1, 1}},
+    {"x/test_cube_text.x", {12, 24, 1, 1}},
+    {"x/tiger.x", {602, 303, 1, 1}},
+
+    {"xsi/jinyi.xsi", {12, 227, 1, 1}},
+    {"xsi/meshExportXsi.xsi", {98, 118, 1, 1}},
+
     {"broken/chunk-longer-than-file.3ds", {12, 26, 1, 0}},
     {"broken/chunk-longer-than-file.lwo", {}, IO_BAD_FORMAT},
     {"broken/count-huge.cob", {384, 342, 3, 2}},
     {"broken/count-huge.stl", {416, 210, 1, 0}},
+    {"broken/count-huge.x", {}, IO_BAD_FORMAT},
     {"broken/cut-in-a-number.obj", {}, IO_NO_INFORMATION},
     {"broken/cut-in-a-triangle.stl", {99, 88, 1, 0}},
     {"broken/cut-in-half.3ds", {1626, 1197, 14, 23}},
     {"broken/cut.kmz", {}, IO_BAD_FORMAT},
+    {"broken/cut.lxo", {}, IO_BAD_FORMAT},
     {"broken/empty.obj", {}, IO_NO_INFORMATION},
     {"broken/index-out-of-range.3ds", {11, 25, 1, 0}},
     {"broken/index-out-of-range.lwo", {6, 23, 1, 1}},

@@ -71,11 +71,18 @@ std::string TakeProgram(std::string& command) {
     size_t end = quoted;
     while (end < command.size() && command[end] != (quoted ? '"' : ' ')) end += command[end] == '\\' ? 2 : 1;
     end = std::min(end, command.size());
-    const std::string program = Unescape(std::string_view(command).substr(quoted, end - quoted));
+    std::string program = Unescape(std::string_view(command).substr(quoted, end - quoted));
+    for (size_t i = 0; (i = program.find("%%", i)) != program.npos; i++) program.erase(i, 1);
     command.erase(0, std::min(command.find_first_not_of(' ', end + quoted), command.size()));
     return program;
 }
 
+}
+
+std::string QuoteDesktopArgument(std::string_view argument) {
+    std::string quoted = "\"";
+    for (const char c : Escape(argument, "\"`$\\")) quoted.append(c == '%' ? 2 : 1, c);
+    return quoted + '"';
 }
 
 bool CShortcut::Init(const CString& shortcutFile) {
@@ -121,7 +128,7 @@ bool CShortcut::CreateShortcut(const CString& shortcutFile, const CString& targe
     add("Comment", ToUtf8(description.IsEmpty() ? fileStripPath(target) : description));
     if (fileIsExecutable(target)) {
         add("Type", "Application");
-        add("Exec", '"' + Escape(path, "\"`$\\") + '"' + (arguments.IsEmpty() ? "" : " ") + ToUtf8(arguments));
+        add("Exec", QuoteDesktopArgument(path) + (arguments.IsEmpty() ? "" : " ") + ToUtf8(arguments));
         add("Path", ToUtf8(workingDirectory));
     } else {
         add("Type", "Link");

@@ -2,6 +2,9 @@
 
 #include "platform/core/Array.h"
 
+/// One word of the command of a desktop entry, whatever it holds.
+std::string QuoteDesktopArgument(std::string_view argument);
+
 /// A desktop entry (".desktop") that stands for a file: a link, or a launcher of a program with an absolute path.
 class CShortcut {
 public:

@@ -1,0 +1,28 @@
+#pragma once
+
+// What the plug-ins of formats made of blocks (platform/blocks) share.
+
+#include "formats/common/ParserFile.h"
+#include "platform/blocks/BlockError.h"
+#include "platform/blocks/BlockWriter.h"
+
+#include <set>
+
+/// One warning that names what a reader left out, if there is any.
+inline void ReportLeftOut(const std::set<std::string>& names, CIoOptions& log) {
+    constexpr int kLongest = 200;
+    CString list;
+    for (const std::string& name : names) list += (list.IsEmpty() ? L"" : L", ") + CString(FromUtf8(name));
+    if (list.GetLength() > kLongest) list = list.Left(kLongest) + L"...";
+    if (!list.IsEmpty()) log.AddLogInfo(IoLogInfo::warning, DescribeFault(BlockFault::LeftOut, list));
+}
+
+/// Writes what `save(sink)` gives; the old file stays unless all of it could be written.
+inline void SaveBlocks(const CString& fileName, const std::function<void(const BlockSink&)>& save) {
+    CParserFile file(fileName, CParserFile::WRITE);
+    save([&file](std::string_view piece) {
+        if (ShouldCancelThread()) throw CIoCancelled();
+        file.FileWrite(piece.data(), piece.size());
+    });
+    file.Finish();
+}

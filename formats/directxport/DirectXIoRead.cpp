@@ -1,0 +1,134 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/PolygonTriangulator.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/BlockFormats.h"
+#include "formats/directxport/DirectXIo.h"
+#include "platform/xfile/XFile.h"
+#include "zortools/foundation/files/FilePath.h"
+
+#include <cmath>
+
+namespace {
+
+struct Triangles {
+    std::vector<int> corners; // in the scene's direction
+    std::vector<uint32_t> attributes;
+};
+
+Triangles CutFaces(const XMesh& mesh, std::span<const C3DTPoint<float>> points, std::set<std::string>& leftOut) {
+    const auto isFinite = [&](int i) {
+        return std::ranges::all_of(mesh.points[size_t(i)], [](float value) { return std::isfinite(value); });
+    };
+    Triangles triangles;
+    CPolygonTriangulator triangulator;
+    const int* next = mesh.corners.data();
+    for (size_t face = 0; face < mesh.sizes.size(); next += mesh.sizes[face++]) {
+        const std::span<const int> corners(next, mesh.sizes[face]);
+        const auto add = [&](size_t a, size_t b, size_t c) {
+            triangles.corners.insert(triangles.corners.end(), {corners[c], corners[b], corners[a]});
+            triangles.attributes.push_back(mesh.attributes[face]);
+        };
+        if (corners.size() < 3)
+            leftOut.insert("MeshFace");
+        else if (corners.size() > 3 && std::ranges::all_of(corners, isFinite))
+            for (const auto& [a, b, c] : triangulator.Triangulate(corners, points)) add(a, b, c);
+        else
+            for (size_t i = 2; i < corners.size(); i++) add(0, i - 1, i);
+    }
+    return triangles;
+}
+
+void SetFaces(CFaceList& faces, const Triangles& triangles) {
+    std::ranges::copy(triangles.corners, faces.SetTriangles(triangles.attributes.size()).begin());
+}
+
+void AddChannels(C3DGeomObject& object, const XMesh& mesh, const Triangles& triangles) {
+    const auto add = [&](CChannel* channel) {
+        object.AddChannel(channel);
+        channel->GetPointList()->SetSize(static_cast<int>(mesh.points.size()));
+        SetFaces(*channel->GetFaceList(), triangles);
+    };
+    for (const XTextureSet& set : mesh.textureSets) {
+        if (set.width < 2) continue;
+        auto* channel = new CUVWChannel;
+        add(channel);
+        std::ranges::transform(set.values, channel->GetUVWPointList()->GetPoints().begin(),
+                               [](const XVector& value) { return CUVWPoint(value[0], value[1], value[2]); });
+        object.SetGlobalUVWChannel(channel->GetChannelID());
+    }
+    if (mesh.colors.empty()) return;
+    auto* channel = new CVCChannel;
+    add(channel);
+    // Files give about six decimals, which must come back as the bytes they were.
+    std::ranges::transform(mesh.colors, channel->GetVCPointList()->GetPoints().begin(), [](const XColor& c) {
+        return CRGBColor(c[0] * 255 + 0.5f, c[1] * 255 + 0.5f, c[2] * 255 + 0.5f, c[3] * 255 + 0.5f, 1.f);
+    });
+    object.SetGlobalVCChannel(channel->GetChannelID(), 1);
+}
+
+uint32_t AddMaterial(C3DScene& scene, const XMaterial& from, const CStdioFileEx& file) {
+    C3DMaterial& material = *scene.CreateNewMaterial();
+    material.SetDiffuseColor(0, {from.diffuse[0], from.diffuse[1], from.diffuse[2], 255.f});
+    material.SetAmbientColor(0, CRGBColor());
+    material.SetSpecularColor(0, {from.specular[0], from.specular[1], from.specular[2], 255.f});
+    material.SetSpecularFactor(0, std::isnan(from.power) ? 0 : from.power);
+    material.AddMaterialMap(file.Decode(from.texture), unsigned(-1), MAP_DIFFUSE, PROJECTION_UV);
+    return material.GetMaterialID();
+}
+
+CRef<C3DGeomObject> MakeObject(const XMesh& mesh, std::span<const uint32_t> materials, std::set<std::string>& leftOut) {
+    CRef<C3DPointList> points(new C3DPointList);
+    points->SetSize(static_cast<int>(mesh.points.size()));
+    std::ranges::transform(mesh.points, points->GetPoints().begin(),
+                           [](const XVector& p) { return C3DTPoint<float>(p[0], p[1], p[2]); });
+    const Triangles triangles = CutFaces(mesh, points->GetPoints(), leftOut);
+    if (triangles.corners.empty()) {
+        CRef<C3DGeomObject> curve(new C3DCurve);
+        curve->SetPointList(points.Detach());
+        return curve;
+    }
+
+    auto* faces = new C3DFaceList;
+    CRef<C3DGeomObject> object(new C3DObject(points.Detach(), faces, nullptr));
+    SetFaces(*faces, triangles);
+    for (size_t face = 0; face < triangles.attributes.size(); face++)
+        if (const uint32_t attribute = triangles.attributes[face]; attribute != XMesh::kNoMaterial)
+            faces->GetMaterials()[face] = materials[attribute];
+    AddChannels(*object, mesh, triangles);
+    return object;
+}
+
+}
+
+C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options) {
+    CParserFile file(fileName, CParserFile::READ);
+    std::set<std::string> leftOut;
+    XMesh mesh;
+    try {
+        mesh = LoadXMesh(file.GetText(), leftOut);
+    } catch (const CBlockError& error) {
+        Fail(IO_BAD_FORMAT, options);
+        options.AddLogInfo(IoLogInfo::error, FromUtf8(error.what()));
+        return nullptr;
+    }
+    if (ShouldCancelThread()) throw CIoCancelled();
+    if (mesh.points.empty()) {
+        ReportLeftOut(leftOut, options);
+        return Fail(IO_NO_INFORMATION, options);
+    }
+
+    CRef<C3DScene> scene(C3DScene::Create());
+    SetScene(scene.Get());
+    std::vector<uint32_t> materials;
+    for (const XMaterial& material : mesh.materials)
+        materials.push_back(AddMaterial(*scene, material, file.GetTextFile()));
+    auto* node = new C3DSceneNode;
+    scene->AddNode(nullptr, node);
+    node->SetName(fileStripPath(fileName, false));
+    node->SetObject(MakeObject(mesh, materials, leftOut).Detach());
+    ReportLeftOut(leftOut, options);
+    return scene.Detach();
+}

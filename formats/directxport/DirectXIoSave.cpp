@@ -1,0 +1,109 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/BlockFormats.h"
+#include "formats/common/WriterTools.h"
+#include "formats/directxport/DirectXIo.h"
+#include "platform/xfile/XFile.h"
+
+#include <unordered_map>
+
+namespace {
+
+XColor ToXColor(const CRGBColor& color) {
+    XColor result;
+    color.GetColor4(result.data(), 255);
+    return result;
+}
+
+XMaterial ToXMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName) {
+    XMaterial result;
+    result.diffuse = ToXColor(material.GetDiffuseColor());
+    material.GetSpecularColor().Normalize(result.specular[0], result.specular[1], result.specular[2]);
+    result.power = material.GetSpecularFactor();
+    if (const CMaterialMap* map = material.GetDiffuseMaps())
+        result.texture = ToNarrowText(GetTextureName(scene, *map, fileName));
+    return result;
+}
+
+void AddFaces(XMesh& mesh, const C3DGeomObject& object, const C3DScene& scene, const CString& fileName) {
+    std::unordered_map<uint32_t, uint32_t> attributes;
+    for (const auto& [id, users] : *object.GetMaterialsHashMap(true))
+        if (const C3DMaterial* material = scene.GetMaterialByID(id)) {
+            attributes[id] = static_cast<uint32_t>(mesh.materials.size());
+            mesh.materials.push_back(ToXMaterial(*material, scene, fileName));
+        }
+    const auto ofOthers = static_cast<uint32_t>(mesh.materials.size());
+
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
+        if (!faces.IsValid(face)) continue;
+        const std::span<const int> corners = faces.GetCorners(face);
+        mesh.sizes.push_back(static_cast<uint32_t>(corners.size()));
+        mesh.corners.insert(mesh.corners.end(), corners.rbegin(), corners.rend());
+        const auto found = attributes.find(faces.GetMaterials()[face]);
+        mesh.attributes.push_back(found == attributes.end() ? ofOthers : found->second);
+        if (mesh.attributes.back() == mesh.materials.size())
+            mesh.materials.push_back(ToXMaterial(C3DMaterial(), scene, fileName));
+    }
+}
+
+/// For each point the value of the last corner there that has one, or zeros.
+template <class Value>
+std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& channel, auto getValue) {
+    std::vector<Value> values(size_t(object.GetPointNbr()));
+    const CFaceList &mesh = *object.GetFaceList(), &faces = *channel.GetFaceList();
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
+        if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
+        const std::span<const int> points = mesh.GetCorners(face), corners = faces.GetCorners(face);
+        for (size_t i = 0; i < std::min(points.size(), corners.size()); i++)
+            values[size_t(points[i])] = getValue(channel.GetPointList()->ElementAt(corners[i]));
+    }
+    return values;
+}
+
+void AddChannels(XMesh& mesh, const C3DGeomObject& object, CSceneExportOptions& options) {
+    const auto getCoordinate = [](const CPt* value) {
+        return XVector{static_cast<const CUVWPoint*>(value)->u, static_cast<const CUVWPoint*>(value)->v, 0};
+    };
+    const auto getColor = [](const CPt* value) { return ToXColor(static_cast<const CVCPoint*>(value)->color); };
+    const CDependentChannels& channels = *object.GetChannels();
+    for (int i = 0; i < int(XMesh::kMostTextureSets); i++)
+        if (const CChannel* channel = channels.GetChannelByIndex(i, CHANNEL_UVW, true))
+            mesh.textureSets.push_back({2, GetPointValues<XVector>(object, *channel, getCoordinate)});
+    if (const CChannel* channel = channels.GetChannelByIndex(0, CHANNEL_VC, true))
+        mesh.colors = GetPointValues<XColor>(object, *channel, getColor);
+
+    unsigned lost = CHANNEL_SPEC_NORMAL;
+    if (channels.GetChannelsNumber(CHANNEL_UVW, true) > int(XMesh::kMostTextureSets)) lost |= CHANNEL_UVW;
+    if (channels.GetChannelsNumber(CHANNEL_VC, true) > 1) lost |= CHANNEL_VC;
+    ReportLostChannels(object, lost, options);
+}
+
+}
+
+void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_swap = kExchangeYZ;
+    options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_TRIANGULATE;
+    options.m_defaultFlags = EXPORT_GENERATE_UV | EXPORT_DISCONNECT_SEAMS;
+}
+
+bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    SetScene(scene);
+    XMesh mesh;
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos && mesh.sizes.empty();) {
+        scene->GetNextNode(object, pos);
+        if (object->GetFaceNbr() > 0) AddFaces(mesh, *object, *scene, fileName);
+    }
+    if (mesh.sizes.empty()) {
+        GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE, &options);
+        return false;
+    }
+    for (const C3DTPoint<float>& p : std::as_const(*object->GetPointList()).GetPoints())
+        mesh.points.push_back({p.x, p.y, p.z});
+    AddChannels(mesh, *object, options);
+    SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXMesh(mesh, sink); });
+    return true;
+}

@@ -1,0 +1,72 @@
+#include "formats/formatpack/modo/LxoMaterials.h"
+
+#include "3dzor/scene/materials/Material.h"
+#include "3dzor/scene/materials/TextureProjection.h"
+#include "formats/common/WriterTools.h"
+#include "formats/formatpack/iff/SceneTools.h"
+
+namespace {
+
+constexpr IffAxisOrder kOrderOfLocators = {0, 2, 1};
+
+CRGBColor ToColor(const IffVector& color) { return {color[0], color[1], color[2], 255.f}; }
+IffVector ToVector(const CRGBColor& color) { return {color.r / 255.f, color.g / 255.f, color.b / 255.f}; }
+CQuaternion Invert(const CQuaternion& q) { return {-q.x, -q.y, -q.z, q.w}; }
+
+}
+
+// A locator places the texture in the world, a map the world in the texture; and points are mirrored in between.
+
+void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, unsigned uvChannel) {
+    material.SetName(DecodeIffName(source.tagName));
+    material.SetAmbientColor(0, ToColor(source.lumiColor));
+    material.SetDiffuseColor(0, ToColor(source.diffColor));
+    material.SetSpecularColor(0, ToColor(source.specColor));
+    material.SetAmbientFactor(0, source.radiance / kLxoRadiancePerLumen);
+    material.SetDiffuseFactor(0, source.diffuseAmount);
+    material.SetSpecularFactor(0, source.specularAmount);
+    material.SetTransparencyFactor(0, source.transparencyAmount);
+
+    CString path = DecodeIffName(source.imageFile);
+    path.Replace(L"asset:", L"./");
+    const LXtTextureLocator& locator = source.locator;
+    if (CTextureProjection::IsGenerated(locator.projectionType))
+        uvChannel = unsigned(-1); // stored ones stay as they are
+    CMaterialMap* map = material.AddMaterialMap(ToSlashedPath(path), uvChannel, MAP_DIFFUSE, locator.projectionType);
+    if (!map) return;
+    map->SetTile(0, {locator.wrapU, locator.wrapV, 0});
+    map->SetAxis(unsigned(locator.projectionAxis) <= MAP_AXIS_Z ? MapAxis(locator.projectionAxis) : MAP_AXIS_X);
+    const auto [x, y, z] = locator.transform.position;
+    const IffVector& size = locator.transform.scale;
+    TexturePlacement{Invert(GetRotationQuaternion(locator.transform.rotation, locator.transform.rotationOrder)),
+                     {-x, -y, -z},
+                     {GetReciprocal(size[0]), GetReciprocal(size[1]), -GetReciprocal(size[2])}}
+        .ApplyTo(*map);
+}
+
+LXtMaterial ToLxoMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName) {
+    LXtMaterial record{{}, ToVector(material.GetDiffuseColor())};
+    record.luminousColor = ToVector(material.GetAmbientColor());
+    record.specularColor = ToVector(material.GetSpecularColor());
+    record.luminosity = material.GetAmbientFactor();
+    record.diffuseAmount = material.GetDiffuseFactor();
+    record.specularAmount = material.GetSpecularFactor();
+    record.transparencyAmount = material.GetTransparencyFactor();
+    const CMaterialMap* map = material.GetDiffuseMaps();
+    if (!map) return record;
+
+    constexpr std::string_view kProjections[] = {"none", "uv", "planar", "cylindrical", "spherical", "cubic", "front"};
+    LxoTextureLayerRecord& layer = record.textureLayers.emplace_back();
+    layer.fileName = ToUtf8(GetTextureName(scene, *map, fileName));
+    if (size_t(map->GetProjection()) < std::size(kProjections)) layer.projection = kProjections[map->GetProjection()];
+    layer.projectionAxis = map->GetAxis();
+    C3DTVector<float> tile;
+    map->GetTile(0, tile);
+    layer.wrapU = tile.x;
+    layer.wrapV = tile.y;
+    const auto [rotation, translation, scale] = TexturePlacement::Of(*map);
+    layer.rotation = GetRotationAngles(Invert(rotation), kOrderOfLocators);
+    layer.translation = {0 - translation.x, 0 - translation.y, 0 - translation.z};
+    layer.scale = {GetReciprocal(scale.x), GetReciprocal(scale.y), -GetReciprocal(scale.z)};
+    return record;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/core/Numbers.h"
+#include "platform/core/Text.h"
+
+#include <set>
+
+/// In the user data of a UV channel: the name of its map.
+constexpr uint32_t kLxoMapNameKey = "ORNM"_4cc;
+
+/// What a scene keeps of its file for an update.
+struct LxoSource {
+    /// In the user data of an object: the address of its layer's entry in `layers`, which tells it from the objects of
+    /// other files.
+    static constexpr uint32_t kLayerKey = "PLXO"_4cc;
+
+    CString path;
+    std::set<uint32_t> layers;
+};

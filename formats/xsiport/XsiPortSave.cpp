@@ -1,0 +1,89 @@
+#include "3dzor/scene/objects/GeomObject.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/BlockFormats.h"
+#include "formats/common/WriterTools.h"
+#include "formats/xsiport/XsiMeshExport.h"
+#include "formats/xsiport/XsiPort.h"
+#include "platform/dotxsi/XsiFile.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+#include <unordered_map>
+
+namespace {
+
+XsiMaterial ToXsiMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName) {
+    XsiPlainMaterial plain;
+    material.GetDiffuseColor().GetColor4(plain.diffuse.data(), 255);
+    plain.diffuse[3] *= 1 - material.GetTransparencyFactor();
+    material.GetAmbientColor().Normalize(plain.ambient[0], plain.ambient[1], plain.ambient[2]);
+    material.GetSpecularColor().Normalize(plain.specular[0], plain.specular[1], plain.specular[2]);
+    plain.specularDecay = material.GetSpecularFactor();
+    if (const CMaterialMap* map = material.GetDiffuseMaps())
+        plain.texture = ToNarrowText(GetTextureName(scene, *map, fileName));
+    return {ToUtf8(material.GetName()), plain, {}};
+}
+
+/// Nodes without a model leave their children to the top level, as do those that lie too deep. Nothing moves by that,
+/// for all points are in the scene's space.
+std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& options) {
+    struct Entry {
+        XsiModel model;
+        const C3DSceneNode* parent;
+        int depth;
+    };
+    std::unordered_map<const C3DSceneNode*, Entry> entries{{nullptr, {}}}; // null stands for the top level
+    std::vector<const C3DSceneNode*> order;
+    CString lost;
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;) {
+        const C3DSceneNode* node = scene.GetNextNode(object, pos);
+        if (object->GetKindOf() == OBJECT_CURVE) lost = object->GetTypeString();
+        if (!(object->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) continue;
+        XsiModel model;
+        model.name = ToUtf8(node->GetName());
+        model.isVisible = !node->IsFlagSet(NODE_HIDDEN);
+        const auto* mesh = ObjectAs<C3DGeomObject>(object);
+        model.mesh = mesh ? ToXsiMesh(*mesh, model.name, scene) : XsiMesh();
+        auto parent = entries.find(scene.GetParent(node));
+        if (parent == entries.end() || parent->second.depth == kDeepestXsiModel) parent = entries.find(nullptr);
+        entries.emplace(node, Entry{std::move(model), parent->first, parent->second.depth + 1});
+        order.push_back(node);
+    }
+    if (!lost.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(9154, lost));
+
+    // From the last to the first, each model is complete when it goes to its parent.
+    for (auto node = order.rbegin(); node != order.rend(); ++node) {
+        Entry& entry = entries[*node];
+        std::ranges::reverse(entry.model.children);
+        entries[entry.parent].model.children.push_back(std::move(entry.model));
+    }
+    std::vector<XsiModel>& models = entries[nullptr].model.children;
+    std::ranges::reverse(models);
+    return std::move(models);
+}
+
+}
+
+void XsiPort::SaveDefaultOptions(CSceneExportOptions& options) {
+    constexpr unsigned kLongestName = 20;
+    options.m_swap = 0;
+    options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_UNIQUE_NAMES;
+    options.m_defaultFlags = 0;
+    options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_IDENTIFIER | kLongestName;
+}
+
+bool XsiPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    SetScene(scene);
+    if (scene->GetNodeNbr(nullptr, OBJECT_POLYGON | OBJECT_PATCH) == 0) {
+        GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE, &options);
+        return false;
+    }
+    XsiScene result;
+    result.originator = "Kalmivor";
+    result.end = static_cast<float>(scene->GetTimeRange().GetLength());
+    for (unsigned pos = scene->GetFirstMaterial(); pos != CMaterials::kEnd;)
+        result.materials.push_back(ToXsiMaterial(*scene->GetNextMaterial(pos), *scene, fileName));
+    result.models = ToXsiModels(*scene, options);
+    SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXsiScene(result, sink); });
+    return true;
+}

@@ -1,0 +1,21 @@
+#include "platform/dotxsi/XsiScene.h"
+
+#include <algorithm>
+
+bool XsiNoCase::operator()(std::string_view a, std::string_view b) const {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
+    return std::ranges::lexicographical_compare(a, b, {}, lower, lower);
+}
+
+const XsiShader* XsiShaderMaterial::GetShader(std::string_view port, const XsiShader* of) const {
+    const XsiNamed<std::string>& connections = of ? of->shaders : ports;
+    const auto connection = connections.find(port);
+    if (connection == connections.end()) return nullptr;
+    const auto shader = shaders.find(connection->second);
+    return shader == shaders.end() ? nullptr : &shader->second;
+}
+
+const XsiAttribute* XsiFaceList::GetAttribute(std::string_view wanted) const {
+    const auto found = std::ranges::find(attributes, wanted, &XsiAttribute::name);
+    return found == attributes.end() ? nullptr : &*found;
+}

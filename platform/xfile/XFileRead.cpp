@@ -1,0 +1,280 @@
+#include "platform/xfile/XFile.h"
+#include "platform/xfile/XScanner.h"
+#include "platform/xfile/XVertexData.h"
+
+#include <unordered_map>
+
+namespace {
+
+constexpr XColor kWhite{1, 1, 1, 1};
+
+/// A point is a row and stands on the left.
+using Matrix = std::array<double, 16>;
+constexpr Matrix kIdentity{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+Matrix Multiply(const Matrix& first, const Matrix& second) {
+    Matrix product{};
+    for (size_t i = 0; i < 16; i++)
+        for (size_t k = 0; k < 4; k++) product[i] += first[i / 4 * 4 + k] * second[k * 4 + i % 4];
+    return product;
+}
+
+XVector Move(const XVector& p, const Matrix& m) {
+    XVector moved;
+    for (size_t i = 0; i < 3; i++)
+        moved[i] = static_cast<float>(p[0] * m[i] + p[1] * m[4 + i] + p[2] * m[8 + i] + m[12 + i]);
+    return moved;
+}
+
+/// A frame or a mesh.
+struct Object {
+    Matrix matrix = kIdentity;
+    std::vector<size_t> children;
+    std::unique_ptr<XMesh> mesh; // its attributes number the materials of the file
+    bool isReferenced = false;
+};
+
+class CLoader {
+public:
+    CLoader(CBlockScanner& scanner, std::set<std::string>& leftOut)
+        : m_in(scanner), m_leftOut(leftOut), m_allowance(kCopiesOfSmallFiles + kCopies * scanner.MostValuesLeft()) {}
+
+    XMesh Load();
+
+private:
+    // References can make much of little: the result has at most so many points, corners and frames.
+    static constexpr size_t kCopiesOfSmallFiles = 1 << 20, kCopies = 16;
+
+    Object ReadFrame();
+    Object ReadMesh();
+    void ReadFaces(XMesh& mesh);
+    bool ReadTextureCoords(XMesh& mesh);
+    bool ReadVertexColors(XMesh& mesh);
+    bool ReadMaterialList(XMesh& mesh);
+    uint32_t ReadMaterial(const std::string& name);
+    uint32_t FindMaterial(const std::string& name);
+
+    void Join(const Object& object, const Matrix& above, int depth);
+    void Join(const XMesh& mesh, const Matrix& matrix);
+    void Spend(size_t amount);
+    void TakeListedMaterials();
+
+    struct Material {
+        std::optional<XMaterial> values; // missing as long as it is only referred to
+        bool isListed = false;
+    };
+
+    CBlockReader m_in;
+    std::set<std::string>& m_leftOut;
+    size_t m_allowance;
+    std::vector<Object> m_objects;
+    std::unordered_map<std::string, size_t> m_objectsByName; // those that are complete, so that none holds itself
+    std::vector<Material> m_materials;
+    std::unordered_map<std::string, uint32_t> m_materialsByName;
+    XMesh m_joined;
+};
+
+XMesh CLoader::Load() {
+    Object file = ReadFrame();
+    // What frames refer to stands where they put it.
+    std::erase_if(file.children, [this](size_t child) { return m_objects[child].isReferenced; });
+    Join(file, kIdentity, 0);
+    for (XTextureSet& set : m_joined.textureSets)
+        if (set.width > 0) set.values.resize(m_joined.points.size());
+    if (!m_joined.colors.empty()) m_joined.colors.resize(m_joined.points.size(), kWhite);
+    TakeListedMaterials();
+    return std::move(m_joined);
+}
+
+Object CLoader::ReadFrame() {
+    Object frame;
+    m_in.ForEachChild([&](const BlockHead& head) {
+        if (head.Is("Frame") || head.Is("Mesh")) {
+            Object child = head.Is("Frame") ? ReadFrame() : ReadMesh();
+            frame.children.push_back(m_objects.size());
+            if (!head.name.empty()) m_objectsByName[head.name] = m_objects.size();
+            m_objects.push_back(std::move(child));
+        } else if (head.Is("FrameTransformMatrix")) {
+            for (double& value : frame.matrix) value = m_in.Number();
+        } else if (head.Is("Material")) {
+            ReadMaterial(head.name);
+        } else if (head.Is("AnimationSet") || head.Is("PatchMesh") || head.Is("PatchMesh9")) {
+            m_leftOut.emplace(head.type);
+        } else if (const auto found = m_objectsByName.find(head.name);
+                   head.type.empty() && found != m_objectsByName.end()) {
+            frame.children.push_back(found->second);
+            m_objects[found->second].isReferenced = true;
+        }
+    });
+    return frame;
+}
+
+Object CLoader::ReadMesh() {
+    Object object;
+    XMesh& mesh = *(object.mesh = std::make_unique<XMesh>());
+    mesh.points.resize(m_in.Count(3));
+    for (XVector& point : mesh.points) m_in.Read(point);
+    ReadFaces(mesh);
+
+    std::vector<XTextureSet> furtherSets;
+    m_in.ForEachChild([&](const BlockHead& head) {
+        const bool isKept = head.Is("MeshTextureCoords")  ? ReadTextureCoords(mesh)
+                            : head.Is("MeshVertexColors") ? ReadVertexColors(mesh)
+                            : head.Is("MeshMaterialList") ? ReadMaterialList(mesh)
+                            : head.Is("FVFData")          ? ReadFvfData(m_in, mesh, furtherSets)
+                            : head.Is("DeclData")         ? ReadDeclData(m_in, mesh)
+                                                          : !head.Is("SkinWeights");
+        if (!isKept) m_leftOut.emplace(head.type);
+    });
+    for (XTextureSet& set : furtherSets)
+        if (mesh.textureSets.size() < XMesh::kMostTextureSets) mesh.textureSets.push_back(std::move(set));
+    return object;
+}
+
+void CLoader::ReadFaces(XMesh& mesh) {
+    mesh.sizes.resize(m_in.Count());
+    for (uint32_t& size : mesh.sizes) {
+        size = m_in.Count();
+        for (uint32_t i = 0; i < size; i++) {
+            const uint32_t point = m_in.Word();
+            if (point >= mesh.points.size()) m_in.Fail(BlockFault::BadIndex);
+            mesh.corners.push_back(static_cast<int>(point));
+        }
+    }
+    mesh.attributes.assign(mesh.sizes.size(), XMesh::kNoMaterial);
+}
+
+bool CLoader::ReadTextureCoords(XMesh& mesh) {
+    const uint32_t count = m_in.Count(2);
+    if (count != mesh.points.size()) return count == 0;
+    XTextureSet set{2, std::vector<XVector>(count)};
+    for (XVector& value : set.values) value = {m_in.Float(), m_in.Float(), 0};
+    if (!mesh.textureSets.empty() && mesh.textureSets[0].width == 0)
+        mesh.textureSets[0] = std::move(set);
+    else if (mesh.textureSets.size() < XMesh::kMostTextureSets)
+        mesh.textureSets.push_back(std::move(set));
+    else
+        return false;
+    return true;
+}
+
+bool CLoader::ReadVertexColors(XMesh& mesh) {
+    bool fits = true;
+    for (uint32_t left = m_in.Count(5); left > 0; left--) {
+        const uint32_t point = m_in.Word();
+        XColor color;
+        m_in.Read(color);
+        mesh.colors.resize(mesh.points.size(), kWhite);
+        if (point < mesh.points.size())
+            mesh.colors[point] = color;
+        else
+            fits = false;
+    }
+    return fits;
+}
+
+bool CLoader::ReadMaterialList(XMesh& mesh) {
+    m_in.Word(); // the number of materials, which their blocks tell as well
+    std::vector<uint32_t> indices(m_in.Count()), materials;
+    for (uint32_t& index : indices) index = m_in.Word();
+    m_in.ForEachChild([&](const BlockHead& head) {
+        if (head.Is("Material")) materials.push_back(ReadMaterial(head.name));
+        if (head.type.empty()) materials.push_back(FindMaterial(head.name));
+    });
+    for (const uint32_t material : materials) m_materials[material].isListed = true;
+    if (materials.empty()) return true;
+
+    Spend(mesh.attributes.size()); // a mesh may have any number of short lists
+    bool fits = true;
+    for (size_t face = 0; face < mesh.attributes.size(); face++) {
+        const uint32_t index = indices.empty() ? 0 : indices[std::min(face, indices.size() - 1)];
+        if (index < materials.size())
+            mesh.attributes[face] = materials[index];
+        else
+            fits = false;
+    }
+    return fits;
+}
+
+uint32_t CLoader::ReadMaterial(const std::string& name) {
+    XMaterial material;
+    m_in.Read(material.diffuse);
+    material.power = m_in.Float();
+    m_in.Read(material.specular);
+    m_in.Read(material.emissive);
+    m_in.ForEachChild([&](const BlockHead& head) {
+        if (!head.Is("TextureFilename") || !m_in.HasString() || !material.texture.empty()) return;
+        CStringA texture = m_in.String();
+        texture.Replace("\\\\", "\\");
+        material.texture = texture.Str().c_str(); // binary files may count the final zero
+    });
+
+    if (m_materials[FindMaterial(name)].values) m_materialsByName.erase(name); // from here on it names the new one
+    const uint32_t index = FindMaterial(name);
+    m_materials[index].values = std::move(material);
+    return index;
+}
+
+uint32_t CLoader::FindMaterial(const std::string& name) {
+    const auto [found, isNew] = m_materialsByName.try_emplace(name, static_cast<uint32_t>(m_materials.size()));
+    if (isNew) m_materials.emplace_back();
+    return found->second;
+}
+
+void CLoader::Spend(size_t amount) {
+    if (amount > m_allowance) m_in.Fail(BlockFault::TooManyCopies);
+    m_allowance -= amount;
+}
+
+void CLoader::Join(const Object& object, const Matrix& above, int depth) {
+    if (depth > CBlockReader::kDeepest) m_in.Fail(BlockFault::TooDeep);
+    Spend(1);
+    if (object.mesh) return Join(*object.mesh, above);
+    const Matrix matrix = Multiply(object.matrix, above);
+    for (const size_t child : object.children) Join(m_objects[child], matrix, depth + 1);
+}
+
+// Faces keep their order of corners below a mirroring frame, as they do when the file is drawn.
+void CLoader::Join(const XMesh& mesh, const Matrix& matrix) {
+    const size_t first = m_joined.points.size();
+    Spend(mesh.points.size() + mesh.sizes.size() + mesh.corners.size());
+    if (first + mesh.points.size() > INT32_MAX) m_in.Fail(BlockFault::TooManyCopies);
+    const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
+
+    for (const XVector& point : mesh.points) m_joined.points.push_back(Move(point, matrix));
+    for (const int point : mesh.corners) m_joined.corners.push_back(static_cast<int>(first) + point);
+    append(m_joined.sizes, mesh.sizes);
+    append(m_joined.attributes, mesh.attributes);
+    if (!mesh.colors.empty()) {
+        m_joined.colors.resize(first, kWhite);
+        append(m_joined.colors, mesh.colors);
+    }
+    m_joined.textureSets.resize(std::max(m_joined.textureSets.size(), mesh.textureSets.size()));
+    for (size_t i = 0; i < mesh.textureSets.size(); i++) {
+        XTextureSet& set = m_joined.textureSets[i];
+        set.width = std::max(set.width, mesh.textureSets[i].width);
+        set.values.resize(first);
+        append(set.values, mesh.textureSets[i].values);
+    }
+}
+
+void CLoader::TakeListedMaterials() {
+    std::vector<uint32_t> numbers(m_materials.size(), XMesh::kNoMaterial);
+    for (size_t i = 0; i < m_materials.size(); i++) {
+        if (!m_materials[i].values) {
+            m_leftOut.insert("Material");
+        } else if (m_materials[i].isListed) {
+            numbers[i] = static_cast<uint32_t>(m_joined.materials.size());
+            m_joined.materials.push_back(std::move(*m_materials[i].values));
+        }
+    }
+    for (uint32_t& attribute : m_joined.attributes)
+        if (attribute != XMesh::kNoMaterial) attribute = numbers[attribute];
+}
+
+}
+
+XMesh LoadXMesh(std::string_view file, std::set<std::string>& leftOut) {
+    std::string unpacked;
+    return CLoader(*OpenXFile(file, unpacked), leftOut).Load();
+}

@@ -1,0 +1,242 @@
+#include "formats/formatpack/modo/LxoIo.h"
+#include "formats/formatpack/modo/ModoFolders.h"
+#include "tests/formats/formatpack/iff/IffTest.h"
+
+#include <numbers>
+
+using namespace iff;
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+enum Channel { VISIBLE = 1, TYPE, ORDER, TRANSPARENCY, PROJECTION };
+constexpr double kQuarter = std::numbers::pi / 2;
+
+std::string File(const std::string& chunks) {
+    return Form("LXOB", Chunk("TAGS", S0("Glass") + S0("Bare")) +
+                            Chunk("CHNM", U4(6) + S0("unknown") + S0("visible") + S0("type") + S0("order") +
+                                              S0("tranAmt") + S0("projType")) +
+                            chunks);
+}
+std::string Layer(unsigned id) {
+    return Chunk("LAYR", U2s({id, 5}) + F4({0, 0, 0}) + S0("") + std::string(46, '\0') + U4(id)) + kPoints;
+}
+std::string Item(const char* type, unsigned id, const std::string& rest, const char* name = "") {
+    return Chunk("ITEM", S0(type) + S0(name) + U4(id) + rest);
+}
+std::string Link(const char* name, unsigned id) { return Sub("LINK", S0(name) + U4(id) + U4(0)); }
+std::string Word(Channel channel, const char* text) { return Sub("CHAN", U2s({channel, 3}) + S0(text)); }
+std::string Text(const char* name, const char* text) { return Sub("CHNS", S0(name) + S0(text)); }
+std::string Vector(const char* name, double x, double y, double z) {
+    return Sub("CHNV", S0(name) + U2s({2, 3}) + S0("X") + F4({x}) + S0("Y") + F4({y}) + S0("Z") + F4({z}));
+}
+std::string UvMap(const char* name, double v) {
+    return Chunk("VMAP", "TXUV" + U2(2) + S0(name) + U2(0) + F4({0, v}) + U2(1) + F4({1, v}) + U2(4) + F4({2, v}));
+}
+
+const std::string kTriangle = Chunk("POLS", "FACE" + U2s({3, 0, 1, 4}));
+
+class Modo : public iff::Test {
+protected:
+    bool Update(C3DScene& scene, const char* name) {
+        CSceneExportOptions options(EXPORT_UPDATE);
+        const bool saved = C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, &scene, &options);
+        updateWarnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
+        return saved;
+    }
+    std::string updateWarnings;
+};
+
+}
+
+TEST_F(Modo, TransformItemsPlaceTheirOwner) {
+    const std::string owner = Link("xfrmCore", 0);
+    const auto turn = [&](const char* order) {
+        return Item("rotation", 2, owner + Vector("rot", kQuarter, kQuarter, 0) + Word(ORDER, order));
+    };
+    const struct {
+        std::string items;
+        const char* place; // of the point (1, 0, 0)
+    } cases[] = {
+        {Item("translation", 1, owner + Vector("pos", 0, -0.004, 2)), "1000,-4,2000"},
+        {turn("xyz"), "0,0,-1000"},
+        {turn("YXZ"), "0,1000,0"},
+        {Item("translation", 1, owner + Word(TYPE, "piv") + Vector("pos", 3, 0, 0)) +
+             Item("scale", 2, owner + Vector("scl", 2, 1, 1)),
+         "-1000,0,0"},
+        {Item("translation", 1, Link("source", 2) + owner) +
+             Item("translation", 2, Link("source", 1) + Link("xfrmCore", 9) + Vector("pos", 1, 0, 0)),
+         "2000,0,0"},
+    };
+    for (const auto& [items, place] : cases) {
+        const auto scene = ReadPlain("a.lxo", File(Layer(0) + kTriangle + Item("mesh", 0, "", "Mesh") + items));
+        ASSERT_TRUE(scene) << place;
+        C4x4TMatrix<float> matrix;
+        FindNode(*scene, L"Mesh")->GetNodeTM(0, matrix);
+        const auto point = C3DTPoint<float>({1, 0, 0}, matrix) * 10;
+        EXPECT_EQ(InWords({point.x, point.y, point.z}), place);
+        EXPECT_EQ(GetWarnings(), "");
+    }
+    ReadPlain("a.lxo", File(Layer(0) + kTriangle + Item("mesh", 0, "", "Mesh") + turn("xyz") + turn("zyx")));
+    EXPECT_THAT(GetWarnings(), HasSubstr("Mesh has several transforms"));
+}
+
+TEST_F(Modo, ItemsBecomeNodesWithTheirFacesAndCurves) {
+    const auto scene = ReadPlain(
+        "a.lxo", File(Layer(1) + Chunk("POLS", "PSUB" + U2s({3, 0, 1, 4, 3, 0, 1, 77})) +
+                      Chunk("POLS", "CURV" + U2s({0x0C02, 0, 4, 2, 1, 2})) + Chunk("POLS", "TEXT" + U2s({1, 0})) +
+                      Chunk("VMAP", "TXUV" + U2(1) + S0("Flat") + U2(0) + F4({1})) +
+                      Item("mesh", 1, Link("meshInst", 2) + Link("meshInst", 3) + Word(VISIBLE, "off"), "Mesh") +
+                      Item("meshInst", 2, Link("parent", 4), "A") + Item("meshInst", 3, Link("parent", 1), "B") +
+                      Item("locator", 4, Link("parent", 5), "Inner") +
+                      Item("groupLocator", 5, Link("parent", 5) + Word(VISIBLE, "allOff"), "Outer")));
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(Outline(*scene), "Mesh(Mesh Mesh B(B B)) Outer(Inner(A(A A)))");
+    EXPECT_EQ(FindNode(*scene, L"A")->GetBaseObject(), FindNode(*scene, L"B")->GetBaseObject());
+    EXPECT_TRUE(FindNode(*scene, L"Mesh")->IsFlagSet(NODE_HIDDEN));
+    EXPECT_TRUE(FindNode(*scene, L"A")->IsFlagSet(NODE_HIDDEN));
+    EXPECT_FALSE(FindNode(*scene, L"B")->IsFlagSet(NODE_HIDDEN));
+    const auto world = DescribeWorld(*scene);
+    EXPECT_THAT(std::set(world.begin(), world.end()),
+                ElementsAre("0,0,-200 100,0,0 0,0,0", "0,0,0 to 0,0,-200", "100,0,0 to 100,100,0"));
+    EXPECT_THAT(GetWarnings(), AllOf(HasSubstr("1 corners"), HasSubstr("type TEXT"), HasSubstr("type TXUV")));
+}
+
+TEST_F(Modo, MasksBecomeMaterials) {
+    const auto read = [&](const char* uvMap) {
+        return ReadPlain("a.lxo", File(Layer(1) + UvMap("Front", 0.25) + UvMap("Back", 0.5) + kTriangle +
+                                       Chunk("PTAG", "MATR" + U2s({0, 0, 0, 1})) + Item("mesh", 1, "") +
+                                       Item("advancedMaterial", 2,
+                                            Link("parent", 6) + Vector("diffCol", 1, 0.5, 2) +
+                                                Sub("CHAN", U2s({TRANSPARENCY, 0x12, 1}) + F4({0.75}))) +
+                                       Item("imageMap", 3,
+                                            Link("parent", 6) + Link("shadeLoc", 4) + Link("shadeLoc", 5) +
+                                                Text("effect", "diffColor")) +
+                                       Item("txtrLocator", 4, Word(PROJECTION, "uv") + Text("uvMap", uvMap)) +
+                                       Item("videoStill", 5, Text("filename", "asset:Textures/wood.png")) +
+                                       Item("mask", 6, Text("ptag", "Glass"))));
+    };
+    const auto scene = read("Front");
+    ASSERT_TRUE(scene);
+    ASSERT_EQ(scene->GetMaterialNumber(), 1);
+    const C3DMaterial& glass = *scene->GetMaterialByName(L"Glass");
+    EXPECT_EQ(glass.GetDiffuseColor(), CRGBColor(255, 127, 255));
+    EXPECT_EQ(glass.GetTransparencyFactor(), 0.75f);
+    EXPECT_EQ(glass.GetAmbientFactor(), 0);
+    EXPECT_EQ(ToUtf8(glass.GetDiffuseMaps()->GetFileName()), "./Textures/wood.png");
+    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/200,-25 100,0,0/100,-25 0,0,0/0,-25"));
+    EXPECT_THAT(DescribeWorld(*read("Gone")), ElementsAre(HasSubstr("/200,-50")));
+}
+
+TEST_F(Modo, RefusesWhatIsDamaged) {
+    const std::string good = File(Layer(1) + kTriangle + Item("mesh", 1, Link("parent", 7)));
+    for (const std::string& bytes :
+         {std::string("text"), good.substr(0, good.size() - 3), good + "PN", good + Chunk("POLS", "FACE" + U2s({3, 0})),
+          good + Item("mesh", 2, Sub("CHAN", U2s({VISIBLE, 5}) + U4(0)))}) {
+        EXPECT_FALSE(ReadPlain("a.lxo", bytes));
+        EXPECT_EQ(result, IO_BAD_FORMAT);
+    }
+    EXPECT_TRUE(ReadPlain("a.lxo", good + "PRVW" + U4(100)));
+    EXPECT_THAT(GetWarnings(), HasSubstr("ends too early"));
+}
+
+TEST_F(Modo, ReadsBackTheSameWorld) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DSceneNode* group = AddNode(*scene, L"Group", new C3DGroup);
+    group->AddKey(0, C3DRotateKey(0.04f, {1, 0, 0})); // with the turn of the axes, nearly a right angle
+    Move(group, 1, 2, 3);
+    C3DSceneNode* light = AddNode(*scene, L"Light", new C3DLight, group);
+    light->AddKey(0, C3DScaleKey({3, 1, 1}));
+    C3DSceneNode* sheared = AddNode(*scene, L"Sheared", MakeSquare(), light);
+    sheared->AddKey(0, C3DRotateKey(0.7f, {0, 1, 1}));
+    C3DSceneNode* curve = AddNode(*scene, L"Curve", MakeCurve(1100), group);
+    Move(curve, 0, 0, 7);
+    AddNode(*scene, L"Instance", sheared->GetBaseObject()->Copy(COPY_INSTANCE), curve)
+        ->AddKey(0, C3DScaleKey({-2, 1, 1}));
+    AddNode(*scene, L"Below", MakeSquare(), sheared)->AddKey(0, C3DVectorKey(kPivotKey, {1, 1, 0}));
+    AddNode(*scene, L"Flat", MakeSquare())->AddKey(0, C3DScaleKey({1, 2, 0}));
+    EXPECT_THAT(Outline(*ExpectSameWorldAfterSaving(*scene, "a.lxo")),
+                AllOf(HasSubstr("Group(Curve"), HasSubstr("Sheared(Below)")));
+}
+
+TEST_F(Modo, TexturesSurviveReadingBack) {
+    ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*MakeTexturedScene(), "a.lxo"), "b.lxo");
+    EXPECT_THAT(folder.Read("b.lxo"), HasSubstr(Text("uvMap", "Wood_uv1")));
+    for (const MapProjection projection : {PROJECTION_PLANAR, PROJECTION_CYLINDRICAL, PROJECTION_SPHERICAL})
+        ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*MakeProjectedScene(projection), "a.lwo"), "a.lxo");
+
+    // Two meshes whose maps have other names share a texture, which can name only one.
+    const auto scene = MakeTexturedScene();
+    FindNode(*scene, L"Second")
+        ->GetGeomObject()
+        ->GetChannelByID(1, CHANNEL_UVW)
+        ->GetCustomData()
+        .SetString("ORNM"_4cc, L"Own");
+    ExpectSameWorldAfterSaving(*scene, "a.lxo");
+}
+
+TEST_F(Modo, NormalsAndColorsSurviveReadingBack) {
+    const auto map = [](const char* type, unsigned dimension, const char* name, const std::string& value) {
+        return Chunk("VMAD",
+                     type + U2(dimension) + S0(name) + U2s({0, 0}) + value + U2s({1, 0}) + value + U2s({2, 0}) + value);
+    };
+    const std::string normals = map("NORM", 3, "Surface Normal", F4({0, 0.6, 0.8})),
+                      colors = map("RGBA", 4, "Color", F4({1, 0.2, 0, 0.4}));
+    const std::string triangle = Chunk("POLS", "FACE" + U2s({3, 0, 1, 2}));
+    const auto scene = Read(folder.Write("a.lxo", File(Layer(1) + triangle + colors + normals + Item("mesh", 1, ""))));
+    ASSERT_TRUE(scene && Save(*scene, folder.File("b.lxo")));
+    EXPECT_THAT(folder.Read("b.lxo"), HasSubstr(triangle + normals + colors));
+}
+
+TEST_F(Modo, AnUpdateChangesOnlyTheFaces) {
+    const std::string curve = Chunk("POLS", "HCRV" + U2(2) + U4(9) + U2s({3, 4})) + Chunk("PTAG", "MATR" + U2s({0, 0}));
+    const std::string others = Layer(2) + curve + Layer(3) + kTriangle + "odd!" + U4(1) + "x" +
+                               Item("mesh", 0, "", "Mesh") + Item("mesh", 2, "") +
+                               Item("mesh", 3, Word(VISIBLE, "off")) + Item("camera", 4, Sub("????", "abc"));
+    const auto scene =
+        ReadPlain("a.lxo",
+                  File(Layer(0) + Chunk("VMAP", "WGHT" + U2(1) + S0("W") + U2(0) + F4({1})) +
+                       Chunk("POLS", "SUBD" + U2s({4, 0, 1, 2, 3})) + Chunk("PTAG", "MATR" + U2s({0, 1})) +
+                       Chunk("PTAG", "PART" + U2s({0, 0})) + curve + others),
+                  CLxoIo::kKeepForUpdate);
+    ASSERT_TRUE(scene);
+    C3DGeomObject& mesh = *FindNode(*scene, L"Mesh", OBJECT_POLYGON)->GetGeomObject();
+    mesh.Triangulate(CDependentChannels::kAllTypes);
+    C3DMaterial* added = scene->CreateNewMaterial();
+    added->SetName(L"New");
+    mesh.GetFaceList()->GetMaterials()[1] = added->GetMaterialID();
+    mesh.Invalidate(UPDATE_FACES);
+    const auto world = DescribeWorld(*scene);
+    AddNode(*scene, L"Stranger", MakeSquare());
+
+    ASSERT_TRUE(Update(*scene, "a.lxo"));
+    EXPECT_THAT(updateWarnings, AllOf(HasSubstr("SUBD"), HasSubstr("PART"), HasSubstr("WGHT"), HasSubstr("Stranger")));
+    const std::string file = folder.Read("a.lxo");
+    EXPECT_EQ(file.substr(4, 4), U4(unsigned(file.size() - 8)));
+    EXPECT_TRUE(file.ends_with(others));
+    EXPECT_THAT(SplitChunks(file),
+                AllOf(Contains(Chunk("TAGS", S0("Glass") + S0("Bare") + S0("New"))),
+                      Contains(Chunk("PTAG", "MATR" + U2s({0, 1, 1, 2}))),
+                      Contains(Chunk("POLS", "HCRV" + U2(2) + U4(9) + U2s({4, 5}))), Not(Contains(HasSubstr("WGHT")))));
+    EXPECT_EQ(DescribeWorld(*Read(folder.File("a.lxo"))), world);
+
+    ASSERT_TRUE(Update(*scene, "b.lxo"));
+    EXPECT_EQ(folder.Read("b.lxo"), file);
+    std::filesystem::remove(folder.Path() / "a.lxo");
+    EXPECT_FALSE(Update(*scene, "b.lxo"));
+    EXPECT_EQ(folder.Read("b.lxo"), file);
+}
+
+TEST_F(Modo, FoldersComeFromTheFirstDirectoryBrowser) {
+    const auto make = [&](const std::string& name) { return folder.Write(name + "/x", ""), ToUtf8(folder.File(name)); };
+    folder.Write("modo.cfg", "<a type=\"StateCurrentPath\">" + make("early") + "</a>\n<atom type=\"DirBrowser\">\n" +
+                                 "<atom type=\"StateCurrentPath\">" + make("maps") + "</atom>\n<b ClientPath key=\"p@" +
+                                 make("tex") +
+                                 "\"/>\n<b StatePathExpand key=\"p@/nowhere\"/>\n</atom>\n<b StatePathExpand key=\"p@" +
+                                 make("late") + "\"/>\n");
+    EXPECT_THAT(FindModoFolders(folder.File("")), ElementsAre(folder.File("maps"), folder.File("tex")));
+}

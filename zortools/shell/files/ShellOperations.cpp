@@ -1,0 +1,218 @@
+#include "zortools/shell/files/ShellOperations.h"
+
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/MessageBox.h"
+#include "zortools/foundation/user/UserInterface.h"
+#include "zortools/foundation/user/WaitCursor.h"
+#include "zortools/shell/files/Gio.h"
+#include "zortools/shell/files/Texts.h"
+
+#include <filesystem>
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// Ends an operation; without a text because the user said so.
+struct Stop {
+    CString reason;
+};
+
+CString ToText(const fs::path& path) { return FromUtf8(path.native()); }
+
+/// Its folders are resolved, but not the last name, which may be a link.
+fs::path ToPath(CString text) {
+    fileRemoveSlashTermination(text);
+    const fs::path path = fs::absolute(ToUtf8(text));
+    const bool isNamed = path.filename() != "." && path.filename() != "..";
+    return isNamed ? fs::weakly_canonical(path.parent_path()) / path.filename() : fs::weakly_canonical(path);
+}
+
+bool Exists(const fs::path& path) { return fs::exists(fs::symlink_status(path)); }
+
+bool IsWithin(const fs::path& path, const fs::path& folder) {
+    return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
+}
+
+bool IsOnSameVolume(const fs::path& a, const fs::path& b) {
+    struct stat first, second;
+    return lstat(a.c_str(), &first) == 0 && lstat(b.c_str(), &second) == 0 && first.st_dev == second.st_dev;
+}
+
+void Trash(const fs::path& path) {
+    if (!ShellTrash(ToText(path))) throw Stop{FormatString(TEXT_NO_TRASH, ToText(path))};
+}
+
+/// A hidden folder beside a target, in which its copy grows until it is whole.
+class CStage {
+public:
+    explicit CStage(const fs::path& target) {
+        std::string name = target.parent_path() / ".copy-XXXXXX";
+        if (!mkdtemp(name.data())) throw fs::filesystem_error("", target, {errno, std::generic_category()});
+        m_folder = name;
+    }
+    ~CStage() {
+        std::error_code ignored;
+        fs::remove_all(m_folder, ignored);
+    }
+    fs::path GetPath() const { return m_folder / "copy"; }
+
+private:
+    fs::path m_folder;
+};
+
+class COperation {
+public:
+    COperation(int flags, CWnd* owner, CNameMapping* mapping) : m_flags(flags), m_owner(owner), m_mapping(mapping) {
+        if (mapping) *mapping = {};
+    }
+
+    template <class Work> bool Run(Work work) {
+        CString reason;
+        try {
+            const CExWaitCursor wait;
+            work();
+            return true;
+        } catch (const Stop& stop) {
+            reason = stop.reason;
+        } catch (const fs::filesystem_error& error) {
+            reason = ToText(error.path1()) + L": " + CString(FromUtf8(error.code().message()));
+        }
+        m_progress = nullptr;
+        if (!reason.IsEmpty() && !(m_flags & SHELL_SILENT)) CMessageBox(reason, MB_OK | MB_ICONWARNING);
+        return false;
+    }
+
+    void Transfer(const fs::path& source, fs::path target, bool moves, bool renames) {
+        if (!Exists(source))
+            throw fs::filesystem_error("", source, std::make_error_code(std::errc::no_such_file_or_directory));
+        if (renames && Exists(target)) target = MakeFreeName(target);
+        if (IsWithin(target, source) || IsWithin(source, target))
+            throw Stop{FormatString(TEXT_INTO_ITSELF, ToText(source))};
+        const bool replaces = Exists(target);
+        if (replaces && !fileAskForReplace(ToText(target))) throw Stop{};
+
+        if (moves && IsOnSameVolume(source, target.parent_path())) {
+            if (replaces) Trash(target);
+            std::error_code failure;
+            fs::rename(source, target, failure);
+            if (!failure) return;
+            if (failure != std::errc::cross_device_link) throw fs::filesystem_error("", source, failure);
+        }
+        const CStage stage(target);
+        Copy(source, stage.GetPath());
+        if (Exists(target)) Trash(target);
+        fs::rename(stage.GetPath(), target);
+        CopyFolderRights(source, target);
+        if (moves) fs::remove_all(source);
+    }
+
+private:
+    fs::path MakeFreeName(const fs::path& taken) {
+        const CString name = fileCreateUniqueName(ToText(taken), true);
+        if (m_mapping) {
+            m_mapping->oldPaths.Add(ToText(taken));
+            m_mapping->newPaths.Add(name);
+        }
+        return ToUtf8(name);
+    }
+
+    void Copy(const fs::path& source, const fs::path& target) {
+        if (!m_progress && !(m_flags & SHELL_SILENT)) {
+            m_progress = GetUserInterface().OpenProgress(0, m_owner, {}, LoadStringW(TEXT_COPYING));
+            m_progress->SetStep(1);
+        }
+        if (m_progress) m_progress->SetStatus(ToText(source.filename()));
+        if (m_progress && m_progress->CheckCancelButton()) throw Stop{};
+        if (fs::is_directory(fs::symlink_status(source))) {
+            fs::create_directory(target);
+            for (const fs::path& child : fs::directory_iterator(source)) Copy(child, target / child.filename());
+            return fs::last_write_time(target, fs::last_write_time(source));
+        }
+
+        const GioPtr<GCancellable> cancel(g_cancellable_new());
+        auto tell = [&](goffset done, goffset all) {
+            if (!m_progress) return;
+            m_progress->SetPos(int(100 * done / std::max<goffset>(all, 1)));
+            if (m_progress->CheckCancelButton()) g_cancellable_cancel(cancel.get());
+        };
+        GError* error = nullptr;
+        g_file_copy(
+            ToGFile(ToText(source)).get(), ToGFile(ToText(target)).get(),
+            GFileCopyFlags(G_FILE_COPY_NOFOLLOW_SYMLINKS | G_FILE_COPY_ALL_METADATA), cancel.get(),
+            [](goffset done, goffset all, void* data) { (*static_cast<decltype(tell)*>(data))(done, all); }, &tell,
+            &error);
+        const CString reason = error ? ToText(source) + L": " + CString(FromUtf8(error->message)) : CString();
+        g_clear_error(&error);
+        if (g_cancellable_is_cancelled(cancel.get())) throw Stop{};
+        if (!reason.IsEmpty()) throw Stop{reason};
+    }
+
+    /// Last of all: a folder that can't be written could be neither filled nor cleared away.
+    static void CopyFolderRights(const fs::path& source, const fs::path& target) {
+        const fs::file_status status = fs::symlink_status(source);
+        if (!fs::is_directory(status)) return;
+        for (const fs::path& child : fs::directory_iterator(source)) CopyFolderRights(child, target / child.filename());
+        std::error_code ignored; // some file systems know none
+        fs::permissions(target, status.permissions(), ignored);
+    }
+
+    int m_flags;
+    CWnd* m_owner;
+    CNameMapping* m_mapping;
+    std::unique_ptr<CProgressWindow> m_progress;
+};
+
+bool AskToDelete(const CStringArray& paths) {
+    constexpr size_t kListed = 8;
+    CString list;
+    for (size_t i = 0; i < std::min(paths.size(), kListed); i++)
+        list += (i > 0 ? L"\n" : L"") + (fileIsDirectory(paths[i], false) ? paths[i] : fileStripPath(paths[i]));
+    if (paths.size() > kListed) list += L"\n...";
+    return CMessageBox(FormatString(TEXT_DELETE_QUESTION, int(paths.size()), list),
+                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+}
+
+}
+
+bool ShellCopyFiles(const CStringArray& sources, const CString& folder, int flags, CWnd* owner, CNameMapping* mapping) {
+    if (sources.empty() || folder.IsEmpty()) return false;
+    COperation operation(flags, owner, mapping);
+    return operation.Run([&] {
+        const fs::path destination = fs::canonical(ToUtf8(folder));
+        const bool moves = flags & SHELL_MOVE;
+        for (const CString& source : sources)
+            if (const fs::path path = ToPath(source); path.parent_path() == destination)
+                if (moves || fs::is_directory(fs::symlink_status(path))) throw Stop{};
+        for (const CString& source : sources) {
+            const fs::path path = ToPath(source);
+            operation.Transfer(path, destination / path.filename(), moves, path.parent_path() == destination);
+        }
+    });
+}
+
+bool ShellDeleteFiles(const CStringArray& paths, int flags, CWnd* owner) {
+    if (paths.empty() || (!(flags & SHELL_SILENT) && !AskToDelete(paths))) return false;
+    return COperation(flags, owner, nullptr).Run([&] {
+        for (const CString& path : paths) Trash(ToPath(path));
+    });
+}
+
+bool ShellRenameFiles(const CStringArray& oldPaths, const CStringArray& newPaths, int flags, CWnd* owner,
+                      CNameMapping* mapping) {
+    if (oldPaths.size() != newPaths.size()) return false;
+    COperation operation(flags, owner, mapping);
+    return operation.Run([&] {
+        for (size_t i = 0; i < oldPaths.size(); i++)
+            if (const fs::path from = ToPath(oldPaths[i]), to = ToPath(newPaths[i]); from != to)
+                operation.Transfer(from, to, true, flags & SHELL_RENAME_ON_COLLISION);
+    });
+}
+
+bool ShellRenameFiles(const CString& oldPath, const CString& newPath, int flags, CWnd* owner, CNameMapping* mapping) {
+    return ShellRenameFiles(CStringArray{oldPath}, CStringArray{newPath}, flags, owner, mapping);
+}
+
+bool ShellTrash(const CString& path) { return !path.IsEmpty() && g_file_trash(ToGFile(path).get(), nullptr, nullptr); }

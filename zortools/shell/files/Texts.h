@@ -1,0 +1,35 @@
+#pragma once
+
+/// The texts of files and folders. Those of commands have their help behind a "|".
+enum ShellText : unsigned {
+    TEXT_DELETE_QUESTION = 5146,
+    TEXT_SELECT_SUBFOLDERS = 5164,
+    TEXT_EXPAND_ALL,
+    TEXT_NEW_FOLDER,
+    TEXT_SELECT_ALL_SUBFOLDERS,
+    TEXT_CANNOT_CREATE = 5170,
+    TEXT_MANY_SUBFOLDERS = 5289,
+    TEXT_LOADING = 5341,
+
+    TEXT_COMPUTER = 5950,
+    TEXT_FILE_SYSTEM,
+    TEXT_COPYING,
+    TEXT_NO_TRASH,
+    TEXT_INTO_ITSELF,
+    TEXT_BAD_NAME,
+    TEXT_OPEN,
+    TEXT_OPEN_WITH,
+    TEXT_OPEN_HELP,
+    TEXT_CUT,
+    TEXT_COPY,
+    TEXT_PASTE,
+    TEXT_DELETE,
+    TEXT_RENAME,
+    TEXT_PROPERTIES,
+    TEXT_BROWSE,
+    TEXT_FOLDERS,
+    TEXT_RELATIVE_HINT,
+    TEXT_PATH,
+    TEXT_WITH_SUBFOLDERS,
+    TEXT_NEW_BUTTON,
+};
