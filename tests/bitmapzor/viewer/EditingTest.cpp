@@ -70,6 +70,7 @@ TEST_F(Editing, QuickChangesGiveOnePreviewAndCancelLeavesNoTrace) {
     Fill(fill.dialog->GetDlgItem(C2DParamDlg::kEdit + 2), "0.37");
     auto* slider = fill.dialog->GetDlgItem<QSlider>(C2DParamDlg::kSlider + 2);
     EXPECT_EQ(slider->value(), 37);
+    slider->setFocus();
     slider->triggerAction(QSlider::SliderSingleStepAdd);
     Settle();
     EXPECT_EQ(fill.dialog->GetText(C2DParamDlg::kEdit + 2), L"0.38");

@@ -30,6 +30,7 @@ public:
         for (const char* place : {"ServerRoot", "StateDir", "CacheDir"}) places += place + (' ' + home) + '\n';
         for (const char* place : {"RequestRoot", "TempDir", "AccessLog", "ErrorLog", "PageLog"})
             places += place + (' ' + home + '/' + place) + '\n';
+        for (const char* place : {"RequestRoot", "TempDir"}) create_directory(m_folder.Path() / place);
         m_folder.Write("files.conf", places);
         m_folder.Write("mime.types", "application/pdf pdf string(0,%PDF)\napplication/octet-stream\n");
         m_folder.Write("printers.conf",

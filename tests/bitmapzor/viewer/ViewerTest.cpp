@@ -1,6 +1,7 @@
 #include "tests/bitmapzor/viewer/ViewerTest.h"
 
 #include "bitmapzor/dialogs/display/QtImage.h"
+#include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/viewer/frame/2DViewerStatusBar.h"
 #include "bitmapzor/viewer/frame/VideoWindow.h"
 #include "zortools/foundation/tags/TagValue.h"
@@ -26,7 +27,9 @@ protected:
             frames.AddTailFrame(MakeGradient(64, 48, uint8_t(40 * i)).release());
             frames.GetFrame(i)->GetCustomData().SetUInt(ATTRIBUTE_ANIMATION_DELAY, delay);
         }
-        ASSERT_TRUE(Save(name, frames)) << resultText;
+        CCustomData size;
+        if (name.ends_with(".gif")) size.SetUInt(OPTION_WIDTH, 64), size.SetUInt(OPTION_HEIGHT, 48);
+        ASSERT_TRUE(Save(name, frames, size)) << resultText;
     }
     void PasteTransparent() {
         QImage picture(200, 150, QImage::Format_ARGB32);
@@ -36,6 +39,16 @@ protected:
         PressKey(Qt::Key_V, Qt::ControlModifier);
         ASSERT_TRUE(viewer->GetCurrentLayerBitmap());
         EXPECT_EQ(ToQImage(*viewer->GetCurrentLayerBitmap()), picture);
+    }
+    /// With the zoom tool, whose press returns only when the button is up again.
+    void DragBand(QPoint from, QPoint to) {
+        QWidget* view = View().viewport();
+        QTimer::singleShot(0, view, [=] {
+            MoveMouse(view, to);
+            ReleaseMouse(view, to);
+        });
+        QTest::mousePress(viewer->windowHandle(), Qt::LeftButton, {}, view->mapTo(viewer.get(), from));
+        Settle();
     }
     CPoint GetPixelAt(QPoint place) {
         CPoint point = FromQt(place);
@@ -108,13 +121,14 @@ TEST_F(Viewer, ToolsZoomAndMoveAndTheSpaceBarBorrowsOne) {
     ASSERT_EQ(viewer->GetCurrentCommand()->GetID(), Id::kZoom);
     PressKey(Qt::Key_Period, Qt::KeypadModifier);
     ASSERT_EQ(View().GetZoom(), 1);
-    EXPECT_TRUE(WaitFor(
-        [&] { return Click(view, QPoint(100, 100)), View().GetZoom() == 2; })); // the click that activates is swallowed
+    EXPECT_TRUE(WaitFor([&] {
+        return DragBand({100, 100}, {100, 100}), View().GetZoom() == 2;
+    })); // the click that activates is swallowed
     Click(view, QPoint(100, 100), Qt::RightButton);
     EXPECT_EQ(View().GetZoom(), 1);
-    Drag(view, {100, 100}, {105, 105});
+    DragBand({100, 100}, {105, 105});
     EXPECT_EQ(View().GetZoom(), 1);
-    Drag(view, {100, 100}, {200, 200});
+    DragBand({100, 100}, {200, 200});
     EXPECT_NEAR(View().GetZoom(), view->height() / 100., 0.1);
 
     QTest::keyPress(viewer->windowHandle(), Qt::Key_Space);
@@ -149,14 +163,13 @@ TEST_F(Viewer, PastedTransparencySurvivesSavingAndAFullDiskLosesNothing) {
 
     const std::string file = folder.Read("pasted.png");
     viewer->GetCurrentLayerBitmap()->Invert(false);
-    viewer->GetCurrentBitmap()->GetCustomData().SetBool(ATTRIBUTE_USER_QUALITY, true);
     viewer->SetModifiedFlag(true);
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);
     const rlimit small{100, before.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     CModalAnswers answers;
-    answers.Press(IDCANCEL).Press(IDYES).Press(IDOK);
+    answers.Press(IDCANCEL).Press(IDYES).Press(IDOK).Press(IDOK); // the format's options, the failure
     EXPECT_FALSE(viewer->close());
     setrlimit(RLIMIT_FSIZE, &small);
     const bool closed = viewer->close();
