@@ -1,8 +1,10 @@
 #include "bitmapzor/commands/BitmapZorUi.h"
 
 #include "bitmapzor/commands/core/CommandMgr.h"
+#include "bitmapzor/commands/docframe/NotifyDlg2.h"
 #include "bitmapzor/dialogs/files/ImageFileDialogs.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/ui/ZorToolsUi.h"
 
 namespace {
 
@@ -23,6 +25,7 @@ int starts = 0;
 void InitBitmapZorUi(unsigned flags) {
     if (++starts > 1) return;
     RegisterImageFileDialogs();
+    RegisterNoticeDialog(CNotifyDlg2::ShowDialog);
     if (flags & BITMAPZORUI_NO_COMMANDS) return;
     CCommandMgr::RegisterGroupName("BITM"_4cc, kGroupText);
     for (const auto& [code, textId] : kCategories) CCommandMgr::RegisterCategoryName(code, textId);
@@ -31,6 +34,7 @@ void InitBitmapZorUi(unsigned flags) {
 }
 
 void CloseBitmapZorUi(unsigned flags) {
-    if (starts == 0 || --starts > 0 || flags & BITMAPZORUI_NO_COMMANDS) return;
-    CCommandMgr::CloseBitmapCache();
+    if (starts == 0 || --starts > 0) return;
+    RegisterNoticeDialog(nullptr);
+    if (!(flags & BITMAPZORUI_NO_COMMANDS)) CCommandMgr::CloseBitmapCache();
 }

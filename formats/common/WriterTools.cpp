@@ -3,8 +3,10 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <filesystem>
@@ -45,10 +47,11 @@ CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CSt
     name.Replace(L'\\', L'/');
     const CString found = map.GetBitmapPath(&scene);
     if (found.IsEmpty()) return name;
+    const CString lasting = GetLastingTexturePath(found, fileStripName(fileName));
     const auto normalize = [](const CString& path) {
         return (std::filesystem::current_path() / ToUtf8(path)).lexically_normal();
     };
-    return FromUtf8(normalize(found).lexically_proximate(normalize(fileName).parent_path()).native());
+    return FromUtf8(normalize(lasting).lexically_proximate(normalize(fileName).parent_path()).native());
 }
 
 std::string ToNarrowText(const CString& name) {

@@ -18,7 +18,8 @@ std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object);
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
 
-/// The texture's place as seen from the folder of the written file, or its name as it was when it isn't found.
+/// The texture's place as seen from the folder of the written file, or its name as it was when it isn't found. One
+/// that lies among the temporary files is copied to that folder first.
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName);
 
 /// A name for a format that states no encoding: Windows-1252 where that holds it, else UTF-8. Readers tell them apart.

@@ -3,8 +3,10 @@
 #include "platform/core/TextTable.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QLayout>
 #include <QLibraryInfo>
+#include <QScopeGuard>
 #include <QTranslator>
 
 void ActivateLayouts(QWidget& widget) {
@@ -41,4 +43,12 @@ CFocusKeeper::CFocusKeeper() : m_active(QApplication::activeWindow()), m_focus(Q
 CFocusKeeper::~CFocusKeeper() {
     if (m_active && m_active->isVisible()) m_active->activateWindow();
     if (m_focus && m_focus->isVisible()) m_focus->setFocus();
+}
+
+int RunModal(QDialog& dialog) {
+    const CFocusKeeper focus;
+    if (!QGuiApplication::overrideCursor()) return dialog.exec();
+    QGuiApplication::setOverrideCursor(Qt::ArrowCursor);
+    const QScopeGuard restore(&QGuiApplication::restoreOverrideCursor);
+    return dialog.exec();
 }

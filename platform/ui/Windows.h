@@ -3,6 +3,8 @@
 #include <QPointer>
 #include <QWidget>
 
+class QDialog;
+
 /// Brings the layouts in a widget up to date after controls were hidden or shown, the innermost first.
 void ActivateLayouts(QWidget& widget);
 
@@ -26,3 +28,6 @@ private:
     QPointer<QWidget> m_active;
     QPointer<QWidget> m_focus;
 };
+
+/// `QDialog::exec` that keeps the focus, and shows no wait cursor for an operation that now waits for the user.
+int RunModal(QDialog& dialog);

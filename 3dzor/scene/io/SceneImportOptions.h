@@ -20,9 +20,9 @@ enum IMPORT_FLAGS : unsigned {
     IMPORT_CONCATENATE_BY_MATERIAL = 0x20, ///< one object for each material
     IMPORT_GLOBAL_COORDINATES = 0x40,
     IMPORT_CLEAN_GROUPS = 0x80,
-    IMPORT_GENERATE_UV = 0x100, ///< stored texture coordinates in place of the materials' projections
-    IMPORT_MAYA_OPTION = 0x1000000,
-    IMPORT_NO_CHECK = 0x2000000, ///< hands the scene on as it was read, for callers that trust its source
+    IMPORT_GENERATE_UV = 0x100,         ///< stored texture coordinates in place of the materials' projections
+    IMPORT_KEEP_FOR_UPDATE = 0x1000000, ///< the parser keeps its file with the scene, for EXPORT_UPDATE
+    IMPORT_NO_CHECK = 0x2000000,        ///< hands the scene on as it was read, for callers that trust its source
     /// No channel for what the mesh says as well: normals that are those of the faces, one colour for all faces.
     IMPORT_NO_REDUNDANT_CHANNELS = 0x4000000,
 };

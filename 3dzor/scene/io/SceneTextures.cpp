@@ -1,5 +1,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "platform/core/Exceptions.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -34,6 +36,24 @@ CString FindTarget(const CString& source, const CString& folder, int longest) {
     }
 }
 
+bool IsTemporary(const CString& path) {
+    try {
+        return path.Find(fileStripName(fileCreateTmpName(L"texture"))) == 0;
+    } catch (const CFileException&) {
+        return false; // there is no place for temporary files
+    }
+}
+
+}
+
+CString GetLastingTexturePath(const CString& texture, const CString& folder) {
+    if (!IsTemporary(texture)) return texture;
+    const CString target = FindTarget(texture, folder, 0);
+    std::error_code error;
+    if (fileExists(target) || std::filesystem::copy_file(ToUtf8(texture), ToUtf8(target), error)) return target;
+    const CFileException failure = CFileException::FromSystem(error.value(), target);
+    if (error != std::errc::file_exists) std::filesystem::remove(ToUtf8(target), error); // a part of it
+    throw failure;
 }
 
 bool C3DScene::AddTexturePath(const CString& folder) {

@@ -40,5 +40,6 @@ struct CDrawScene {
     /// vertices lie in the scene's space, so that thousands of them make few batches.
     std::vector<std::vector<C4x4TMatrix<float>>> placings;
     std::vector<Batch> batches;
+    bool isZUp = false;   ///< else y is
     bool isDraft = false; ///< some faces are flat that should be smooth
 };

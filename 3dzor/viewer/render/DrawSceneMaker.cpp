@@ -49,6 +49,12 @@ const CChannel* FindChannel(const C3DGeomObject& object, unsigned id, _Channel3D
     return channel ? channel : object.GetChannelByIndex(0, type);
 }
 
+/// Scenes have z up, but for those of formats that are read as they stand and by custom have y up.
+bool IsZUp(const C3DScene& scene) {
+    constexpr unsigned kWithYUp[] = {"WAVF"_4cc, "VRML"_4cc, "VR97"_4cc, "XSI "_4cc};
+    return std::ranges::count(kWithYUp, scene.GetFilename().GetClass()) == 0;
+}
+
 /// An object to draw.
 struct CMesh {
     C3DGeomObject* object;
@@ -219,6 +225,7 @@ std::shared_ptr<CDrawScene> CDrawSceneMaker::NewScene() {
 std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool asDraft) {
     const std::shared_ptr<CDrawScene> drawn = NewScene();
     drawn->placings = {{Matrix()}};
+    drawn->isZUp = *(m_isZUp = m_isZUp.value_or(IsZUp(scene)));
     std::vector<CMesh> meshes = FindMeshes(scene);
     std::vector<CPiece> pieces;
     for (CMesh& mesh : meshes) {

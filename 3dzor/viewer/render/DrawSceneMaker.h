@@ -4,6 +4,7 @@
 #include "platform/core/Text.h"
 
 #include <map>
+#include <optional>
 
 class C3DMaterial;
 class C3DScene;
@@ -21,6 +22,7 @@ private:
     std::shared_ptr<CDrawScene> NewScene();
     CDrawScene::Material MakeMaterial(const C3DScene& scene, const C3DMaterial& material);
 
+    std::optional<bool> m_isZUp; // by the first scene: saving under another name turns nothing
     std::map<CString, std::shared_ptr<const CDrawTexture>> m_textures; // by the names of their files
     std::shared_ptr<CSpare> m_spare;
 };

@@ -36,6 +36,7 @@ template <class Body> void ForEachVertex(const CDrawScene& scene, Body body) {
 
 void CViewCamera::Fit(const CDrawScene& scene, double aspect) {
     constexpr double kFilled = 0.86; // of the view, so that there is room to turn
+    m_isZUp = scene.isZUp;
     const Point axes[] = {GetRight(), GetUp(), GetBack()};
     const double slopes[] = {kFilled * kSlope * aspect, kFilled * kSlope};
     // Across and upwards, the sides of the view that touch the scene: where they cross the plane of depth 0.
@@ -103,9 +104,9 @@ C4x4TMatrix<float> CViewCamera::GetProjection(double aspect) const {
     return matrix;
 }
 
-CViewCamera::Point CViewCamera::GetRight() const { return {std::cos(m_heading), 0, -std::sin(m_heading)}; }
+CViewCamera::Point CViewCamera::GetRight() const { return ToScene({std::cos(m_heading), 0, -std::sin(m_heading)}); }
 
 CViewCamera::Point CViewCamera::GetBack() const {
-    return {std::sin(m_heading) * std::cos(m_elevation), std::sin(m_elevation),
-            std::cos(m_heading) * std::cos(m_elevation)};
+    return ToScene({std::sin(m_heading) * std::cos(m_elevation), std::sin(m_elevation),
+                    std::cos(m_heading) * std::cos(m_elevation)});
 }

@@ -4,16 +4,16 @@
 
 struct CDrawScene;
 
-/// Where a view looks from: it circles a target, and y stays up.
+/// Where a view looks from: it circles a target, and the fitted scene stays upright.
 class CViewCamera {
 public:
     using Point = C3DTPoint<double>;
 
     /// Keeps the direction, and comes as near as a view of that width to height still shows all of the scene.
     void Fit(const CDrawScene& scene, double aspect);
-    /// Radians round the y axis, from the front, and above the horizon.
+    /// Radians round the upright axis, from the front, and above the horizon.
     void SetDirection(double heading, double elevation);
-    /// Looks along the third row of a rotation from the scene to the view.
+    /// Looks along the third row of a rotation from the upright scene, with y up, to the view.
     void SetDirection(const C4x4TMatrix<float>& rotation);
     void Turn(double heading, double elevation) { SetDirection(m_heading + heading, m_elevation + elevation); }
 
@@ -32,6 +32,7 @@ public:
     bool operator==(const CViewCamera&) const = default;
 
 private:
+    Point ToScene(const Point& upright) const { return m_isZUp ? Point(upright.x, -upright.z, upright.y) : upright; }
     Point GetRight() const;
     Point GetUp() const { return Cross(GetBack(), GetRight()); }
     Point GetBack() const;
@@ -40,5 +41,6 @@ private:
     Point m_target, m_middle;
     double m_radius = 1; // of the fitted scene, round its middle
     double m_distance = 4;
+    bool m_isZUp = false;
     double m_heading = 0.6, m_elevation = 0.35;
 };

@@ -27,8 +27,7 @@ bool CBatchSheet::Ask() {
         largest = largest.expandedTo(page->sizeHint());
     }
     for (QWizardPage* page : pages) page->setMinimumSize(largest); // so that the buttons stay where they are
-    const CFocusKeeper focus;
-    return exec() == Accepted;
+    return RunModal(*this) == Accepted;
 }
 
 bool CBatchSheet::Execute() {

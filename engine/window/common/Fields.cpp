@@ -5,9 +5,9 @@
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/shell/tree/SelectFolderDlg.h"
 
 #include <QBoxLayout>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -36,8 +36,10 @@ QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id) {
     builder.Edit(id).As(field).Button(id + 1, TEXT_BROWSE).As(button);
     button->setAutoDefault(false);
     QObject::connect(button, &QPushButton::clicked, field, [field] {
-        const QString folder = QFileDialog::getExistingDirectory(field, {}, ToQString(GetFolder(*field)));
-        if (folder.isEmpty()) return;
+        CSelectFolderDlg browser(field->window());
+        browser.SetFolder(field->text().isEmpty() ? fileGetCurrentDirectory() : GetFolder(*field));
+        if (browser.DoModal() != IDOK) return;
+        const QString folder = ToQString(browser.GetFolder());
         field->setText(folder);
         Q_EMIT field->textEdited(folder);
     });

@@ -12,6 +12,7 @@ TEST(FuzzSamples, EveryReaderCopes) {
         const char* folder;
         unsigned fileClass;
     } formats[] = {
+        {"cinemaport/samples/CinemaPort", "CN4D"_4cc},
         {"directxport/samples/DirectXIo", "DRTX"_4cc},
         {"xsiport/samples/XsiPort", "XSI "_4cc},
         {"formatpack/3ds/samples/3DStudioIo", "3DST"_4cc},
@@ -26,6 +27,7 @@ TEST(FuzzSamples, EveryReaderCopes) {
         {"formatpack/vrml/samples/Vrml97Io", "VR97"_4cc},
         {"formatpack/vrml/samples/VrmlIo", "VRML"_4cc},
         {"formatpack/wavefront/samples/WavefrontIo", "WAVF"_4cc},
+        {"sketchport/samples/Skp", "SKET"_4cc},
     };
     for (const auto& format : formats) {
         for (const auto& entry : std::filesystem::directory_iterator(SourceFolder() / "fuzz/formats" / format.folder)) {

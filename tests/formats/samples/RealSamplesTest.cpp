@@ -23,6 +23,17 @@ const Sample kSamples[] = {
 
     {"a3d/cube_with_vertexcolors.a3d", {}, IO_BAD_FORMAT},
 
+    // Stored meshes, and the primitives that are built anew
+    {"c4d/AutoSlice2.c4d", {2 * 6, 2 * 8, 2, 0}},
+    {"c4d/C4D_Python_Offset_Path.c4d", {0, 203 + 1, 1, 0}},
+    {"c4d/Cube_shadow.c4d", {251 + 20 + 6, 396 + 42 + 8 + 8, 7, 7}},
+    {"c4d/Meshes_And_Primitives.c4d", {18, 20, 1, 0}},
+    {"c4d/icon.c4d", {2638 + 612 + 1200 + 6, 2504 + 371 + 625 + 8, 7, 8}},
+    {"c4d/py_field_modifier_readcolor_r20.c4d", {}, IO_CUSTOM_TEXT},
+    {"c4d/py_generator_binary_kite_r20.c4d", {6, 8, 1, 3}},
+    {"c4d/py_tag_cube_sin_r13.c4d", {6, 8, 1, 0}},
+    {"c4d/py_tag_light_intensity_r13.c4d", {20 * 20, 21 * 21, 1, 0}},
+
     {"dxf/3dface.dxf", {28, 106, 1, 1}},
     {"dxf/POLI-ALL210_12.DXF", {1, 119, 31, 2}},
     {"dxf/PinkEggFromLW.dxf", {288, 266, 1, 1}},
@@ -96,6 +107,20 @@ const Sample kSamples[] = {
     {"obj/testmixed.obj", {6, 8, 1, 1}},
     {"obj/two_meshes_with_same_name.obj", {2, 4, 1, 0}},
     {"obj/wallhole.obj", {13, 92, 1, 0}},
+
+    {"skp/2020.skp", {226, 2014, 155, 16}},
+    {"skp/CessnaBody.skp", {4751, 3496, 21, 19}},
+    {"skp/ExtrudedCircle.skp", {53, 102, 3, 0}},
+    {"skp/LiveComponent.skp", {534, 193, 9, 8}},
+    {"skp/SU_File.skp", {32, 106, 3, 0}},
+    {"skp/blank_v17.skp", {}, IO_NO_INFORMATION},
+    {"skp/capilla_quiroz_v17.skp", {192, 391, 10, 16}},
+    {"skp/case.1-no-logo.skp", {596, 1199, 43, 0}},
+    {"skp/face.skp", {1, 4, 1, 0}},
+    {"skp/jinyi.skp", {24, 418, 3, 13}},
+    {"skp/missing_material.skp", {}, IO_NO_INFORMATION},
+    {"skp/ui-textured.skp", {5, 20, 5, 1}},
+    {"skp/uv_tile_at.skp", {1, 4, 1, 1}},
 
     {"stl/3DSMaxExport.STL", {2000, 1042, 1, 0}},
     {"stl/Spider_ascii.stl", {1312, 722, 1, 0}},

@@ -8,6 +8,7 @@
 #include "zortools/foundation/user/Notices.h"
 #include "zortools/foundation/user/UserInterface.h"
 #include "zortools/foundation/user/WaitCursor.h"
+#include "zortools/ui/dialogs/CustomPropertySheet.h"
 
 #include <QGuiApplication>
 #include <gtest/gtest.h>
@@ -41,6 +42,29 @@ TEST(ZorToolsUi, OnlyTheWindowsThreadGetsWindows) {
         EXPECT_FALSE(QGuiApplication::overrideCursor());
     }
     EXPECT_TRUE(GetUserInterface().ShowOptionsDialog(7, options, nullptr));
+}
+
+TEST(ZorToolsUi, NoWaitCursorLiesOverAQuestion) {
+    const CZorToolsUiScope windows;
+    const CExWaitCursor wait;
+    const std::function<void()> questions[] = {
+        [] { CMessageBox(L"Text"); },
+        [] { GetUserInterface().ShowLog(L"Text", nullptr); },
+        [] { CCustomPropertySheet().DoModal(); },
+        [] {
+            CStringArray files;
+            GetUserInterface().ChooseOpenFiles(files, 0, nullptr);
+        },
+    };
+    for (const auto& ask : questions) {
+        CModalAnswers answers;
+        answers.Then([](QWidget&) {
+            EXPECT_EQ(QGuiApplication::overrideCursor()->shape(), Qt::ArrowCursor);
+            PressKey(Qt::Key_Escape);
+        });
+        ask();
+        EXPECT_EQ(QGuiApplication::overrideCursor()->shape(), Qt::WaitCursor);
+    }
 }
 
 TEST(ZorToolsUi, ALogGetsItsDialog) {

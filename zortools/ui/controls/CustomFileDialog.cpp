@@ -155,9 +155,8 @@ void CCustomFileDialog::ProposeName() {
 }
 
 int CCustomFileDialog::DoModal() {
-    const CFocusKeeper focus;
     ProposeName();
-    if (exec() != Accepted || selectedFiles().isEmpty()) {
+    if (RunModal(*this) != Accepted || selectedFiles().isEmpty()) {
         m_chosenClass = 0;
         return IDCANCEL;
     }

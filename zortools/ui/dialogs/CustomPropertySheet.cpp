@@ -47,10 +47,7 @@ CCustomPropertySheet::~CCustomPropertySheet() {
     }
 }
 
-int CCustomPropertySheet::DoModal() {
-    const CFocusKeeper focus;
-    return exec() == IDOK ? IDOK : IDCANCEL;
-}
+int CCustomPropertySheet::DoModal() { return RunModal(*this) == IDOK ? IDOK : IDCANCEL; }
 
 void CCustomPropertySheet::AddPage(CCustomPropertyPage* page) {
     page->SetPropertySheet(this);

@@ -6,10 +6,11 @@
 #include "zortools/ui/controls/CustomHotKeyCtrl.h"
 #include "zortools/ui/dialogs/DialogParts.h"
 
-#include <QApplication>
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QDateTimeEdit>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QPlainTextEdit>
 #include <QRadioButton>
@@ -144,8 +145,9 @@ bool CDefaultDlg::CListener::eventFilter(QObject* watched, QEvent* event) {
     auto* widget = static_cast<QWidget*>(watched);
     const QEvent::Type type = event->type();
     if (!m_owner.IsCreated()) return false;
-    if ((type == QEvent::KeyPress || type == QEvent::KeyRelease) && widget->hasFocus())
-        RelayKey(*static_cast<QKeyEvent*>(event));
+    if (type == QEvent::KeyRelease && m_relayed)
+        QCoreApplication::postEvent(m_owner.m_dialog->window(), m_relayed.release());
+    if (type == QEvent::FocusOut) m_relayed.reset(); // the release goes elsewhere
 
     if (widget == m_owner.m_dialog) {
         if (type == QEvent::KeyPress) return OnDialogKey(*static_cast<QKeyEvent*>(event));
@@ -178,7 +180,9 @@ bool CDefaultDlg::CListener::OnDialogKey(QKeyEvent& event) {
     case Qt::Key_Return:
     case Qt::Key_Enter: return !m_owner.IsFlagSet(DLG_ENTER_IN_EDIT) && MoveFocusToOk();
     case Qt::Key_F1: m_owner.OnHelp(); return false;
-    default: return m_relayed != nullptr; // the frame gets it once, at the release
+    default: // the frame gets a shortcut once, at its release
+        m_relayed.reset(IsPanelOfFrame() && IsShortcut(event) ? event.clone() : nullptr);
+        return m_relayed != nullptr;
     }
 }
 
@@ -199,12 +203,4 @@ bool CDefaultDlg::CListener::MoveFocusToOk() {
 
 bool CDefaultDlg::CListener::IsPanelOfFrame() const {
     return !m_owner.m_dialog->isWindow() && !Is<QDialog>(m_owner.m_dialog->window());
-}
-
-void CDefaultDlg::CListener::RelayKey(const QKeyEvent& event) {
-    if (!IsPanelOfFrame() || Is<CCustomHotKeyCtrl>(QApplication::focusWidget())) return;
-    if (event.type() == QEvent::KeyPress)
-        m_relayed.reset(IsShortcut(event) ? event.clone() : nullptr);
-    else if (m_relayed)
-        QCoreApplication::postEvent(m_owner.m_dialog->window(), m_relayed.release());
 }

@@ -25,11 +25,10 @@ private:
     bool OnDialogKey(QKeyEvent& event);
     bool MoveFocusToOk();
     bool IsPanelOfFrame() const;
-    void RelayKey(const QKeyEvent& event);
 
     CDefaultDlg& m_owner;
     QList<QPointer<QWidget>> m_watched;
-    std::unique_ptr<QKeyEvent> m_relayed; // waits for its release
+    std::unique_ptr<QKeyEvent> m_relayed; // a shortcut that no control wanted; it waits for its release
 };
 
 struct CDefaultDlg::Layout {

@@ -53,9 +53,7 @@ int ShowMessageWindow(const Prompt& prompt, CWnd* parent) {
     box->setTextFormat(Qt::PlainText);
     box->setText(ToQString(prompt.text));
     box->setDefaultButton(kButtons[GetDefaultAnswer(prompt.type)]);
-    QGuiApplication::setOverrideCursor(Qt::ArrowCursor); // over a wait cursor
-    const auto* chosen = std::ranges::find(kButtons + 1, std::end(kButtons), box->exec());
-    QGuiApplication::restoreOverrideCursor();
+    const auto* chosen = std::ranges::find(kButtons + 1, std::end(kButtons), RunModal(*box));
     if (box && box->parentWidget()) box->parentWidget()->activateWindow(); // it may not have been active yet
     delete box;
     return chosen == std::end(kButtons) ? IDCANCEL : static_cast<int>(chosen - kButtons);

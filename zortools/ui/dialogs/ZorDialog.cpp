@@ -2,7 +2,6 @@
 
 #include "platform/ui/Windows.h"
 
-#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -10,13 +9,10 @@
 CZorDialog::CZorDialog(CCustomData* data, CWnd* parent) : QDialog(parent) { SetDialog(this, data); }
 
 int CZorDialog::DoModal() {
-    const CFocusKeeper focus;
     SetFlags(DLG_MODAL, true);
-    const bool waiting = QGuiApplication::overrideCursor(); // for an operation that now waits for the user
-    if (waiting) QGuiApplication::setOverrideCursor(Qt::ArrowCursor);
-    const int answer = exec();
-    if (waiting) QGuiApplication::restoreOverrideCursor();
-    return answer == Rejected ? IDCANCEL : answer; // the application ends
+    StartUp();
+    const int answer = IsCreated() ? RunModal(*this) : result(); // its start-up may have ended it
+    return answer == Rejected ? IDCANCEL : answer;               // the application ends
 }
 
 bool CZorDialog::Create() {

@@ -2,6 +2,7 @@
 
 #include "platform/core/Settings.h"
 #include "zortools/foundation/filetypes/FileInfo.h"
+#include "zortools/foundation/user/MessageBox.h"
 #include "zortools/ui/frames/CustomMenuBar.h"
 #include "zortools/ui/frames/WindowTools.h"
 
@@ -11,6 +12,7 @@
 #include <QToolBar>
 #include <QWhatsThis>
 #include <QWindow>
+#include <functional>
 
 using namespace std::chrono_literals;
 
@@ -19,6 +21,15 @@ namespace {
 constexpr wchar_t kFrameSettings[] = L"framesettings";
 
 std::vector<CCustomFrameWnd*> createdFrames; // oldest first
+
+/// A failure is told to the user: in the event loop it would end the program, and with it what is not saved.
+void RunGuarded(const std::function<void()>& work) {
+    try {
+        work();
+    } catch (const std::exception& failure) {
+        WarningBox({}, FromUtf8(failure.what()));
+    }
+}
 
 }
 
@@ -35,6 +46,7 @@ CStringArray CCustomFrameWnd::GetLocalFiles(const QMimeData& data) {
 
 CCustomFrameWnd::CCustomFrameWnd(QWidget* parent) : QMainWindow(parent) {
     m_placement.Init(this, 0);
+    setContextMenuPolicy(Qt::NoContextMenu); // Qt's own hides toolbars behind the frame's back
     // Saving waits for the end of a drag, and for a desktop that tells of the new size before the new state.
     m_saveTimer.setInterval(500ms);
     m_saveTimer.setSingleShot(true);
@@ -197,7 +209,10 @@ void CCustomFrameWnd::UpdateModifiedFlag(bool toDocument) {
 bool CCustomFrameWnd::SendCommand(unsigned id) {
     const QWidget* active = QApplication::activeWindow();
     const bool isActive = !active || active == window() || FindFrame(active) == this;
-    return (isActive || id == kHelpCommand || QWhatsThis::inWhatsThisMode()) && OnCommand(id);
+    if (!isActive && id != kHelpCommand && !QWhatsThis::inWhatsThisMode()) return false;
+    bool handled = true;
+    RunGuarded([&] { handled = OnCommand(id); });
+    return handled;
 }
 
 void CCustomFrameWnd::DoCommandUpdate() {
@@ -240,5 +255,5 @@ void CCustomFrameWnd::dropEvent(QDropEvent* event) {
     event->accept();
     // Later: the program that the files come from waits for the drop's end, and opening may ask questions.
     QMetaObject::invokeMethod(
-        this, [this, files]() mutable { OnDropFiles(files); }, Qt::QueuedConnection);
+        this, [this, files]() mutable { RunGuarded([&] { OnDropFiles(files); }); }, Qt::QueuedConnection);
 }

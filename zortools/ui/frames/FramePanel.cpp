@@ -93,6 +93,7 @@ bool CNamedWindow::eventFilter(QObject* watched, QEvent* event) {
 CFramePanel::CFramePanel(QWidget* parent) : QMainWindow(parent), m_caption(new CNamedWindow(this)) {
     if (parent) setWindowFlags(Qt::Widget);
     setMenuWidget(m_caption);
+    setContextMenuPolicy(Qt::NoContextMenu); // Qt's own hides toolbars
 }
 
 CFramePanel::~CFramePanel() {

@@ -126,6 +126,13 @@ TEST_F(ViewTest, DrawsTheEdgesOfFacesButNotOfTheirTriangles) {
     EXPECT_GT(countDark("f 1 2 3\nf 1 3 4\n"), 0);
 }
 
+TEST_F(ViewTest, AModelStandsAsItsFormatHasIt) {
+    const CRef<C3DScene> scene = Read("v 0 0 0\nv 1 0 0\nv 1 0 0.5\nv 0.5 0 0.5\nv 0.5 0 1\nv 0 0 1\nf 1 2 3 4 5 6\n");
+    EXPECT_EQ(Quarters(Draw(*scene)), "wwww") << "with y up it lies flat";
+    scene->SetFilename({L"model.3ds", 0});
+    EXPECT_EQ(Quarters(Draw(*scene)), "-w--");
+}
+
 TEST_F(ViewTest, TurningSendsNoMeshAgain) {
     const std::unique_ptr<CRenderer> renderer = CRenderer::Create();
     ASSERT_TRUE(renderer);

@@ -1,8 +1,11 @@
 #include "bitmapzor/commands/docframe/NotifyDlg2.h"
 
+#include "bitmapzor/commands/BitmapZorUi.h"
 #include "bitmapzor/commands/docframe/CustomButton.h"
 #include "platform/ui/Pictures.h"
 #include "tests/windows/Driver.h"
+#include "zortools/foundation/user/UserInterface.h"
+#include "zortools/ui/ZorToolsUi.h"
 
 #include <gtest/gtest.h>
 
@@ -22,6 +25,18 @@ TEST(NotifyDlg2, ShowsThePictureOfItsKind) {
         });
         EXPECT_EQ(CNotifyDlg2::ShowDialog(flags, 1, L"Title", L"Text"), NOTICE_OK);
     }
+}
+
+TEST(NotifyDlg2, ShowsTheNoticesOfCodeWithoutWindows) {
+    const CZorToolsUiScope windows;
+    InitBitmapZorUi(BITMAPZORUI_NO_COMMANDS);
+    CModalAnswers answers;
+    answers.Then([](QWidget& dialog) {
+        EXPECT_TRUE(FindControl(&dialog, CNotifyDlg::kIcon)->isVisible());
+        Click(FindControl(&dialog, NOTICE_OK));
+    });
+    GetUserInterface().ShowNotice(NOTICE_ERROR, 2, L"Title", L"Text");
+    CloseBitmapZorUi(BITMAPZORUI_NO_COMMANDS);
 }
 
 }

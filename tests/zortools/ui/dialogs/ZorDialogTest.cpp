@@ -325,6 +325,16 @@ TEST_F(ZorDialog, SharesTheSpareWidth) {
     EXPECT_EQ(Item(kArrow)->geometry().right(), Item(kArrow)->parentWidget()->rect().right());
 }
 
+TEST(SettingsDialog, NeverShowsWhenItsStartUpEndsIt) {
+    struct CShortLived : CSettingsDlg {
+        void OnInitDialog() override {
+            CSettingsDlg::OnInitDialog();
+            EndDialog(IDNO);
+        }
+    } dialog;
+    EXPECT_EQ(dialog.DoModal(), IDNO);
+}
+
 TEST(DialogPanel, IsDraggedAndHandsShortcutsToItsFrame) {
     struct CFrame : QMainWindow {
         std::vector<int> keys;
@@ -344,6 +354,15 @@ TEST(DialogPanel, IsDraggedAndHandsShortcutsToItsFrame) {
     PressKey(Qt::Key_S, Qt::ControlModifier);
     TypeText("s");
     EXPECT_THAT(frame.keys, testing::ElementsAre(Qt::Key_S));
+
+    // What the edit has a use for stays there.
+    PressKey(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(panel->GetText(kName), L"cube");
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_THAT(frame.keys, testing::ElementsAre(Qt::Key_S));
+    panel->GetDlgItem(kKeep)->setFocus();
+    PressKey(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_THAT(frame.keys, testing::ElementsAre(Qt::Key_S, Qt::Key_Z));
     EXPECT_TRUE(panel->isVisible());
 
     bool partly = true;

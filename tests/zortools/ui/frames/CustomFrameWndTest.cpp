@@ -3,6 +3,7 @@
 #include "tests/windows/Driver.h"
 #include "tests/zortools/ui/frames/TestFrame.h"
 #include "zortools/foundation/files/Shortcut.h"
+#include "zortools/ui/ZorToolsUi.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -34,6 +35,26 @@ TEST(CustomFrame, IgnoresCommandsWhileAnotherIsActive) {
     QDialog tool(&frame);
     Show(tool);
     EXPECT_TRUE(frame.SendCommand(CTestFrame::kOpen));
+}
+
+TEST(CustomFrame, OutlivesACommandThatThrows) {
+    const CZorToolsUiScope windows;
+    CTestFrame frame;
+    Show(frame);
+    frame.onCommand = [] { throw std::runtime_error("The disk is full."); };
+    CModalAnswers answers;
+    answers.Press(IDOK);
+    frame.file->GetItem(0)->trigger();
+    EXPECT_EQ(answers.GetMessages(), QStringList("The disk is full."));
+}
+
+TEST(CustomFrame, OffersNoMenuThatHidesToolbars) {
+    CTestFrame frame;
+    Show(frame);
+    const QPoint place = frame.toolbar->rect().center();
+    QContextMenuEvent event(QContextMenuEvent::Mouse, place, frame.toolbar->mapToGlobal(place));
+    QApplication::sendEvent(frame.toolbar, &event);
+    EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
 TEST(CustomFrame, ModalStatesNest) {

@@ -23,6 +23,7 @@ public:
     std::string log;
     CStringArray dropped;
     std::function<void(CCustomMenu*)> onPopup;
+    std::function<void()> onCommand = [] {};
 
 protected:
     bool InitMenu(CCustomMenu* menu) override {
@@ -36,7 +37,11 @@ protected:
         statusBar();
         return true;
     }
-    bool OnCommand(unsigned id) override { return log += std::to_string(id) + ' ', true; }
+    bool OnCommand(unsigned id) override {
+        log += std::to_string(id) + ' ';
+        onCommand();
+        return true;
+    }
     void OnUpdateCommand(CMenuItem& item) override { item.SetCheck(item.GetId() == kGrid); }
     void OnEnterMenuLoop() override { log += "enter "; }
     void OnInitMenuPopup(CCustomMenu* popup) override {

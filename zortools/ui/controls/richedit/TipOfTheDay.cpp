@@ -21,8 +21,8 @@ enum Text : unsigned { kTitleText = 60110, kDontShowText, kNextText, kCloseText 
 }
 
 void ShowTipOfTheDay(unsigned tipsId) {
-    const CFocusKeeper focus;
-    CCustomTipDlg(tipsId, QApplication::activeWindow()).exec();
+    CCustomTipDlg dialog(tipsId, QApplication::activeWindow());
+    RunModal(dialog);
 }
 
 void ShowTipAtStartup(unsigned tipsId) {

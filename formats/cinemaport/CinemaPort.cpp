@@ -1,0 +1,102 @@
+#include "formats/cinemaport/CinemaPort.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/cinemaport/SceneExport.h"
+#include "formats/cinemaport/SceneImport.h"
+#include "formats/common/ParserFile.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+using namespace cinema;
+
+namespace {
+
+constexpr int kExchangeYZ = 4;
+
+void Write(const c4d::Document& document, const CString& fileName, CSceneExportOptions& options) {
+    const std::string bytes = document.Save();
+    CParserFile file(fileName, CParserFile::WRITE);
+    file.FileWrite(bytes.data(), bytes.size());
+    file.Finish();
+    options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_UNTRIED));
+}
+
+std::unique_ptr<c4d::Document> Load(const CString& fileName, CString& reason) {
+    CParserFile file(fileName, CParserFile::READ);
+    const std::string_view bytes = file.GetText();
+    size_t faultAt;
+    auto document = c4d::Document::Load(bytes, faultAt);
+    if (!document)
+        reason =
+            c4d::Document::IsDocument(bytes) ? FormatString(TEXT_DAMAGED_FILE, faultAt) : LoadStringW(TEXT_OTHER_FILE);
+    return document;
+}
+
+}
+
+void CinemaPort::LoadDefaultOptions(CSceneImportOptions& options) {
+    options.m_swap = kExchangeYZ;
+    options.m_forcedFlags = options.m_defaultFlags = 0;
+}
+
+C3DScene* CinemaPort::Read(const CString& fileName, CSceneImportOptions& options) {
+    auto context = std::make_unique<CinemaDocContext>();
+    CString reason;
+    context->document = Load(fileName, reason);
+    if (!context->document) {
+        GetIoMgr().SetIoError(IO_CANNOT_OPEN, &options);
+        options.AddLogInfo(IoLogInfo::error, reason);
+        return nullptr;
+    }
+
+    CRef<C3DScene> scene(C3DScene::Create());
+    scene->AddTexturePath(fileStripName(fileName) + L"tex/");
+    CRemarks remarks;
+    ImportScene(*context, *scene, remarks, options.m_flags & IMPORT_KEEP_FOR_UPDATE);
+    if (scene->GetPointNbr() == 0 && remarks.Has(TEXT_NO_CACHE)) {
+        GetIoMgr().SetIoError(remarks.GetText(TEXT_NO_CACHE), &options);
+        return nullptr;
+    }
+    remarks.Log(options);
+    if (options.m_flags & IMPORT_KEEP_FOR_UPDATE) scene->SetParserData(true, GetIoMgr().GetClass(), context.release());
+    scene->CleanGroups(true);
+    return scene.Detach();
+}
+
+void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_swap = kExchangeYZ;
+    options.m_forcedFlags = EXPORT_QUADRANGULATE;
+    options.m_defaultFlags = 0;
+}
+
+bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    CinemaDocContext context{c4d::Document::Create()};
+    CRemarks remarks;
+    if (!ExportScene(*scene, fileName, context, remarks)) {
+        GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_DEEP), &options);
+        return false;
+    }
+    remarks.Log(options);
+    Write(*context.document, fileName, options);
+    return true;
+}
+
+bool CinemaPort::CanUpdate(void* parserData) const {
+    const auto* context = static_cast<const CinemaDocContext*>(parserData);
+    return !context || (context->document && context->document->CanChangeMeshes());
+}
+
+bool CinemaPort::Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options) {
+    if (!parserData || !CanUpdate(parserData)) return false;
+    auto& context = *static_cast<CinemaDocContext*>(parserData);
+    CRemarks remarks;
+    UpdateScene(*scene, context, remarks);
+    remarks.Log(options);
+    Write(*context.document, fileName, options);
+    return true;
+}
+
+bool CinemaPort::ReleaseParser(bool, void* parserData) {
+    delete static_cast<CinemaDocContext*>(parserData);
+    return true;
+}

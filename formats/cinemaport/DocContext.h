@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/c4d/Document.h"
+#include "platform/core/Numbers.h"
+
+#include <unordered_set>
+
+/// In the custom data of a node: the document's object that its mesh or curve was made from.
+constexpr uint32_t kSourceObjectKey = "pc4d"_4cc;
+
+/// A document, and what ties it to a scene.
+struct CinemaDocContext {
+    std::unique_ptr<c4d::Document> document;
+    /// The material that a scene's material was made from, or was written as.
+    std::unordered_map<unsigned, c4d::Node*> materialOfId{};
+    /// What nodes name by kSourceObjectKey. A node that came in from another scene names none of these.
+    std::unordered_set<const void*> sourceObjects{};
+};

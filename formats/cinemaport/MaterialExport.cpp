@@ -1,0 +1,113 @@
+#include "formats/cinemaport/MaterialExport.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/cinemaport/Conversions.h"
+#include "formats/common/WriterTools.h"
+#include "platform/c4d/Material.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/IoFile.h"
+
+namespace cinema {
+namespace {
+
+c4d::Projection ToDocumentProjection(MapProjection projection) {
+    switch (projection) {
+    case PROJECTION_PLANAR: return c4d::FLAT;
+    case PROJECTION_CYLINDRICAL: return c4d::CYLINDRICAL;
+    case PROJECTION_SPHERICAL: return c4d::SPHERICAL;
+    case PROJECTION_CUBIC: return c4d::CUBIC;
+    case PROJECTION_FRONTAL: return c4d::FRONTAL;
+    default: return c4d::UVW;
+    }
+}
+
+/// A name that begins with the folder "./tex" or ".tex" becomes absolute, beside the written file.
+CString FixTexturePath(const CString& path, const CString& fileName) {
+    CString slashed = path;
+    slashed.Replace(L'\\', L'/');
+    const bool isInTex = slashed.Left(5).CompareNoCase(L".tex/") == 0 ||
+                         (path.Left(2) == L"./" && slashed.Left(6).CompareNoCase(L"./tex/") == 0);
+    return isInTex ? fileMakeAbsolutePath(fileStripName(fileName), slashed) : path;
+}
+
+/// A picture that is found gets the name that leads to it from the written file.
+CString GetPictureName(const C3DScene& scene, const CString& name, const CString& fileName) {
+    const CMaterialMap map(name, 0, MAP_DIFFUSE, PROJECTION_UV);
+    return map.GetBitmapPath(&scene).IsEmpty() ? FixTexturePath(name, fileName) : GetTextureName(scene, map, fileName);
+}
+
+/// By the header of a PNG or Targa file: plug-ins open no pictures.
+bool HasAlphaChannel(const CString& path) {
+    constexpr size_t kPngColorType = 25, kTargaDescriptor = 17;
+    constexpr char kPngAlphaBit = 0x4, kTargaAlphaBits = 0xF;
+    char header[kPngColorType + 1];
+    IoFile file;
+    if (path.IsEmpty() || !file.OpenFile(path, true) || !file.FileRead(header, sizeof header)) return false;
+    if (std::string_view(header, 4) == "\x89PNG") return header[kPngColorType] & kPngAlphaBit;
+    return fileGetExtension(path).CompareNoCase(L".tga") == 0 && header[kTargaDescriptor] & kTargaAlphaBits;
+}
+
+void ExportChannels(const C3DMaterial& material, c4d::Node& written) {
+    const auto setColor = [&](int32_t key, const CRGBColor& color) {
+        written.Set(key, Value(c4d::Vector{color.r / 255.0, color.g / 255.0, color.b / 255.0}));
+    };
+    setColor(c4d::MATERIAL_COLOR, material.GetDiffuseColor());
+    written.Set(c4d::MATERIAL_COLOR_STRENGTH, c4d::Real(material.GetDiffuseFactor()));
+    setColor(c4d::MATERIAL_SPECULAR, material.GetSpecularColor());
+    written.Set(c4d::MATERIAL_SPECULAR_STRENGTH, c4d::Real(material.GetSpecularFactor()));
+    setColor(c4d::MATERIAL_LUMINANCE, material.GetAmbientColor());
+    written.Set(c4d::MATERIAL_LUMINANCE_STRENGTH, c4d::Real(material.GetAmbientFactor()));
+    written.Set(c4d::MATERIAL_TRANSPARENCY, c4d::Real(material.GetTransparencyFactor()));
+    written.Set(c4d::MATERIAL_BUMP_STRENGTH, c4d::Real(material.GetBumpFactor()));
+    written.Set(c4d::MATERIAL_NORMAL_MAP_STRENGTH, c4d::Real(material.GetBumpFactor()));
+    written.Set(c4d::MATERIAL_USE_NORMAL_MAP, c4d::Int(1));
+    for (const c4d::Channel channel : {c4d::COLOR, c4d::SPECULAR, c4d::LUMINANCE, c4d::TRANSPARENCY, c4d::BUMP})
+        SetChannelOn(written, channel, true);
+}
+
+}
+
+void ExportMaterial(const C3DScene& scene, const C3DMaterial& material, const CString& fileName,
+                    CinemaDocContext& context) {
+    c4d::Node& written = AddMaterial(*context.document, material.GetName());
+    context.materialOfId[material.GetMaterialID()] = &written;
+    ExportChannels(material, written);
+
+    constexpr std::pair<int32_t, MapType> kMaps[] = {{c4d::SHADER_COLOR, MAP_DIFFUSE},
+                                                     {c4d::SHADER_TRANSPARENCY, MAP_TRANSPARENCY},
+                                                     {c4d::SHADER_SPECULAR, MAP_SPECULAR},
+                                                     {c4d::SHADER_LUMINANCE, MAP_AMBIENT},
+                                                     {c4d::SHADER_BUMP, MAP_BUMP}};
+    for (const auto& [key, type] : kMaps)
+        if (const CMaterialMap* map = material.GetMaterialMap(type))
+            AddBitmapShader(written, key, GetPictureName(scene, map->GetFileName(), fileName));
+
+    const CMaterialMap* diffuse = material.GetDiffuseMaps();
+    if (!diffuse) return;
+    CString alpha = diffuse->GetAlphaFileName();
+    if (alpha.IsEmpty() && !diffuse->IsFlagSet(MAP_IGNORE_ALPHA) && HasAlphaChannel(diffuse->GetBitmapPath(&scene)))
+        alpha = diffuse->GetFileName();
+    if (alpha.IsEmpty()) return;
+    AddBitmapShader(written, c4d::SHADER_ALPHA, GetPictureName(scene, alpha, fileName));
+    SetChannelOn(written, c4d::ALPHA, true);
+}
+
+c4d::Texture ExportMapping(const C3DMaterial* material) {
+    const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+    if (!map) return {};
+    const c4d::Projection projection = ToDocumentProjection(map->GetProjection());
+    CMatrix matrix;
+    map->GetMatrix(0, matrix);
+    if (projection == c4d::SPHERICAL) TurnSphericalMapping(matrix, -1);
+    TextureMatrixScale(matrix);
+    C3DTVector<float> tile;
+    map->GetTile(0, tile);
+    return {.projection = projection,
+            .matrix = ToDocument(matrix),
+            .tilesX = tile.x,
+            .tilesY = tile.y,
+            .repeatsU = double(map->IsFlagSet(MAP_NO_TILING_U)),
+            .repeatsV = double(map->IsFlagSet(MAP_NO_TILING_V))};
+}
+
+}

@@ -1,0 +1,198 @@
+#include "formats/cinemaport/MaterialImport.h"
+
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/io/3DParser.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "platform/c4d/Material.h"
+#include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+
+#include <numeric>
+
+namespace cinema {
+namespace {
+
+constexpr unsigned kStoredUvChannel = 1, kProjectedUvChannel = 2;
+constexpr unsigned kOneSidedFace = 0x10;
+constexpr double kTolerance = 0.005;
+
+MapProjection ToSceneProjection(c4d::Projection projection) {
+    switch (projection) {
+    case c4d::SPHERICAL:
+    case c4d::SHRINK_WRAP: return PROJECTION_SPHERICAL;
+    case c4d::CYLINDRICAL: return PROJECTION_CYLINDRICAL;
+    case c4d::FLAT:
+    case c4d::SPATIAL:
+    case c4d::CAMERA: return PROJECTION_PLANAR;
+    case c4d::CUBIC: return PROJECTION_CUBIC;
+    case c4d::FRONTAL: return PROJECTION_FRONTAL;
+    case c4d::UVW: return PROJECTION_UV;
+    default: return PROJECTION_NONE;
+    }
+}
+
+float ToFinite(double value) { return std::isfinite(float(value)) ? float(value) : 0; }
+
+void ImportChannels(const c4d::Node& source, C3DMaterial& material) {
+    const auto factor = [&](int32_t key) { return ToFinite(source.Get(key).GetReal()); };
+    const auto color = [&](int32_t key) {
+        const c4d::Vector v = source.Get(key).GetVector();
+        return CRGBColor(ToFinite(v.x), ToFinite(v.y), ToFinite(v.z), 255.0f);
+    };
+    if (IsChannelOn(source, c4d::COLOR)) {
+        material.SetDiffuseColor(0, color(c4d::MATERIAL_COLOR));
+        material.SetDiffuseFactor(0, factor(c4d::MATERIAL_COLOR_STRENGTH));
+    }
+    if (IsChannelOn(source, c4d::SPECULAR)) {
+        material.SetSpecularColor(0, color(c4d::MATERIAL_SPECULAR));
+        material.SetSpecularFactor(0, factor(c4d::MATERIAL_SPECULAR_STRENGTH));
+    }
+    if (IsChannelOn(source, c4d::LUMINANCE)) {
+        material.SetAmbientColor(0, color(c4d::MATERIAL_LUMINANCE));
+        material.SetAmbientFactor(0, factor(c4d::MATERIAL_LUMINANCE_STRENGTH));
+    }
+    if (IsChannelOn(source, c4d::BUMP)) material.SetBumpFactor(0, factor(c4d::MATERIAL_BUMP_STRENGTH));
+    if (IsChannelOn(source, c4d::TRANSPARENCY)) material.SetTransparencyFactor(0, factor(c4d::MATERIAL_TRANSPARENCY));
+}
+
+void ImportMaps(const c4d::Node& source, C3DMaterial& material) {
+    constexpr std::pair<int32_t, MapType> kMaps[] = {{c4d::SHADER_COLOR, MAP_DIFFUSE},
+                                                     {c4d::SHADER_SPECULAR, MAP_SPECULAR},
+                                                     {c4d::SHADER_LUMINANCE, MAP_AMBIENT},
+                                                     {c4d::SHADER_TRANSPARENCY, MAP_TRANSPARENCY}};
+    for (const auto& [key, type] : kMaps)
+        material.AddMaterialMap(GetBitmapFile(source, key), kStoredUvChannel, type, PROJECTION_UV);
+    const CString alpha = GetBitmapFile(source, c4d::SHADER_ALPHA);
+    if (material.GetDiffuseMaps() && !alpha.IsEmpty()) material.GetDiffuseMaps()->SetAlphaFileName(alpha);
+}
+
+/// Hands out each face once, however many ranges cover it.
+class CUnpaintedFaces {
+public:
+    explicit CUnpaintedFaces(unsigned count) : m_next(count + 1) { std::iota(m_next.begin(), m_next.end(), 0); }
+
+    template <class Paint> void Take(const std::vector<c4d::Range>& ranges, const Paint& paint) {
+        const auto count = unsigned(m_next.size() - 1);
+        for (const c4d::Range& range : ranges) {
+            if (unsigned(range.first) >= count) return;
+            const unsigned end = std::min(unsigned(range.last) + 1, count);
+            for (unsigned face = FindFrom(range.first); face < end; face = FindFrom(face)) {
+                paint(face);
+                m_next[face] = face + 1;
+            }
+        }
+    }
+
+private:
+    unsigned FindFrom(unsigned face) {
+        while (m_next[face] != face) face = m_next[face] = m_next[m_next[face]];
+        return face;
+    }
+
+    std::vector<unsigned> m_next; // a face itself until it is taken, then one behind it
+};
+
+}
+
+CMaterialImport::CMapping CMaterialImport::CMapping::Of(const c4d::Texture& texture) {
+    const auto tiles = [](double count) { return std::abs(count) > kTolerance ? ToFinite(count) : 0; };
+    CMapping mapping{ToSceneProjection(texture.projection),
+                     ToScene(texture.matrix),
+                     {tiles(texture.tilesX), tiles(texture.tilesY), 0},
+                     std::abs(texture.repeatsU - 1) <= kTolerance,
+                     std::abs(texture.repeatsV - 1) <= kTolerance};
+    TextureMatrixScale(mapping.matrix);
+    if (mapping.projection == PROJECTION_SPHERICAL) TurnSphericalMapping(mapping.matrix, 1);
+    if (!IsFinite(mapping.matrix)) mapping.matrix.SetIdentity();
+    return mapping;
+}
+
+void CMaterialImport::ImportMaterial(c4d::Node& source) {
+    C3DMaterial& material = *m_scene.CreateNewMaterial();
+    material.SetName(source.GetName());
+    if (source.GetType() != c4d::TYPE_MATERIAL) return m_remarks.Add(TEXT_OTHER_MATERIALS, source);
+    m_variantsOfMaterial[&source].push_back({material.GetMaterialID()});
+    m_context.materialOfId[material.GetMaterialID()] = &source;
+    ImportChannels(source, material);
+    material.SetFlag(MATERIAL_UNTINTED);
+    ImportMaps(source, material);
+}
+
+unsigned CMaterialImport::ChooseMaterial(std::vector<CVariant>& variants, const c4d::Texture& texture) {
+    const C3DMaterial& original = *m_scene.GetMaterialByID(variants.front().id);
+    const CMapping mapping = CMapping::Of(texture);
+    if (!original.GetDiffuseMaps() || mapping.projection == PROJECTION_UV) return variants.front().id;
+    if (const auto same = std::ranges::find(variants, mapping, &CVariant::mapping); same != variants.end())
+        return same->id;
+
+    C3DMaterial& variant = *m_scene.CreateNewMaterial();
+    variant = original;
+    variant.SetName(GetUniqueName(m_variantNames, original.GetName(), 0, true));
+    CMaterialMap& map = *variant.GetDiffuseMaps();
+    map.SetTile(0, mapping.tile);
+    map.SetFlag(MAP_NO_TILING_U, mapping.onceU);
+    map.SetFlag(MAP_NO_TILING_V, mapping.onceV);
+    map.SetProjection(mapping.projection);
+    map.SetMatrix(0, mapping.matrix);
+    map.SetChannelID(kProjectedUvChannel);
+    map.SetAxis(MAP_AXIS_Z);
+    variants.push_back({variant.GetMaterialID(), mapping});
+    m_context.materialOfId[variant.GetMaterialID()] = texture.material;
+    return variant.GetMaterialID();
+}
+
+const CMaterialImport::CCoats& CMaterialImport::GetCoats(const c4d::Node& object) {
+    const auto [entry, isNew] = m_coatsOfObject.try_emplace(&object);
+    CCoats& result = entry->second;
+    if (!isNew) return result;
+
+    using Ranges = std::vector<c4d::Range>;
+    std::map<std::wstring, std::shared_ptr<const Ranges>> selections;
+    for (const c4d::Node* tag : object.GetList(c4d::TAGS))
+        if (tag->GetType() == c4d::TAG_POLYGON_SELECTION)
+            selections[tag->GetName()] = std::make_shared<Ranges>(GetSelection(*tag));
+    const auto allFaces = selections[L""] = std::make_shared<Ranges>(Ranges{{0, INT32_MAX}});
+
+    for (const c4d::Node* tag : object.GetList(c4d::TAGS)) {
+        if (tag->GetType() != c4d::TAG_TEXTURE) continue;
+        if (ShouldCancelThread()) throw CIoCancelled();
+        const c4d::Texture texture = GetTexture(*tag);
+        result.coversBothSides |= texture.side == c4d::BOTH_SIDES;
+        const auto variants = m_variantsOfMaterial.find(texture.material);
+        if (variants == m_variantsOfMaterial.end()) continue;
+        const auto selection = selections.find(texture.restriction);
+        result.coats.push_back({ChooseMaterial(variants->second, texture), texture.side,
+                                selection == selections.end() ? allFaces : selection->second});
+    }
+    return result;
+}
+
+bool CMaterialImport::ApplyTextureTags(const c4d::Node& object, C3DGeomObject& mesh) {
+    std::vector<const c4d::Node*> line;
+    for (const c4d::Node* each = &object; each; each = each->GetParent()) line.push_back(each);
+    std::vector<const CCoat*> coats;
+    bool coversBothSides = false;
+    for (auto each = line.rbegin(); each != line.rend(); ++each) {
+        const CCoats& own = GetCoats(**each);
+        coversBothSides |= own.coversBothSides;
+        for (const CCoat& coat : own.coats) coats.push_back(&coat);
+    }
+    if (coats.empty()) return coversBothSides;
+
+    // The last coat on a face is the one that shows.
+    C3DFaceList& faces = *mesh.GetFaceList();
+    CUnpaintedFaces fronts(faces.GetSize()), backs = fronts, twoSided = fronts;
+    for (auto each = coats.rbegin(); each != coats.rend(); ++each) {
+        const CCoat& coat = **each;
+        if (coat.side == c4d::BACK)
+            backs.Take(*coat.faces, [&](unsigned face) { faces.SetBackFaceMaterial(face, coat.material); });
+        else
+            fronts.Take(*coat.faces, [&](unsigned face) { faces.GetMaterials()[face] = coat.material; });
+        if (coat.side != c4d::BOTH_SIDES)
+            twoSided.Take(*coat.faces, [&](unsigned face) { faces.GetFlags()[face] |= kOneSidedFace; });
+    }
+    faces.DeleteMaterialsHashMap();
+    return coversBothSides;
+}
+
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "3dzor/scene/materials/MaterialMap.h"
+#include "formats/cinemaport/Conversions.h"
+#include "formats/cinemaport/DocContext.h"
+#include "formats/cinemaport/Remarks.h"
+#include "platform/c4d/Tags.h"
+#include "zortools/foundation/containers/HashTable.h"
+
+namespace cinema {
+
+/// Makes the scene's materials and gives them to faces. In a document the tag says how a picture is laid on, in a scene
+/// the material does: a material has a variant for each way in which tags lay it on.
+class CMaterialImport {
+public:
+    CMaterialImport(CinemaDocContext& context, C3DScene& scene, CRemarks& remarks)
+        : m_context(context), m_scene(scene), m_remarks(remarks) {}
+
+    void ImportMaterial(c4d::Node& material);
+    /// Lays on the texture tags of the object's ancestors and then its own. True when one of them covers both sides.
+    bool ApplyTextureTags(const c4d::Node& object, C3DGeomObject& mesh);
+
+private:
+    struct CMapping {
+        MapProjection projection = PROJECTION_UV;
+        CMatrix matrix{};
+        C3DTVector<float> tile{1, 1, 1};
+        bool onceU = false, onceV = false;
+
+        static CMapping Of(const c4d::Texture& texture);
+        bool operator==(const CMapping&) const = default;
+    };
+    struct CVariant {
+        unsigned id;
+        CMapping mapping{};
+    };
+    /// What one texture tag does.
+    struct CCoat {
+        unsigned material;
+        c4d::Side side;
+        std::shared_ptr<const std::vector<c4d::Range>> faces;
+    };
+    struct CCoats {
+        std::vector<CCoat> coats;
+        bool coversBothSides = false;
+    };
+
+    const CCoats& GetCoats(const c4d::Node& object);
+    unsigned ChooseMaterial(std::vector<CVariant>& variants, const c4d::Texture& texture);
+
+    CinemaDocContext& m_context;
+    C3DScene& m_scene;
+    CRemarks& m_remarks;
+    std::unordered_map<const c4d::Node*, std::vector<CVariant>> m_variantsOfMaterial;
+    std::unordered_map<const c4d::Node*, CCoats> m_coatsOfObject;
+    CHashTable<CString> m_variantNames;
+};
+
+}

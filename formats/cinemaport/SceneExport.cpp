@@ -1,0 +1,145 @@
+#include "formats/cinemaport/SceneExport.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/cinemaport/Conversions.h"
+#include "formats/cinemaport/MaterialExport.h"
+#include "formats/cinemaport/MeshExport.h"
+#include "platform/c4d/Object.h"
+
+namespace cinema {
+namespace {
+
+constexpr int kDeepestObject = c4d::kDeepestChunk / 2 - 10; // two chunks a level, and room for tags
+
+void ExportVisibility(const C3DSceneNode& node, c4d::Node& object) {
+    const c4d::Visibility visibility = node.IsFlagSet(NODE_HIDDEN) ? c4d::HIDDEN : c4d::VISIBLE;
+    SetVisibility(object, visibility, visibility);
+}
+
+/// The node's mesh itself, or a moved copy.
+CRef<C3DGeomObject> GetMovedMesh(const C3DSceneNode& node, const std::optional<CMatrix>& move) {
+    if (!move) return CRef<C3DGeomObject>::Share(node.GetGeomObject());
+    CRef<C3DGeomObject> copy(ObjectAs<C3DGeomObject>(node.GetBaseObject()->Copy()));
+    copy->SetScene(node.GetScene());
+    copy->MatrixTransform(*move);
+    return copy;
+}
+
+class CSceneExport {
+public:
+    CSceneExport(const C3DScene& scene, CinemaDocContext& context, CRemarks& remarks)
+        : m_scene(scene), m_context(context), m_remarks(remarks) {}
+
+    /// `shear` is what the parent's object could not take of its matrix.
+    bool ExportChildren(const C3DSceneNode* parent, c4d::Node& parentObject, const c4d::Matrix& shear, int depth) {
+        for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
+            if (depth > kDeepestObject) return false;
+            if (!node->IsGeomObject() && node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node))
+                continue;
+            CMatrix local;
+            node->GetNodeLocalTM(0, local);
+            std::optional<c4d::Matrix> ownShear;
+            const c4d::Placement placement = c4d::Placement::Of(shear * ToDocument(local), ownShear);
+            c4d::Node& object = node->IsGeomObject()
+                                    ? ExportGeometry(*node, parentObject, placement, ownShear)
+                                    : AddObject(parentObject, c4d::TYPE_NULL, node->GetName(), placement);
+            ExportVisibility(*node, object);
+            if (!ExportChildren(node, object, ownShear.value_or(c4d::Matrix()), depth + 1)) return false;
+        }
+        return true;
+    }
+
+private:
+    c4d::Node& ExportGeometry(const C3DSceneNode& node, c4d::Node& parent, const c4d::Placement& placement,
+                              const std::optional<c4d::Matrix>& shear) {
+        // An instance shows its target unsheared, with the target's children, and only if that is visible.
+        c4d::Node*& target = m_targetOfObject[node.GetBaseObject()];
+        if (target && !shear && (node.IsFlagSet(NODE_HIDDEN) || GetRenderVisibility(*target) != c4d::HIDDEN)) {
+            c4d::Node& instance = AddObject(parent, c4d::TYPE_INSTANCE, node.GetName(), placement);
+            instance.Set(c4d::INSTANCE_LINK, target->MakeLink());
+            return instance;
+        }
+        const bool isCurve = node.GetObjectKindOf() == OBJECT_CURVE;
+        c4d::Node& object =
+            AddObject(parent, isCurve ? c4d::TYPE_SPLINE : c4d::TYPE_POLYGON, node.GetName(), placement);
+        const CRef<C3DGeomObject> mesh = GetMovedMesh(node, shear ? std::optional(ToScene(*shear)) : std::nullopt);
+        if (isCurve)
+            ExportSpline(*mesh, object);
+        else
+            ExportMesh(m_scene, *mesh, object, m_context, m_remarks);
+        if (!shear && !m_scene.GetChildNode(&node)) target = &object;
+        return object;
+    }
+
+    const C3DScene& m_scene;
+    CinemaDocContext& m_context;
+    CRemarks& m_remarks;
+    std::unordered_map<const C3DBaseObject*, c4d::Node*> m_targetOfObject;
+};
+
+void ExportUnits(const C3DScene& scene, c4d::Document& document) {
+    document.SetUnitScale(
+        {scene.GetScaleFactor() / C3DScene::GetUnitFactor(scene.GetUnit()), ToDocumentUnit(scene.GetUnit())});
+}
+
+/// The object keeps its matrix. Where the node has got another one since, as by a change to global coordinates, this is
+/// the difference, which the points must take.
+std::optional<CMatrix> GetMoveToObject(const C3DSceneNode& node, const c4d::Node& object) {
+    constexpr double kRoundingError = 1e-5;
+    const CMatrix ofObject = ToScene(GetWorldMatrix(object));
+    CMatrix ofNode, toObject;
+    node.GetNodeTM(0, ofNode);
+    bool isSame = true;
+    for (int i = 0; i < 4; i++)
+        isSame &=
+            Distance(ofNode.GetColumn(i), ofObject.GetColumn(i)) <= kRoundingError * ofObject.GetColumn(i).Length();
+    if (isSame || !IsFinite(ofObject) || !ofObject.GetInverse(toObject)) return {};
+    return toObject * ofNode;
+}
+
+/// Leaves the tags that ExportMesh does not write anew and that still hold for another mesh.
+void RemoveOldTags(c4d::Node& object, CRemarks& remarks) {
+    bool isLost = object.FindTag(c4d::TAG_VERTEX_COLORS) || object.FindTag(c4d::TAG_JOINT_WEIGHTS);
+    std::vector<c4d::Node*> removed;
+    for (c4d::Node* tag : object.GetList(c4d::TAGS)) {
+        if (tag->GetType() == c4d::TAG_PHONG) removed.push_back(tag);
+        if (tag->GetType() != c4d::TAG_TEXTURE) continue;
+        // Faces know only standard materials, so no new tag would take the place of one with another kind.
+        const c4d::Texture texture = GetTexture(*tag);
+        const bool isReplaced = !texture.material || texture.material->GetType() == c4d::TYPE_MATERIAL;
+        if (!isReplaced && texture.restriction.empty()) continue;
+        isLost |= !isReplaced;
+        removed.push_back(tag);
+    }
+    if (isLost) remarks.Add(TEXT_TAGS_DROPPED, object);
+    object.RemoveTags(removed);
+    RemoveMesh(object);
+}
+
+}
+
+bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CRemarks& remarks) {
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
+        ExportMaterial(scene, *scene.GetNextMaterial(pos), fileName, context);
+    ExportUnits(scene, *context.document);
+    return CSceneExport(scene, context, remarks).ExportChildren(nullptr, context.document->GetRoot(), {}, 0);
+}
+
+void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CRemarks& remarks) {
+    std::unordered_set<const void*> waiting = context.sourceObjects;
+    C3DGeomObject* mesh;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
+        const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
+        void* source = node.GetCustomData().GetPtr(kSourceObjectKey);
+        if (!waiting.erase(source)) continue;
+        auto& object = *static_cast<c4d::Node*>(source);
+        if (c4d::IsPrimitive(object.GetType())) MakePolygonObject(object);
+        if (object.GetType() != c4d::TYPE_POLYGON) continue; // an instance follows its target
+        object.SetName(node.GetName());
+        ExportVisibility(node, object);
+        RemoveOldTags(object, remarks);
+        ExportMesh(scene, *GetMovedMesh(node, GetMoveToObject(node, object)), object, context, remarks);
+    }
+}
+
+}

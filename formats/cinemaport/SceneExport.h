@@ -1,0 +1,17 @@
+#pragma once
+
+#include "formats/cinemaport/DocContext.h"
+#include "formats/cinemaport/Remarks.h"
+
+class C3DScene;
+
+namespace cinema {
+
+/// Fills the context's new document, which is to become the file `fileName`, with a scene that is prepared for export.
+/// False when its tree is deeper than files may be.
+bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CRemarks& remarks);
+
+/// Gives the polygon objects and primitives that the scene's meshes came from their present shape, name and visibility.
+void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CRemarks& remarks);
+
+}

@@ -1,0 +1,245 @@
+#include "formats/cinemaport/SceneImport.h"
+
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/io/3DParser.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/cinemaport/MaterialImport.h"
+#include "formats/cinemaport/MeshImport.h"
+#include "formats/cinemaport/PrimitiveImport.h"
+#include "platform/c4d/Object.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+
+namespace cinema {
+namespace {
+
+// Primitives, and the merged and copied meshes of instances, cost a file next to nothing: together they may have so
+// many faces, and more for each object and each stored face.
+constexpr double kFreeFaces = 2'500'000, kFacesPerObject = 3000, kFacesPerStoredFace = 50;
+constexpr int kLongestInstanceChain = 200;
+
+/// What an object takes over from those above it.
+struct CAncestry {
+    C3DSceneNode* node = nullptr;
+    bool inCache = false;
+    bool belowGenerator = false;
+    bool stopsGenerators = false;
+};
+
+/// Whether a generator above would use the object up.
+bool CanBeInput(const c4d::Node& object) {
+    return object.GetType() == c4d::TYPE_POLYGON || object.GetType() == c4d::TYPE_NULL ||
+           c4d::IsPrimitive(object.GetType());
+}
+
+bool StopsGenerators(const c4d::Node& object) {
+    const c4d::Node* tag = object.FindTag(c4d::TAG_STOP);
+    return tag && tag->Get(c4d::STOP_GENERATORS).GetInt();
+}
+
+void PollCancel() {
+    if (ShouldCancelThread()) throw CIoCancelled();
+}
+
+class CSceneImport {
+public:
+    CSceneImport(CinemaDocContext& context, C3DScene& scene, CRemarks& remarks, bool noteSources)
+        : m_context(context), m_scene(scene), m_remarks(remarks), m_materials(context, scene, remarks),
+          m_hasCaches(context.document->IsSavedWithCaches()), m_noteSources(noteSources) {}
+
+    void Run();
+
+private:
+    /// An object as instances see it.
+    struct CTarget {
+        C3DSceneNode* node;
+        bool isReady = false;
+        std::unique_ptr<C3DSceneNode> merged{}; ///< stands for the node and all below it; in no tree
+    };
+
+    void ImportObjectTree(const std::vector<c4d::Node*>& objects, const CAncestry& above);
+    C3DSceneNode& SetupNode(const c4d::Node& object, const CAncestry& above, bool isKept);
+    void ImportObject(const c4d::Node& object, C3DSceneNode& node);
+    void SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3DGeomObject> mesh);
+    void NoteSource(C3DSceneNode& node, const c4d::Node& object);
+    bool Afford(double faces, const c4d::Node& object);
+
+    void ResolveInstance(C3DSceneNode& node, int depth);
+    void PrepareTarget(CTarget& target, const c4d::Node& instance, int depth);
+    void ShareOrCopyInstance(C3DSceneNode& node, const c4d::Node& instance, const c4d::Node& target,
+                             const C3DBaseObject& shown);
+    void ImportUnits();
+
+    CinemaDocContext& m_context;
+    C3DScene& m_scene;
+    CRemarks& m_remarks;
+    CMaterialImport m_materials;
+    const bool m_hasCaches, m_noteSources;
+    double m_facesLeft = kFreeFaces;
+    std::unordered_map<const c4d::Node*, CTarget> m_targetOfObject;
+    std::vector<C3DSceneNode*> m_instances, m_switchedOff;
+    std::unordered_map<const C3DSceneNode*, const c4d::Node*> m_instanceOfNode; // until it is resolved
+};
+
+void CSceneImport::Run() {
+    const c4d::Node& root = m_context.document->GetRoot();
+    for (c4d::Node* material : root.GetList(c4d::MATERIALS)) {
+        PollCancel();
+        m_materials.ImportMaterial(*material);
+    }
+    ImportObjectTree(root.GetList(c4d::CHILDREN), {});
+    for (C3DSceneNode* node : m_switchedOff) node->SetFlag(NODE_HIDDEN, true); // only now: their children stay
+    for (C3DSceneNode* node : m_instances) ResolveInstance(*node, 0);
+    ImportUnits();
+}
+
+void CSceneImport::ImportObjectTree(const std::vector<c4d::Node*>& objects, const CAncestry& above) {
+    for (const c4d::Node* object : objects) {
+        PollCancel();
+        m_facesLeft += kFacesPerObject;
+        CAncestry below = above;
+        below.stopsGenerators |= StopsGenerators(*object);
+        below.belowGenerator |= !CanBeInput(*object) && IsGeneratorOn(*object);
+        below.node = &SetupNode(*object, above, below.stopsGenerators);
+
+        const auto& deformed = object->GetList(c4d::DEFORMED_CACHE);
+        const auto& cache = deformed.empty() ? object->GetList(c4d::GENERATOR_CACHE) : deformed;
+        if (!cache.empty())
+            ImportObjectTree(cache, {below.node, true, below.belowGenerator, below.stopsGenerators});
+        else if (!above.inCache || !object->IsGeneratorOrInput())
+            ImportObject(*object, *below.node);
+        ImportObjectTree(object->GetList(c4d::CHILDREN), below);
+    }
+}
+
+C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& above, bool isKept) {
+    auto* node = new C3DSceneNode;
+    m_scene.AddNode(above.node, node);
+    m_targetOfObject.emplace(&object, CTarget{node});
+    node->SetObject(new C3DGroup);
+    node->SetName(object.GetName());
+
+    const CMatrix matrix = ToScene(GetMatrix(object));
+    if (!IsFinite(matrix) || !IsPlacementUnderstood(object)) m_remarks.Add(TEXT_MISPLACED, object);
+    node->CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(IsFinite(matrix) ? matrix : CMatrix());
+
+    const bool isUsedUp = m_hasCaches && CanBeInput(object) && above.belowGenerator && !above.inCache && !isKept;
+    const bool byDefault = isUsedUp || (above.node && above.node->IsFlagSet(NODE_HIDDEN));
+    const c4d::Visibility visibility = GetRenderVisibility(object);
+    node->SetFlag(NODE_HIDDEN, visibility == c4d::HIDDEN || (visibility != c4d::VISIBLE && byDefault));
+    if (c4d::IsPrimitive(object.GetType()) && !IsGeneratorOn(object)) m_switchedOff.push_back(node);
+    return *node;
+}
+
+void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node) {
+    const int32_t type = object.GetType();
+    if (type == c4d::TYPE_POLYGON) {
+        CRef<C3DObject> mesh = ImportPolygonObject(object, m_remarks);
+        m_facesLeft += kFacesPerStoredFace * mesh->GetFaceNbr();
+        SetMesh(node, object, std::move(mesh));
+    } else if (type == c4d::TYPE_SPLINE) {
+        node.SetObject(ImportSpline(object, m_remarks).Detach());
+        NoteSource(node, object);
+    } else if (type == c4d::TYPE_INSTANCE) {
+        m_instances.push_back(&node);
+        m_instanceOfNode[&node] = &object;
+    } else if (CanBuildPrimitive(object)) {
+        if (Afford(EstimateFaces(object), object)) SetMesh(node, object, BuildPrimitive(object));
+    } else if (type != c4d::TYPE_NULL && IsGeneratorOn(object)) {
+        if (c4d::IsDeformer(type)) {
+            if (!m_hasCaches) m_remarks.Add(TEXT_DEFORMERS, object);
+        } else if (c4d::IsPrimitive(type) || object.IsGeneratorOrInput()) {
+            m_remarks.Add(TEXT_NO_CACHE, object);
+        }
+    }
+}
+
+void CSceneImport::SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3DGeomObject> mesh) {
+    if (!mesh) return;
+    mesh->SetFaceMode(m_materials.ApplyTextureTags(object, *mesh) ? FACE_MODE_TWO_SIDED : FACE_MODE_ONE_SIDED);
+    if (mesh->GetFaceList()->GetNumberOfFaces(FACE_INVALID, true) > 0) mesh->Clean();
+    mesh->FlipNormals(); // the exchange of y and z, which follows, mirrors
+    node.SetObject(mesh.Detach());
+    NoteSource(node, object);
+}
+
+void CSceneImport::NoteSource(C3DSceneNode& node, const c4d::Node& object) {
+    if (!m_noteSources) return;
+    node.GetCustomData().SetPtr(kSourceObjectKey, &object);
+    m_context.sourceObjects.insert(&object);
+}
+
+bool CSceneImport::Afford(double faces, const c4d::Node& object) {
+    if (faces > m_facesLeft) {
+        m_remarks.Add(TEXT_TOO_LARGE, object);
+        return false;
+    }
+    m_facesLeft -= faces;
+    return true;
+}
+
+void CSceneImport::ResolveInstance(C3DSceneNode& node, int depth) {
+    const auto entry = m_instanceOfNode.extract(&node); // so that a chain which leads back here ends
+    if (!entry) return;
+    PollCancel();
+    const c4d::Node& instance = *entry.mapped();
+    const auto found = m_targetOfObject.find(instance.Follow(instance.Get(c4d::INSTANCE_LINK)));
+    if (found == m_targetOfObject.end() || depth > kLongestInstanceChain)
+        return m_remarks.Add(TEXT_NO_TARGET, instance);
+    CTarget& target = found->second;
+    if (!target.isReady) PrepareTarget(target, instance, depth);
+
+    const C3DSceneNode& shown = target.merged ? *target.merged : *target.node;
+    if (shown.IsGeomObject()) ShareOrCopyInstance(node, instance, *found->first, *shown.GetBaseObject());
+    node.SetFlag(NODE_HIDDEN, shown.IsFlagSet(NODE_HIDDEN) || GetRenderVisibility(instance) == c4d::HIDDEN);
+}
+
+void CSceneImport::PrepareTarget(CTarget& target, const c4d::Node& instance, int depth) {
+    target.isReady = true;
+    double size = 0;
+    C3DBaseObject* object;
+    for (C3DNodePos pos = m_scene.GetFirstNode(target.node, WALK_WITH_START | WALK_SUBTREE); pos;) {
+        C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+        ResolveInstance(*node, depth + 1);
+        if (const C3DGeomObject* mesh = node->GetGeomObject())
+            size += std::max(mesh->GetFaceNbr(), mesh->GetPointNbr());
+    }
+    if (!m_scene.GetChildNode(target.node) || !Afford(size, instance)) return;
+
+    if (m_scene.GetFirstNode(OBJECT_CURVE, WALK_SUBTREE, target.node))
+        m_remarks.Add(TEXT_SPLINES_NOT_SHOWN, target.node->GetName());
+
+    CMatrix toWorld, toTarget;
+    target.node->GetNodeTM(0, toWorld);
+    if (!toWorld.GetInverse(toTarget)) return m_remarks.Add(TEXT_NO_TARGET, instance);
+    target.merged.reset(m_scene.Concatenate(target.node, {}, nullptr, false, nullptr, true));
+    if (!target.merged) return;
+    target.merged->SetScene(&m_scene);
+    target.merged->ConvertToGlobalCoordinates(toTarget);
+}
+
+void CSceneImport::ShareOrCopyInstance(C3DSceneNode& node, const c4d::Node& instance, const c4d::Node& target,
+                                       const C3DBaseObject& shown) {
+    const auto* mesh = ObjectAs<C3DObject>(&shown);
+    if (!mesh || !instance.FindTag(c4d::TAG_TEXTURE) || target.FindTag(c4d::TAG_TEXTURE))
+        return node.SetObject(m_scene.CreateObjectInstance(&shown));
+    if (!Afford(std::max(mesh->GetFaceNbr(), mesh->GetPointNbr()), instance)) return;
+    node.SetObject(mesh->Copy());
+    NoteSource(node, instance);
+    if (m_materials.ApplyTextureTags(instance, *node.GetGeomObject()))
+        node.GetGeomObject()->SetFaceMode(FACE_MODE_TWO_SIDED);
+}
+
+void CSceneImport::ImportUnits() {
+    const auto [scale, unit] = m_context.document->GetUnitScale();
+    const double factor = scale * C3DScene::GetUnitFactor(ToSceneUnit(unit));
+    m_scene.SetScaleFactor(factor > 0 && std::isfinite(factor) ? factor : 1);
+    m_scene.SetUnit(UNIT_CENTIMETER);
+}
+
+}
+
+void ImportScene(CinemaDocContext& context, C3DScene& scene, CRemarks& remarks, bool noteSources) {
+    CSceneImport(context, scene, remarks, noteSources).Run();
+}
+
+}

@@ -1,0 +1,73 @@
+#include "formats/sketchport/Skp.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/sketchport/SkpReader.h"
+#include "formats/sketchport/SkpWriter.h"
+#include "formats/sketchport/Texts.h"
+#include "platform/skp/ModelFile.h"
+#include "zortools/foundation/io/FileIo.h"
+
+namespace {
+
+_UNIT_MODE GetSceneUnit(const skp::Model& model) {
+    switch (model.unit.value_or(skp::CENTIMETERS)) {
+    case skp::FEET: return UNIT_FOOT;
+    case skp::MILLIMETERS: return UNIT_MILLIMETER;
+    case skp::CENTIMETERS: return UNIT_CENTIMETER;
+    case skp::METERS: return UNIT_METER;
+    default: return UNIT_INCH;
+    }
+}
+
+CString GetReasonText(const skp::ReadResult& result) {
+    switch (result.outcome) {
+    case skp::ReadResult::TOO_OLD: return LoadStringW(TEXT_TOO_OLD);
+    case skp::ReadResult::DAMAGED: return FormatString(TEXT_UNREADABLE, result.reason);
+    case skp::ReadResult::ENDLESS_NESTING: return FormatString(TEXT_ENDLESS_NESTING, skp::kDeepestNesting);
+    default: return {};
+    }
+}
+
+}
+
+C3DScene* CSkp::Read(const CString& fileName, CSceneImportOptions& options) {
+    skp::Model model;
+    CParserFile file(fileName, CParserFile::READ);
+    const std::string_view bytes = file.GetText();
+    const skp::ReadResult result = skp::ReadModel(bytes, model);
+    if (result.outcome != skp::ReadResult::DONE) {
+        Fail(IO_BAD_FORMAT, options);
+        if (const CString reason = GetReasonText(result); !reason.IsEmpty())
+            options.AddLogInfo(IoLogInfo::error, reason);
+        return nullptr;
+    }
+    ReportCount(options, TEXT_DAMAGED_ELEMENTS, result.damagedElements + model.lostMaterials);
+
+    CRef<C3DScene> scene(C3DScene::Create());
+    scene->SetUnit(GetSceneUnit(model));
+    scene->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_INCH));
+    CSkpMaterials materials(model, *scene, fileName, options);
+    CSkpReader(model, *scene, materials, bytes.size()).ReadModel(options);
+    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    if (scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY) == 0) return Fail(IO_NO_INFORMATION, options);
+    if (CTextureFolder folder = materials.TakeFolder())
+        scene->SetParserData(true, GetIoMgr().GetClass(), folder.release());
+    return scene.Detach();
+}
+
+void CSkp::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_forcedFlags = EXPORT_KEEP_BACK_MATERIALS;
+    options.m_defaultFlags = EXPORT_GENERATE_UV;
+    options.m_unit = UNIT_INCH;
+}
+
+bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    SetScene(scene);
+    return CSkpWriter(*scene, options).SaveModel(fileName);
+}
+
+bool CSkp::ReleaseParser(bool loading, void* parserData) {
+    if (loading) CTextureFolder(static_cast<CString*>(parserData)).reset();
+    return loading;
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "3dzor/scene/io/3DParser.h"
+
+/// SketchUp files. Coordinates are inches with z up, in the scene as in the file. The textures of a scene that was read
+/// lie in a temporary folder, which goes with the scene.
+class CSkp : public C3DParser {
+public:
+    using C3DParser::C3DParser;
+
+    C3DScene* Read(const CString& fileName, CSceneImportOptions& options) override;
+    void SaveDefaultOptions(CSceneExportOptions& options) override;
+    bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) override;
+    bool ReleaseParser(bool loading, void* parserData) override;
+};

@@ -1,0 +1,166 @@
+#include "formats/sketchport/SkpFaces.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/PolygonHoles.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "formats/sketchport/SkpInheritanceManager.h"
+#include "formats/sketchport/SkpMaterials.h"
+#include "platform/skp/TextureMapping.h"
+
+#include <numeric>
+#include <unordered_map>
+
+namespace {
+
+/// Points or texture coordinates, each once, and the faces that use them.
+template <class Point> class CIndexedFaces {
+public:
+    int GetIndex(float a, float b, float c) {
+        // Adding 0 makes -0 into 0, so that equal values have equal bytes.
+        const auto [entry, isNew] = m_indices.try_emplace({a + 0.0f, b + 0.0f, c + 0.0f}, int(m_points.size()));
+        if (isNew) m_points.emplace_back(a, b, c);
+        return entry->second;
+    }
+    std::span<const Point> GetPoints() const { return m_points; }
+
+    /// Of the picked ones among the indices; a face without values when there are no indices.
+    void AddFace(std::span<const int> indices, std::span<const int> picked) {
+        m_sizes.push_back(indices.empty() ? 0 : uint32_t(picked.size()));
+        if (indices.empty()) return;
+        for (const int i : picked) m_corners.push_back(indices[i]);
+    }
+    void Fill(auto& points, CFaceList& faces) const {
+        points.SetSize(int(m_points.size()));
+        std::ranges::copy(m_points, points.GetPoints().begin());
+        faces.SetCornerCounts(m_sizes);
+        const int* corner = m_corners.data();
+        for (size_t face = 0; face < m_sizes.size(); corner += m_sizes[face++]) {
+            std::copy_n(corner, m_sizes[face], faces.GetCorners(face).begin());
+            faces.GetFlags()[face] = m_sizes[face] == 0 ? unsigned(FACE_SKIPPED) : 0;
+        }
+    }
+
+private:
+    using Key = std::array<float, 3>;
+    struct Hash {
+        size_t operator()(const Key& key) const {
+            return std::hash<std::string_view>()({reinterpret_cast<const char*>(key.data()), sizeof key});
+        }
+    };
+
+    std::unordered_map<Key, int, Hash> m_indices;
+    std::vector<Point> m_points;
+    std::vector<uint32_t> m_sizes;
+    std::vector<int> m_corners;
+};
+
+bool HasRepeats(std::vector<int> indices) {
+    std::ranges::sort(indices);
+    return std::ranges::adjacent_find(indices) != indices.end();
+}
+
+class CMeshBuilder {
+public:
+    CMeshBuilder(const skp::Model& model, const CSkpInheritanceManager& inheritance, CSkpMaterials& materials,
+                 SkpFaceLosses& losses)
+        : m_model(model), m_inheritance(inheritance), m_materials(materials), m_losses(losses) {}
+
+    void AddFace(const skp::Face& face);
+    C3DObject* Finish() const;
+
+private:
+    struct Look {
+        unsigned material, backMaterial;
+        bool hidden;
+    };
+    std::vector<int> AddUVs(const skp::Face& face, skp::Side side);
+
+    const skp::Model& m_model;
+    const CSkpInheritanceManager& m_inheritance;
+    CSkpMaterials& m_materials;
+    SkpFaceLosses& m_losses;
+    CIndexedFaces<C3DTPoint<float>> m_shape;
+    std::array<CIndexedFaces<CUVWPoint>, 2> m_uvs; // by side
+    std::vector<Look> m_looks;                     // by face
+};
+
+/// One index for each corner; none for a side without texture.
+std::vector<int> CMeshBuilder::AddUVs(const skp::Face& face, skp::Side side) {
+    const skp::Index material = m_inheritance.GetMaterial(face, side);
+    if (material == skp::kNone || !m_model.materials[material].texture) return {};
+    const skp::CUVHelper helper(m_model, face, side, *m_model.materials[material].texture);
+    std::vector<skp::UV> uvs;
+    for (const skp::EdgeUse& corner : face.corners) {
+        const std::optional<skp::UV> uv = helper.GetUV(m_model.vertices[m_model.GetStart(corner)]);
+        if (!uv) return m_losses.mappings++, std::vector<int>();
+        uvs.push_back(*uv);
+    }
+    std::vector<int> indices;
+    for (const auto& [u, v] : uvs) indices.push_back(m_uvs[side].GetIndex(float(u), float(1 - v), 0));
+    return indices;
+}
+
+void CMeshBuilder::AddFace(const skp::Face& face) {
+    std::vector<int> points;
+    points.reserve(face.corners.size());
+    for (const skp::EdgeUse& corner : face.corners) {
+        const auto& [x, y, z] = m_model.vertices[m_model.GetStart(corner)];
+        points.push_back(m_shape.GetIndex(float(x), float(y), float(z)));
+    }
+    const std::vector<int> frontUVs = AddUVs(face, skp::FRONT), backUVs = AddUVs(face, skp::BACK);
+
+    const skp::Index front = m_inheritance.GetMaterial(face, skp::FRONT);
+    const skp::Index back = m_inheritance.GetMaterial(face, skp::BACK);
+    Look look{m_materials.GetMaterialID(front, skp::FRONT), m_materials.GetMaterialID(back, skp::BACK),
+              m_model.IsHidden(face)};
+    if (backUVs.empty()) {
+        look.backMaterial = C3DFaceList::kNoMaterial;
+        m_losses.backColors += face.backMaterial != skp::kNone && back != front;
+    }
+
+    const auto add = [&](std::span<const int> picked) {
+        m_shape.AddFace(points, picked);
+        m_uvs[skp::FRONT].AddFace(frontUVs, picked);
+        m_uvs[skp::BACK].AddFace(backUVs, picked);
+        m_looks.push_back(look);
+    };
+    if (!face.holeStarts.empty() || (points.size() > 3 && HasRepeats(points))) {
+        for (const auto& triangle : TriangulateWithHoles(points, face.holeStarts, m_shape.GetPoints())) add(triangle);
+    } else {
+        std::vector<int> all(points.size());
+        std::iota(all.begin(), all.end(), 0);
+        add(all);
+    }
+}
+
+C3DObject* CMeshBuilder::Finish() const {
+    auto* points = new C3DPointList;
+    auto* faces = new C3DFaceList;
+    auto* object = new C3DObject(points, faces, nullptr);
+    object->SetFaceMode(FACE_MODE_TWO_SIDED);
+    m_shape.Fill(*points, *faces);
+    for (unsigned face = 0; face < m_looks.size(); face++) {
+        const Look& look = m_looks[face];
+        faces->GetMaterials()[face] = look.material;
+        faces->SetFaceFlags(face, kHiddenFace, look.hidden);
+        if (look.backMaterial != C3DFaceList::kNoMaterial) faces->SetBackFaceMaterial(face, look.backMaterial);
+    }
+    for (const skp::Side side : {skp::FRONT, skp::BACK}) {
+        if (m_uvs[side].GetPoints().empty()) continue;
+        auto* channel = new CUVWChannel(GetUVChannelID(side));
+        m_uvs[side].Fill(*channel->GetUVWPointList(), *channel->GetUVWFaceList());
+        object->AddChannel(channel);
+    }
+    return object;
+}
+
+}
+
+C3DObject* ConvertFaces(const skp::Model& model, const skp::Entities& entities,
+                        const CSkpInheritanceManager& inheritance, CSkpMaterials& materials, SkpFaceLosses& losses) {
+    CMeshBuilder builder(model, inheritance, materials, losses);
+    for (const skp::Index face : entities.faces) builder.AddFace(model.faces[face]);
+    return builder.Finish();
+}

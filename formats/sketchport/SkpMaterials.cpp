@@ -1,0 +1,73 @@
+#include "formats/sketchport/SkpMaterials.h"
+
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/sketchport/Texts.h"
+#include "platform/skp/Picture.h"
+#include "zortools/foundation/files/FileSystem.h"
+
+namespace {
+
+/// The last part of a path from any system, fit to be the name of a file here.
+CString GetPlainName(const std::wstring& path) {
+    std::wstring name = path.substr(path.find_last_of(L"/\\") + 1);
+    std::ranges::replace_if(
+        name, [](wchar_t c) { return c < L' '; }, L'_');
+    return name;
+}
+
+CString GetTextureFileName(const skp::Texture& texture, size_t textureId) {
+    constexpr int kLongestName = 55, kLongestExtension = 5; // a name has 255 bytes, a character up to 4
+    const CString name = GetPlainName(texture.fileName);
+    CString extension(skp::GetPictureExtension(*texture.picture));
+    if (extension.IsEmpty()) extension = fileGetExtension(name).Left(kLongestExtension);
+    return FormatString(L"%s-%d%s", fileRemoveExtension(name).Left(kLongestName), textureId,
+                        extension.IsEmpty() ? CString(L".jpg") : extension);
+}
+
+}
+
+void TextureFolderRemover::operator()(const CString* folder) const {
+    fileRemoveDirectory(*folder, false, true);
+    delete folder;
+}
+
+unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
+    if (index == skp::kNone) return 0;
+    const auto [entry, isNew] = m_materials.try_emplace({index, side});
+    if (!isNew) return entry->second;
+
+    const skp::Material& source = m_model.materials[index];
+    const size_t textureId = source.texture ? m_textureIds.emplace(index, m_textureIds.size() + 1).first->second : 0;
+    C3DMaterial& material = *m_scene.CreateNewMaterial();
+    material.SetName(FormatString(L"%s-%d", source.name, textureId));
+    material.SetDiffuseColor(0, CRGBColor(source.color.data(), 3));
+    material.SetFlag(MATERIAL_UNTINTED, source.type == skp::MATERIAL_TEXTURE);
+    material.SetTransparencyFactor(0, float(1 - source.opacity));
+    if (source.texture) AddTextureMap(source, material, side, textureId);
+    return entry->second = material.GetMaterialID();
+}
+
+void CSkpMaterials::AddTextureMap(const skp::Material& source, C3DMaterial& material, skp::Side side,
+                                  size_t textureId) {
+    const std::string* bytes = source.texture->picture.get();
+    if (!bytes) return m_log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TEXTURE_NOT_UNPACKED, source.name));
+    Picture& picture = m_pictures[bytes];
+    if (picture.path.IsEmpty()) picture = {WriteTexture(source, textureId), skp::MayUseAlpha(*bytes)};
+    material.AddMaterialMap(picture.path, GetUVChannelID(side), MAP_DIFFUSE, PROJECTION_UV)
+        ->SetFlag(MAP_IGNORE_ALPHA, !picture.mayUseAlpha);
+}
+
+CString CSkpMaterials::WriteTexture(const skp::Material& source, size_t textureId) {
+    if (!m_folder) m_folder.reset(new CString(fileCreateTmpFolder(fileStripPathAndExtension(m_fileName), true)));
+    const CString path = *m_folder + GetTextureFileName(*source.texture, textureId);
+    try {
+        if (m_folder->IsEmpty()) throw CFileException(CFileException::accessDenied);
+        CParserFile file(path, CParserFile::WRITE);
+        file.FileWrite(source.texture->picture->data(), source.texture->picture->size());
+        file.FinishAnyway();
+    } catch (const CFileException&) {
+        m_log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TEXTURE_NOT_UNPACKED, source.name));
+    }
+    return path;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/core/Text.h"
+#include "platform/skp/Model.h"
+
+#include <map>
+
+class C3DMaterial;
+class C3DScene;
+class CIoOptions;
+
+/// Removes the folder with its files, unless somebody takes its path over.
+struct TextureFolderRemover {
+    void operator()(const CString* folder) const;
+};
+using CTextureFolder = std::unique_ptr<CString, TextureFolderRemover>;
+
+/// The id of the channel with the texture coordinates of that side.
+constexpr unsigned GetUVChannelID(skp::Side side) { return side == skp::FRONT ? 1 : 2; }
+
+/// Makes a material of the scene for each material of the model and each side that shows it, and writes the textures
+/// into a temporary folder.
+class CSkpMaterials {
+public:
+    CSkpMaterials(const skp::Model& model, C3DScene& scene, const CString& fileName, CIoOptions& log)
+        : m_model(model), m_scene(scene), m_fileName(fileName), m_log(log) {}
+
+    /// 0 for `kNone`.
+    unsigned GetMaterialID(skp::Index material, skp::Side side);
+    /// Null when no texture was written.
+    CTextureFolder TakeFolder() { return std::move(m_folder); }
+
+private:
+    void AddTextureMap(const skp::Material& source, C3DMaterial& material, skp::Side side, size_t textureId);
+    CString WriteTexture(const skp::Material& source, size_t textureId);
+
+    struct Picture {
+        CString path;
+        bool mayUseAlpha = false;
+    };
+
+    const skp::Model& m_model;
+    C3DScene& m_scene;
+    CString m_fileName;
+    CIoOptions& m_log;
+    std::map<std::pair<skp::Index, skp::Side>, unsigned> m_materials;
+    std::map<skp::Index, size_t> m_textureIds; // by material, from 1 on
+    std::map<const std::string*, Picture> m_pictures;
+    CTextureFolder m_folder;
+};

@@ -1,0 +1,132 @@
+#include "formats/sketchport/SkpReader.h"
+
+#include "3dzor/mesh/math/Matrix.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/sketchport/Texts.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+
+namespace {
+
+// Memory is reckoned in corners of faces.
+constexpr int64_t kRoomOfAnyFile = 4'000'000, kRoomPerByte = 16, kNodeCost = 32;
+
+C4x4TMatrix<float> ToMatrix(const skp::Transformation& values) {
+    C4x4TMatrix<float> matrix;
+    for (int row = 0; row < 3; row++) {
+        for (int column = 0; column < 3; column++) matrix[row][column] = float(values[3 * row + column] / values[12]);
+        matrix[row][3] = float(values[9 + row] / values[12]);
+    }
+    return matrix;
+}
+
+}
+
+CSkpReader::CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& materials, size_t fileSize)
+    : m_model(model), m_scene(scene), m_materials(materials), m_inheritance(model),
+      m_room(kRoomOfAnyFile + kRoomPerByte * int64_t(fileSize)) {}
+
+void CSkpReader::ReadModel(CIoOptions& log) {
+    ReadEntities(m_model.entities, m_scene.GetRoot());
+    if (m_room < 0) log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_TOO_MANY_COPIES));
+    ReportCount(log, TEXT_LOOSE_EDGES, m_looseEdges);
+    ReportCount(log, TEXT_IMAGES, m_images);
+    ReportCount(log, TEXT_ANNOTATIONS, m_annotations);
+    ReportCount(log, TEXT_BACK_COLORS, m_losses.backColors);
+    ReportCount(log, TEXT_BROKEN_MAPPINGS, m_losses.mappings);
+}
+
+void CSkpReader::ReadEntities(const skp::Entities& entities, C3DSceneNode* parent) {
+    if (!Spend(entities.placements.size())) return;
+    for (const skp::Placement::Kind kind : {skp::Placement::INSTANCE, skp::Placement::GROUP}) {
+        int number = 0;
+        for (const skp::Index index : entities.placements) {
+            const skp::Placement& placement = m_model.placements[index];
+            if (placement.kind != kind) continue;
+            if (MustStop()) return;
+            kind == skp::Placement::GROUP ? m_inheritance.PushGroup(index, number++)
+                                          : m_inheritance.PushInstance(index);
+            ReadPlacement(placement, parent);
+            m_inheritance.Pop();
+        }
+    }
+    if (MustStop()) return;
+    if (!entities.faces.empty()) ReadFaces(entities, parent);
+    for (const std::vector<skp::Index>& curve : GetContent(entities).curves) ReadCurve(curve, parent);
+}
+
+void CSkpReader::ReadPlacement(const skp::Placement& placement, C3DSceneNode* parent) {
+    C3DSceneNode* node = AddNode(parent, new C3DGroup);
+    ReadEntities(m_model.definitions[placement.definition].entities, node);
+    node = CollapseNode(parent, node);
+    if (!node) return;
+    C4x4TMatrix<float> own;
+    node->GetObjectLocalTM(0, own);
+    node->AddKey(0, C3DMatrixKey(ToMatrix(placement.transformation) * own));
+}
+
+/// A group node goes when it holds nothing, or one leaf, which then takes its place. Returns what stands for it now.
+C3DSceneNode* CSkpReader::CollapseNode(C3DSceneNode* parent, C3DSceneNode* node) {
+    C3DSceneNode* child = m_scene.GetChildNode(node);
+    if (child && (m_scene.GetRightNode(child) || m_scene.GetChildNode(child))) return node;
+    if (child) {
+        m_scene.RemoveNode(child, false);
+        m_scene.AddNode(parent, child);
+    }
+    m_scene.RemoveNode(node);
+    return child;
+}
+
+void CSkpReader::ReadFaces(const skp::Entities& entities, C3DSceneNode* parent) {
+    const _SkpInstanceInfo key{m_inheritance.GetDefinition(), m_inheritance.GetGroup(), m_inheritance.GetMaterial()};
+    const auto shared = m_instances.find(key);
+    C3DBaseObject* object = nullptr;
+    if (shared != m_instances.end()) {
+        object = m_scene.CreateObjectInstance(shared->second);
+    } else {
+        if (!Spend(GetContent(entities).corners)) return;
+        object = ConvertFaces(m_model, entities, m_inheritance, m_materials, m_losses);
+        if (key.definition != skp::kNone) m_instances[key] = object;
+    }
+    AddNode(parent, object)->SetFlag(NODE_HIDDEN, m_inheritance.IsHidden());
+}
+
+void CSkpReader::ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* parent) {
+    if (!Spend(kNodeCost + vertices.size())) return;
+    auto* points = new C3DPointList;
+    points->SetSize(int(vertices.size()));
+    std::ranges::transform(vertices, points->GetPoints().begin(), [&](skp::Index vertex) {
+        const skp::Vector& position = m_model.vertices[vertex];
+        return C3DTPoint<float>(position.x, position.y, position.z);
+    });
+    auto* curve = new C3DCurve;
+    curve->SetPointList(points);
+    AddNode(parent, curve);
+}
+
+C3DSceneNode* CSkpReader::AddNode(C3DSceneNode* parent, C3DBaseObject* object) {
+    Spend(kNodeCost + size_t(m_inheritance.GetName().GetLength()) / 4);
+    auto* node = new C3DSceneNode;
+    node->SetName(m_inheritance.GetName());
+    node->SetObject(object);
+    m_scene.AddNode(parent, node);
+    return node;
+}
+
+const CSkpReader::Content& CSkpReader::GetContent(const skp::Entities& entities) {
+    const auto [entry, isNew] = m_contents.try_emplace(&entities);
+    Content& content = entry->second;
+    if (!isNew) return content;
+    content.curves = skp::GetCurves(m_model, entities);
+    for (const skp::Index face : entities.faces) content.corners += m_model.faces[face].corners.size();
+    for (const skp::Index index : entities.placements)
+        m_images += m_model.placements[index].kind == skp::Placement::IMAGE;
+    m_looseEdges += skp::CountLooseEdges(m_model, entities);
+    m_annotations += entities.annotations;
+    return content;
+}
+
+bool CSkpReader::Spend(size_t corners) { return (m_room -= int64_t(corners)) >= 0; }
+
+bool CSkpReader::MustStop() const { return m_room < 0 || ShouldCancelThread(); }

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "formats/sketchport/SkpFaces.h"
+#include "formats/sketchport/SkpInheritanceManager.h"
+#include "formats/sketchport/SkpMaterials.h"
+
+class C3DBaseObject;
+class C3DSceneNode;
+
+/// Makes the nodes of a scene from the components, groups, faces and curves of a model.
+class CSkpReader {
+public:
+    /// The size of the file limits how much its components may make by standing in one another.
+    CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& materials, size_t fileSize);
+
+    /// Stops early when the thread is asked to. Tells the log what was left out.
+    void ReadModel(CIoOptions& log);
+
+private:
+    /// What is worked out once for entities, however often they are shown.
+    struct Content {
+        std::vector<std::vector<skp::Index>> curves;
+        size_t corners = 0;
+    };
+    /// The same faces make the same mesh within one group, if they inherit the same material.
+    struct _SkpInstanceInfo {
+        skp::Index definition, group, material;
+        auto operator<=>(const _SkpInstanceInfo&) const = default;
+    };
+
+    void ReadEntities(const skp::Entities& entities, C3DSceneNode* parent);
+    void ReadPlacement(const skp::Placement& placement, C3DSceneNode* parent);
+    void ReadFaces(const skp::Entities& entities, C3DSceneNode* parent);
+    void ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* parent);
+    C3DSceneNode* CollapseNode(C3DSceneNode* parent, C3DSceneNode* node);
+    C3DSceneNode* AddNode(C3DSceneNode* parent, C3DBaseObject* object);
+    const Content& GetContent(const skp::Entities& entities);
+    bool Spend(size_t corners);
+    bool MustStop() const;
+
+    const skp::Model& m_model;
+    C3DScene& m_scene;
+    CSkpMaterials& m_materials;
+    CSkpInheritanceManager m_inheritance;
+    std::map<_SkpInstanceInfo, C3DBaseObject*> m_instances; // the scene owns them
+    std::map<const skp::Entities*, Content> m_contents;
+    int64_t m_room; // in corners; negative when something didn't fit
+    size_t m_looseEdges = 0, m_images = 0, m_annotations = 0;
+    SkpFaceLosses m_losses;
+};

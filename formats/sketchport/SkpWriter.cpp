@@ -1,0 +1,221 @@
+#include "formats/sketchport/SkpWriter.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/Matrix.h"
+#include "3dzor/mesh/math/PolygonTriangulator.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/sketchport/SkpFaces.h"
+#include "formats/sketchport/Texts.h"
+#include "platform/skp/ModelFile.h"
+#include "platform/skp/Picture.h"
+#include "zortools/foundation/files/FilePath.h"
+
+namespace {
+
+constexpr unsigned kTextFormatCannotHold = 9154;
+
+skp::Transformation GetTransformation(const C4x4TMatrix<float>& m) {
+    return {m[0][0], m[0][1], m[0][2], m[1][0], m[1][1], m[1][2], m[2][0],
+            m[2][1], m[2][2], m[0][3], m[1][3], m[2][3], 1};
+}
+
+/// The corners of one face, with their texture coordinates on the sides that have some.
+struct Corners {
+    std::vector<skp::Vector> positions;
+    std::array<std::vector<skp::UV>, 2> uvs;
+
+    Corners Pick(const CPolygonTriangulator::Triangle& triangle) const {
+        Corners picked;
+        for (const int i : triangle) {
+            picked.positions.push_back(positions[i]);
+            for (const skp::Side side : {skp::FRONT, skp::BACK})
+                if (!uvs[side].empty()) picked.uvs[side].push_back(uvs[side][i]);
+        }
+        return picked;
+    }
+};
+
+/// False when a corner has no usable point.
+bool GetPositions(std::span<const int> corners, std::span<const skp::Vector> points,
+                  std::vector<skp::Vector>& positions) {
+    positions.clear();
+    for (const int corner : corners) {
+        if (size_t(corner) >= points.size() || !skp::IsUsable(points[corner])) return false;
+        positions.push_back(points[corner]);
+    }
+    return true;
+}
+
+void GetUVs(const CUVWChannel* channel, int face, size_t count, std::vector<skp::UV>& uvs) {
+    uvs.clear();
+    if (!channel) return;
+    const CFaceList& faces = *channel->GetUVWFaceList();
+    if (face >= faces.GetSize() || !faces.IsValid(face) || faces.GetCorners(face).size() != count) return;
+    const std::span<const CUVWPoint> points = std::as_const(*channel->GetUVWPointList()).GetPoints();
+    for (const int corner : faces.GetCorners(face)) {
+        if (size_t(corner) >= points.size()) return uvs.clear();
+        uvs.push_back({points[corner].u, -points[corner].v});
+    }
+}
+
+/// The valid faces, by ascending material.
+std::vector<int> GetFaceOrder(const CFaceList& faces) {
+    std::vector<int> order;
+    for (int face = 0; face < faces.GetSize(); face++)
+        if (!faces.IsFaceFlagSet(face, FACE_INVALID)) order.push_back(face);
+    std::ranges::stable_sort(order, {}, [&](int face) { return faces.GetMaterials()[face]; });
+    return order;
+}
+
+std::shared_ptr<const std::string> ReadPicture(const CString& path) {
+    IoFile file;
+    if (path.IsEmpty() || !file.OpenFile(path, true)) return nullptr;
+    const std::string_view bytes = file.GetText();
+    return skp::CanBeStored(bytes) ? std::make_shared<const std::string>(bytes) : nullptr;
+}
+
+}
+
+bool CSkpWriter::SaveModel(const CString& fileName) {
+    m_model.layers = {{L"Default"}};
+    m_model.firstLayer = 0;
+    if (!WriteNodes(m_scene.GetRoot(), m_model.entities, 0)) return false;
+    ReportLosses();
+    const std::string bytes = skp::WriteModel(m_model).value(); // groups make a tree, whose depth is checked
+    CParserFile file(fileName, CParserFile::WRITE);
+    file.FileWrite(bytes.data(), bytes.size());
+    file.Finish();
+    return true;
+}
+
+void CSkpWriter::ReportLosses() {
+    CString names;
+    for (const CString& name : m_lostChannels) names += (names.IsEmpty() ? L"" : L", ") + name;
+    if (!names.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(kTextFormatCannotHold, names));
+    ReportCount(m_options, TEXT_SHAPES_NOT_WRITTEN, m_lostShapes);
+    ReportCount(m_options, TEXT_UVS_NOT_WRITTEN, m_lostUVs);
+    ReportCount(m_options, TEXT_OBJECTS_NOT_WRITTEN, m_lostObjects);
+}
+
+bool CSkpWriter::WriteNodes(const C3DSceneNode* parent, skp::Entities& entities, int depth) {
+    for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
+        if (ShouldCancelThread()) throw CIoCancelled();
+        if (node->GetBaseObject() && node->GetBaseObject()->IsFlagSet(OBJECT_EMPTY)) continue;
+        m_lostObjects += (node->GetObjectKindOf() & (OBJECT_CAMERA | OBJECT_LIGHT)) != 0;
+        const C3DGeomObject* object = node->GetGeomObject();
+        C4x4TMatrix<float> matrix;
+        node->GetNodeLocalTM(0, matrix);
+        if (node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity()) {
+            // What little the matrix does is done to the points.
+            if (object) WriteObject(*object, matrix, node->IsFlagSet(NODE_HIDDEN), entities);
+            continue;
+        }
+        skp::Entities* group = CreateGroup(*node, matrix, entities, depth);
+        if (!group) return false;
+        if (object) WriteObject(*object, C4x4TMatrix<float>(), false, *group);
+        if (!WriteNodes(node, *group, depth + 1)) return false;
+    }
+    return true;
+}
+
+skp::Entities* CSkpWriter::CreateGroup(const C3DSceneNode& node, const C4x4TMatrix<float>& matrix,
+                                       skp::Entities& entities, int depth) {
+    const skp::Transformation transformation = GetTransformation(matrix);
+    if (depth < skp::kDeepestNesting && std::ranges::all_of(transformation, [](double v) { return skp::IsUsable(v); }))
+        return &skp::AddGroup(m_model, entities, node.GetName().Str(), transformation, node.IsFlagSet(NODE_HIDDEN));
+    m_options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_GROUP_NOT_WRITTEN, node.GetName(), skp::kDeepestNesting));
+    return nullptr;
+}
+
+void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<float>& matrix, bool hidden,
+                             skp::Entities& entities) {
+    if (!object.GetPointList()) return;
+    std::vector<skp::Vector> points;
+    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints()) {
+        const C3DTPoint<float> placed(point, matrix);
+        points.push_back({placed.x, placed.y, placed.z});
+    }
+    skp::CGeometryInput input(m_model, entities);
+    const size_t mappings = m_model.mappings.size();
+    if (object.GetKindOf() == OBJECT_CURVE) {
+        std::erase_if(points, [](const skp::Vector& point) { return !skp::IsUsable(point); });
+        m_lostShapes += !input.AddCurve(points, hidden);
+    } else if (object.GetFaceList()) {
+        WriteFaces(object, points, hidden, input);
+    }
+    for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
+        const CChannel* channel = object.GetChannelByIndex(0, type);
+        const bool isWritten = type == CHANNEL_UVW && m_model.mappings.size() > mappings;
+        if (channel && !isWritten) m_lostChannels.insert(channel->GetTypeString());
+    }
+}
+
+void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, bool hidden,
+                            skp::CGeometryInput& input) {
+    using Input = skp::CGeometryInput;
+    m_paints.clear();
+    const C3DFaceList& faces = *object.GetFaceList();
+    CPolygonTriangulator triangulator;
+    Corners corners;
+    for (const int face : GetFaceOrder(faces)) {
+        const std::span<const int> indices = faces.GetCorners(face);
+        if (!GetPositions(indices, points, corners.positions)) {
+            m_lostShapes++;
+            continue;
+        }
+        const Paint& front = GetSUMaterial(faces.GetMaterials()[face], object);
+        const Paint& back = GetSUMaterial(faces.GetBackFaceMaterial(face), object);
+        GetUVs(front.channel, face, indices.size(), corners.uvs[skp::FRONT]);
+        GetUVs(back.channel, face, indices.size(), corners.uvs[skp::BACK]);
+
+        bool isWritten = false, isMapped = true;
+        const auto add = [&](const Corners& part) {
+            const Input::Result result = input.AddFace(
+                part.positions, {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}},
+                hidden || faces.IsFaceFlagsSet(face, kHiddenFace));
+            isWritten |= result == Input::ADDED || result == Input::ADDED_UNMAPPED;
+            isMapped &= result != Input::ADDED_UNMAPPED;
+            return result;
+        };
+        if (add(corners) == Input::MUST_BE_SPLIT)
+            for (const auto& triangle :
+                 triangulator.Triangulate(indices, std::as_const(*object.GetPointList()).GetPoints()))
+                add(corners.Pick(triangle));
+        m_lostShapes += !isWritten;
+        m_lostUVs += !isMapped;
+    }
+}
+
+const CSkpWriter::Paint& CSkpWriter::GetSUMaterial(unsigned id, const C3DGeomObject& object) {
+    const auto [entry, isNew] = m_paints.try_emplace(id);
+    Paint& paint = entry->second;
+    const C3DMaterial* source = isNew && id != C3DFaceList::kNoMaterial ? m_scene.GetMaterialByID(id) : nullptr;
+    if (!source) return paint;
+
+    paint.material = skp::Index(m_model.materials.size());
+    const CRGBColor color = source->GetDiffuseColor();
+    skp::Material& material = m_model.materials.emplace_back(skp::Material{source->GetName().Str(),
+                                                                           {color.r, color.g, color.b, color.a},
+                                                                           skp::MATERIAL_COLOR,
+                                                                           1 - source->GetTransparencyFactor()});
+    const CMaterialMap* map = source->GetDiffuseMaps();
+    if (map) material.texture = GetTexture(*map);
+    if (!material.texture) return paint;
+    material.type = skp::MATERIAL_TEXTURE;
+    const unsigned global = object.GetGlobalUVWChannel();
+    paint.channel = static_cast<const CUVWChannel*>(
+        object.GetChannelByID(global != unsigned(-1) ? global : map->GetChannelID(), CHANNEL_UVW));
+    return paint;
+}
+
+std::optional<skp::Texture> CSkpWriter::GetTexture(const CMaterialMap& map) {
+    const CString& name = map.GetFileName();
+    const auto [entry, isNew] = m_pictures.try_emplace(name.Str());
+    if (isNew) entry->second = ReadPicture(map.GetBitmapPath(&m_scene));
+    if (entry->second) return skp::Texture{entry->second, fileStripPath(name).Str()};
+    if (isNew) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TEXTURE_NOT_WRITTEN, name));
+    return {};
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/core/Text.h"
+#include "platform/skp/GeometryInput.h"
+
+#include <set>
+
+template <class T> class C4x4TMatrix;
+class C3DGeomObject;
+class C3DScene;
+class C3DSceneNode;
+class CMaterialMap;
+class CSceneExportOptions;
+class CUVWChannel;
+
+/// Makes a model of a prepared scene: groups, faces with the materials of both sides, and curves, all on one layer.
+class CSkpWriter {
+public:
+    CSkpWriter(const C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {}
+
+    /// False, with the reason in the log, when a part of the tree can't be written; the old file stays then.
+    bool SaveModel(const CString& fileName);
+
+private:
+    /// What a material of the scene is for the object being written.
+    struct Paint {
+        skp::Index material = skp::kNone;
+        const CUVWChannel* channel = nullptr;
+    };
+
+    bool WriteNodes(const C3DSceneNode* parent, skp::Entities& entities, int depth);
+    skp::Entities* CreateGroup(const C3DSceneNode& node, const C4x4TMatrix<float>& matrix, skp::Entities& entities,
+                               int depth);
+    void WriteObject(const C3DGeomObject& object, const C4x4TMatrix<float>& matrix, bool hidden,
+                     skp::Entities& entities);
+    void WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, bool hidden,
+                    skp::CGeometryInput& input);
+    const Paint& GetSUMaterial(unsigned id, const C3DGeomObject& object);
+    std::optional<skp::Texture> GetTexture(const CMaterialMap& map);
+    void ReportLosses();
+
+    const C3DScene& m_scene;
+    CSceneExportOptions& m_options;
+    skp::Model m_model;
+    std::map<unsigned, Paint> m_paints;                                    // by id, of one object
+    std::map<std::wstring, std::shared_ptr<const std::string>> m_pictures; // by name; null for those that can't be had
+    std::set<CString> m_lostChannels;
+    size_t m_lostShapes = 0, m_lostUVs = 0, m_lostObjects = 0;
+};

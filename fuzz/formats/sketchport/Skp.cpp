@@ -1,0 +1,3 @@
+#include "fuzz/formats/ReaderFuzz.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) { return FuzzReader("SKET"_4cc, data, size); }

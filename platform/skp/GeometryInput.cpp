@@ -1,0 +1,96 @@
+#include "platform/skp/GeometryInput.h"
+
+#include <algorithm>
+
+namespace skp {
+namespace {
+
+constexpr double kFlatWithin = 0.001; // inches
+
+/// Zero for a polygon without area.
+Vector GetNormal(std::span<const Vector> corners) {
+    Vector sum;
+    for (size_t i = 2; i < corners.size(); i++) sum = sum + Cross(corners[i - 1] - corners[0], corners[i] - corners[0]);
+    return Normalized(sum);
+}
+
+bool IsSimpleAndFlat(std::span<const Vector> corners, const Vector& normal) {
+    std::vector<Vector> sorted(corners.begin(), corners.end());
+    std::ranges::sort(sorted);
+    const auto isInPlane = [&](const Vector& p) { return std::abs(Dot(p - corners[0], normal)) <= kFlatWithin; };
+    return normal != Vector() && std::ranges::all_of(corners, isInPlane) &&
+           std::ranges::adjacent_find(sorted) == sorted.end();
+}
+
+}
+
+Entities& AddGroup(Model& model, Entities& entities, const std::wstring& name, const Transformation& transformation,
+                   bool hidden) {
+    entities.placements.push_back(Index(model.placements.size()));
+    model.placements.push_back(
+        {{.hidden = hidden}, Placement::GROUP, Index(model.definitions.size()), transformation, name});
+    return model.definitions.emplace_back(Definition{{}, L"Group", Placement::GROUP}).entities;
+}
+
+CGeometryInput::Result CGeometryInput::AddFace(std::span<const Vector> corners,
+                                               const std::array<MaterialInput, 2>& sides, bool hidden) {
+    Face face{{sides[FRONT].material, kNone, hidden}, sides[BACK].material, kNone, GetNormal(corners)};
+    const bool canBeSplit = corners.size() > 3;
+    if (canBeSplit && !IsSimpleAndFlat(corners, face.normal)) return MUST_BE_SPLIT;
+    if (face.normal == Vector()) return NO_AREA;
+
+    Result result = ADDED;
+    std::array<Mapping, 2> mappings;
+    for (const Side side : {FRONT, BACK}) {
+        const auto& [material, uvs] = sides[side];
+        if (uvs.empty() || material == kNone || !m_model.materials[material].texture) continue;
+        const std::optional<Mapping> fit = FitMapping(face.normal, corners, uvs, *m_model.materials[material].texture);
+        if (!fit && canBeSplit) return MUST_BE_SPLIT;
+        if (!fit) result = ADDED_UNMAPPED;
+        mappings[side] = fit.value_or(Mapping());
+    }
+    if (mappings[FRONT].flags || mappings[BACK].flags) {
+        face.mappings = Index(m_model.mappings.size());
+        m_model.mappings.push_back(mappings);
+    }
+
+    face.corners.reserve(corners.size());
+    for (size_t i = 0; i < corners.size(); i++)
+        face.corners.push_back(GetEdge(corners[i], corners[(i + 1) % corners.size()], hidden));
+    m_entities.faces.push_back(Index(m_model.faces.size()));
+    m_model.faces.push_back(std::move(face));
+    return result;
+}
+
+bool CGeometryInput::AddCurve(std::span<const Vector> points, bool hidden) {
+    const auto curve = Index(m_model.edges.size());
+    bool isAdded = false;
+    for (size_t i = 1; i < points.size(); i++) {
+        if (points[i - 1] == points[i]) continue;
+        const Index edge = GetEdge(points[i - 1], points[i], hidden).edge;
+        m_model.edges[edge].curve = curve;
+        isAdded = true;
+    }
+    return isAdded;
+}
+
+Index CGeometryInput::GetVertex(const Vector& position) {
+    const auto [vertex, isNew] = m_vertices.try_emplace(position, Index(m_model.vertices.size()));
+    if (isNew) m_model.vertices.push_back(position);
+    return vertex->second;
+}
+
+EdgeUse CGeometryInput::GetEdge(const Vector& from, const Vector& to, bool hidden) {
+    const Index start = GetVertex(from), end = GetVertex(to);
+    const uint64_t key = uint64_t(std::min(start, end)) << 32 | std::max(start, end);
+    const auto [entry, isNew] = m_edges.try_emplace(key, Index(m_model.edges.size()));
+    if (isNew) {
+        m_entities.edges.push_back(entry->second);
+        m_model.edges.push_back({{}, start, end});
+    }
+    Edge& edge = m_model.edges[entry->second];
+    edge.hidden |= hidden;
+    return {entry->second, edge.start != start};
+}
+
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/skp/TextureMapping.h"
+
+#include <map>
+#include <unordered_map>
+
+namespace skp {
+
+/// What one side of a new face shows.
+struct MaterialInput {
+    Index material = kNone;
+    std::span<const UV> uvs{}; ///< one for each corner, or none; of use only with a texture
+};
+
+/// Adds a group to the entities and returns its own, which stay in place.
+Entities& AddGroup(Model& model, Entities& entities, const std::wstring& name, const Transformation& transformation,
+                   bool hidden);
+
+/// Fills entities with the faces and curves of one object, in the order given and as real files have them: flat, with
+/// one vertex for each position and one edge for each pair of vertices. Positions must be usable.
+class CGeometryInput {
+public:
+    enum Result {
+        ADDED,
+        ADDED_UNMAPPED, ///< a triangle whose texture coordinates span no area, which no mapping can say
+        NO_AREA,
+        MUST_BE_SPLIT, ///< not flat, through one point twice, or no mapping fits all corners; never a triangle
+    };
+
+    CGeometryInput(Model& model, Entities& entities) : m_model(model), m_entities(entities) {}
+
+    /// The edges of a hidden face are hidden too.
+    Result AddFace(std::span<const Vector> corners, const std::array<MaterialInput, 2>& sides, bool hidden);
+    /// False when no two points differ.
+    bool AddCurve(std::span<const Vector> points, bool hidden);
+
+private:
+    Index GetVertex(const Vector& position);
+    EdgeUse GetEdge(const Vector& from, const Vector& to, bool hidden);
+
+    Model& m_model;
+    Entities& m_entities;
+    std::map<Vector, Index> m_vertices;
+    std::unordered_map<uint64_t, Index> m_edges; // by both vertices, the lower first
+};
+
+}

@@ -1,0 +1,38 @@
+#include "platform/skp/Picture.h"
+
+#include "platform/core/ByteReader.h"
+
+namespace skp {
+
+std::wstring_view GetPictureExtension(std::string_view picture) {
+    using namespace std::literals;
+    constexpr std::pair<std::string_view, std::wstring_view> kMarks[] = {
+        {"\x89PNG", L".png"}, {"\xFF\xD8", L".jpg"}, {"BM", L".bmp"},   {"II*\0"sv, L".tif"},
+        {"MM\0*"sv, L".tif"}, {"GIF8", L".gif"},     {"8BPS", L".psd"},
+    };
+    for (const auto& [mark, extension] : kMarks)
+        if (picture.starts_with(mark)) return extension;
+    return {};
+}
+
+bool MayUseAlpha(std::string_view picture) {
+    const std::wstring_view extension = GetPictureExtension(picture);
+    if (extension != L".png") return extension != L".jpg";
+    constexpr size_t kSignatureSize = 8, kChecksumSize = 4, kColorTypePlace = 9;
+    constexpr char kWithAlpha = 4;
+    CByteReader in(picture, std::endian::big);
+    for (in.Skip(kSignatureSize); in.BytesLeft() > 0; in.Skip(kChecksumSize)) {
+        const uint32_t size = in.U32();
+        const std::string_view type = in.Text(4), content = in.Text(size);
+        if (type == "tRNS") return true;
+        if (type == "IHDR" && content.size() > kColorTypePlace && content[kColorTypePlace] & kWithAlpha) return true;
+    }
+    return false;
+}
+
+bool CanBeStored(std::string_view picture) {
+    const std::wstring_view extension = GetPictureExtension(picture);
+    return extension == L".png" || extension == L".jpg";
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string_view>
+
+namespace skp {
+
+/// The extension, with its dot, that the bytes of a picture file call for; empty for an unknown kind.
+std::wstring_view GetPictureExtension(std::string_view picture);
+
+/// False when the picture is known to be opaque.
+bool MayUseAlpha(std::string_view picture);
+
+/// Whether the picture is of a kind that is written into models: PNG or JPEG.
+bool CanBeStored(std::string_view picture);
+
+}

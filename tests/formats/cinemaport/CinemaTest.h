@@ -1,0 +1,94 @@
+#pragma once
+
+#include "3dzor/mesh/math/Matrix.h"
+#include "platform/c4d/Document.h"
+#include "platform/c4d/Material.h"
+#include "platform/c4d/Object.h"
+#include "platform/c4d/Tags.h"
+#include "tests/3dzor/scene/TestScenes.h"
+#include "tests/formats/FormatTest.h"
+
+#include <gmock/gmock.h>
+
+/// Builds a document, reads it as a file, and looks into what was written.
+class CinemaTest : public FormatTest {
+protected:
+    using Node = c4d::Node;
+
+    /// A quadrangle of side 1 and a triangle beside it, which look along +z.
+    static Node& AddMesh(Node& parent, const wchar_t* name, const c4d::Placement& placement = {}) {
+        Node& mesh = AddObject(parent, c4d::TYPE_POLYGON, name, placement);
+        AddPolygons(mesh, std::vector<c4d::Polygon>{{0, 1, 2, 3}, {1, 4, 2, 2}});
+        AddPoints(mesh, std::vector<c4d::Vector>{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {2, 0, 0}});
+        return mesh;
+    }
+    static Node& AddCube(Node& parent, const wchar_t* name, const c4d::Placement& placement = {}) {
+        Node& cube = AddObject(parent, c4d::TYPE_CUBE, name, placement);
+        cube.Set(c4d::CUBE_SIZE, Value(c4d::Vector{2, 2, 2}));
+        return cube;
+    }
+    Node& AddInstance(const wchar_t* name, Node& target, const c4d::Placement& placement = {}) {
+        Node& instance = AddObject(root, c4d::TYPE_INSTANCE, name, placement);
+        instance.Set(c4d::INSTANCE_LINK, target.MakeLink());
+        return instance;
+    }
+
+    CRef<C3DScene> Import(unsigned flags = 0) {
+        importLog = CSceneImportOptions(flags);
+        C3DIo io(CFileNameSpec(folder.Write("in.c4d", document->Save()), 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT);
+        CRef<C3DScene> scene(io.Read(false, &importLog));
+        result = io.GetIoError();
+        return scene;
+    }
+    std::string GetWarnings() const { return ToUtf8(importLog.GetLogText(IoLogInfo::warning | IoLogInfo::error)); }
+
+    /// The document in the written file "out.c4d".
+    std::unique_ptr<c4d::Document> Export(C3DScene& scene, unsigned flags = 0) {
+        CSceneExportOptions options(flags | EXPORT_HIDDEN_OBJECTS);
+        C3DIo io(CFileNameSpec(folder.File("out.c4d"), 0), FILE_PARSER_SILENT);
+        EXPECT_TRUE(io.Save(false, &scene, &options));
+        exportWarnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
+        size_t faultAt;
+        return c4d::Document::Load(folder.Read("out.c4d"), faultAt);
+    }
+
+    static C3DSceneNode* Find(const C3DScene& scene, const wchar_t* name) {
+        C3DBaseObject* object;
+        for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;)
+            if (C3DSceneNode* node = scene.GetNextNode(object, pos); node->GetName() == name) return node;
+        return nullptr;
+    }
+    static C3DGeomObject& GetMesh(const C3DScene& scene, const wchar_t* name) {
+        return *Find(scene, name)->GetGeomObject();
+    }
+
+    /// For each node with faces: the middle of its corners in the world, and the sum of its faces' areas as a vector
+    /// (which tells their sides), to hundredths.
+    static std::map<std::string, std::array<long, 6>> GetWorld(const C3DScene& scene) {
+        std::map<std::string, std::array<long, 6>> world;
+        C3DGeomObject* mesh;
+        for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON); pos;) {
+            const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
+            C4x4TMatrix<float> matrix;
+            node.GetNodeTM(0, matrix);
+            const auto place = [&](int i) { return Position(*mesh->GetPointList()->ElementAt(i), matrix); };
+            const auto corners = double(mesh->GetFaceList()->GetCornerCount());
+            Position sum, area;
+            CFace face;
+            for (unsigned i = 0; mesh->GetFaceList()->GetFace(i, face); i++) {
+                for (int j = 0; j < face.GetSize(); j++) {
+                    sum += place(face[j]) / corners;
+                    area +=
+                        Cross(place(face[j]), place(face.GetNextIndex(j))) * std::copysign(0.5, matrix.Determinant());
+                }
+            }
+            for (int i = 0; i < 6; i++)
+                world[ToUtf8(node.GetName())][i] = std::lround(100 * (i < 3 ? sum[i] : area[i - 3]));
+        }
+        return world;
+    }
+
+    std::unique_ptr<c4d::Document> document = c4d::Document::Create();
+    Node& root = document->GetRoot();
+    std::string exportWarnings;
+};

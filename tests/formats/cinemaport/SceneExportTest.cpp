@@ -1,0 +1,190 @@
+#include "tests/formats/cinemaport/CinemaTest.h"
+
+using namespace c4d;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+C3DObject* MakeStrip(int faces) {
+    C3DObject* mesh = MakeMesh({}, {});
+    for (int i = 0; i < faces + 2; i++) mesh->GetPointList()->Add({i, i % 2, 1});
+    const std::span<int> corners = mesh->GetFaceList()->SetTriangles(faces);
+    for (int i = 0; i < 3 * faces; i++) corners[i] = i / 3 + (i / 3 % 2 ? 2 - i % 3 : i % 3);
+    return mesh;
+}
+
+void SetMatrix(C3DSceneNode* node, const Position& x, const Position& y, const Position& offset) {
+    C4x4TMatrix<float> matrix;
+    matrix.SetColumn(0, x), matrix.SetColumn(1, y), matrix.SetColumn(3, offset);
+    node->CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(matrix);
+}
+
+std::vector<int32_t> GetTypes(const std::vector<Node*>& nodes) {
+    std::vector<int32_t> types;
+    for (const Node* node : nodes) types.push_back(node->GetType());
+    return types;
+}
+
+}
+
+TEST_F(CinemaTest, SavedSceneReadsBackWhereItWas) {
+    const CRef<C3DScene> scene(new C3DScene);
+    scene->SetUnit(UNIT_METER);
+    scene->SetScaleFactor(100);
+    C3DObject* strip = MakeStrip(3);
+    const auto addStrip = [&](C3DSceneNode* parent, const wchar_t* name) {
+        return AddNode(*scene, parent, scene->CreateObjectInstance(strip), name);
+    };
+    C3DSceneNode* parent = AddNode(*scene, nullptr, strip, L"With children");
+    SetMatrix(parent, {0, 2, 0}, {-1, 0, 0}, {1, 2, 3});
+    addStrip(parent, L"Hidden")->SetFlag(NODE_HIDDEN, true);
+    SetMatrix(addStrip(parent, L"Mirrored"), {-1, 0, 0}, {0, 1, 0}, {5, 0, 0});
+    C3DSceneNode* camera = AddNode(*scene, nullptr, new C3DCamera, L"Camera");
+    SetMatrix(camera, {1, 0, 0}, {0, 1, 0}, {0, 9, 0});
+    C3DSceneNode* instance = addStrip(camera, L"Instance");
+    SetMatrix(instance, {3, 0, 0}, {0, 1, 0}, {0, 0, 4});
+    C3DSceneNode* sheared = addStrip(instance, L"Sheared");
+    SetMatrix(sheared, {1, 0, 0}, {1, 1, 1}, {1, 1, 1});
+    SetMatrix(addStrip(sheared, L"Below sheared"), {1, 0, 0}, {0, 1, 0}, {0, 2, 0});
+    AddNode(*scene, nullptr, new C3DLight, L"Light");
+
+    const auto written = Export(*scene);
+    EXPECT_THAT(exportWarnings, HasSubstr("not been tried"));
+    const std::vector<Node*>& top = written->GetRoot().GetList(CHILDREN);
+    ASSERT_THAT(GetTypes(top), ElementsAre(TYPE_POLYGON, TYPE_NULL));
+    EXPECT_THAT(GetTypes(top[1]->GetList(CHILDREN)), ElementsAre(TYPE_INSTANCE));
+    EXPECT_EQ(GetEditorVisibility(*top[0]->GetList(CHILDREN)[0]), HIDDEN);
+    EXPECT_EQ(written->GetUnitScale().unit, 2);
+    EXPECT_EQ(written->GetUnitScale().scale, 1);
+    const auto back = Read(folder.File("out.c4d"));
+    EXPECT_EQ(GetWorld(*back), GetWorld(*scene));
+    EXPECT_FALSE(Find(*back, L"Instance")->IsFlagSet(NODE_HIDDEN));
+}
+
+TEST_F(CinemaTest, RunsOfMaterialsBecomeSelections) {
+    const CRef<C3DScene> scene(new C3DScene);
+    scene->CreateNewMaterial(3)->AddMaterialMap(L"./tex\\wood.jpg", 1, MAP_DIFFUSE, PROJECTION_UV);
+    const CString png = folder.Write("pictures/leaf.png", "\x89PNG" + std::string(21, ' ') + "\x06");
+    scene->CreateNewMaterial(5)->AddMaterialMap(png, 1, MAP_DIFFUSE, PROJECTION_UV);
+    C3DObject* strip = MakeStrip(7);
+    const unsigned none = C3DFaceList::kNoMaterial;
+    std::ranges::copy(std::vector<unsigned>{3, 3, none, 5, 5, 5, none}, strip->GetFaceList()->GetMaterials().begin());
+    AddNode(*scene, nullptr, strip, L"Strip");
+
+    const auto written = Export(*scene);
+    const std::vector<Node*>& tags = written->GetRoot().GetList(CHILDREN)[0]->GetList(TAGS);
+    ASSERT_THAT(GetTypes(tags), ElementsAre(TAG_PHONG, TAG_POLYGON_SELECTION, TAG_TEXTURE, TAG_POLYGON_SELECTION,
+                                            TAG_TEXTURE, TAG_POLYGONS, TAG_POINTS));
+    EXPECT_THAT(GetSelection(*tags[1]), ElementsAre(Range{0, 1}));
+    EXPECT_THAT(GetSelection(*tags[3]), ElementsAre(Range{3, 5}));
+    EXPECT_EQ(tags[3]->GetName(), L"PolySel.1");
+    EXPECT_EQ(GetTexture(*tags[4]).restriction, L"PolySel.1");
+    const Node &wood = *GetTexture(*tags[2]).material, &leaf = *GetTexture(*tags[4]).material;
+    EXPECT_EQ(CString(GetBitmapFile(wood, SHADER_COLOR)), folder.File("tex/wood.jpg"));
+    EXPECT_FALSE(IsChannelOn(wood, ALPHA));
+    EXPECT_EQ(GetBitmapFile(leaf, SHADER_ALPHA), L"pictures/leaf.png");
+    EXPECT_TRUE(IsChannelOn(leaf, ALPHA));
+}
+
+TEST_F(CinemaTest, CornerValuesAndMappingsSurviveReadingAndSaving) {
+    Node& wood = AddMaterial(*document, L"Wood");
+    AddBitmapShader(wood, SHADER_COLOR, L"wood.png");
+    Node& mesh = AddMesh(root, L"Mesh");
+    const std::vector<Triple> uvws{{0, 1, 0}, {2, 3, 0}, {4, 5, 0}, {6, 7, 0}, {8, 9, 0}, {1, 2, 0}, {3, 4, 0}, {}};
+    const std::vector<Triple> normals{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}, {0, -1, 0}, {0, 0, -1}, {-1, 0, 0}, {}};
+    const std::vector<float> weights{0, 0.25f, 0.5f, 0.75f, 1};
+    AddUvws(mesh, L"", uvws);
+    AddNormals(mesh, L"", normals);
+    AddWeights(mesh, L"", weights);
+    const Texture sphere{&wood, L"", BOTH_SIDES, SPHERICAL, Placement{{1, 2, 3}, {4, 5, 6}, {0.1, 0.2, 0.3}}.ToMatrix(),
+                         2,     4,   1,          0};
+    AddTexture(mesh, sphere);
+
+    const auto written = Export(*Import());
+    const Node& object = *written->GetRoot().GetList(CHILDREN)[0];
+    EXPECT_EQ(GetPolygons(*object.FindTag(TAG_POLYGONS)), GetPolygons(*mesh.FindTag(TAG_POLYGONS)));
+    EXPECT_EQ(GetUvws(*object.FindTag(TAG_UVW)), uvws);
+    EXPECT_EQ(GetNormals(*object.FindTag(TAG_NORMALS)), normals);
+    EXPECT_EQ(GetWeights(*object.FindTag(TAG_VERTEX_MAP)), weights);
+    const Texture back = GetTexture(*object.FindTag(TAG_TEXTURE));
+    EXPECT_EQ(std::tuple(back.projection, back.tilesX, back.tilesY, back.repeatsU, back.repeatsV),
+              std::tuple(SPHERICAL, 2, 4, 1, 0));
+    for (const auto column : {&Matrix::offset, &Matrix::x, &Matrix::y, &Matrix::z}) {
+        const Vector difference = back.matrix.*column + sphere.matrix.*column * -1;
+        EXPECT_LT(std::hypot(difference.x, difference.y, difference.z), 1e-4);
+    }
+}
+
+TEST_F(CinemaTest, UpdateChangesMeshesInPlaceAndNothingElse) {
+    Node& group = AddObject(root, TYPE_NULL, L"Group", {{0, 5, 0}, {1, 1, 1}, {0.5, 0, 0}});
+    Node& cube = AddCube(group, L"Cube", {{3, 0, 0}, {1, 1, 1}, {}});
+    AddObject(cube, 5102, L"Light");
+    Node& mesh = AddMesh(group, L"Mesh");
+    AddInstance(L"An instance", mesh); // comes first in the scene
+    AddInstance(L"Of the cube", cube);
+    for (const int32_t type : {5637, int32_t(TAG_POINT_SELECTION), int32_t(TAG_JOINT_WEIGHTS)}) mesh.Append(TAGS, type);
+    AddTexture(mesh, {&root.Append(MATERIALS, 5705, L"Of a plug-in")});
+    AddTexture(cube, {&AddMaterial(*document, L"Paint")});
+    mesh.GetChunk().Add(Chunk(110133), Chunk(777));
+    AddPoints(AddObject(root, TYPE_SPLINE, L"Spline"), std::vector<Vector>(2));
+
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    ASSERT_TRUE(C3DIo::CanUpdate("CN4D"_4cc, scene.Get()));
+    GetMesh(*scene, L"Mesh").Triangulate(0xFFFF);
+    AddNode(*scene, nullptr, MakeStrip(1), L"Stranger")->GetCustomData().SetPtr("pc4d"_4cc, &folder);
+    auto expected = GetWorld(*scene);
+    expected.erase("Stranger");
+    for (const unsigned flags : {unsigned(EXPORT_GLOBAL_COORDINATES), 0u}) { // twice, and the first leaves no trace
+        const auto written = Export(*scene, EXPORT_UPDATE | flags);
+        const std::vector<Node*>& top = written->GetRoot().GetList(CHILDREN);
+        ASSERT_THAT(GetTypes(top), ElementsAre(TYPE_NULL, TYPE_INSTANCE, TYPE_INSTANCE, TYPE_SPLINE));
+        const std::vector<Node*>& meshes = top[0]->GetList(CHILDREN);
+        ASSERT_THAT(GetTypes(meshes), ElementsAre(TYPE_POLYGON, TYPE_POLYGON));
+        EXPECT_THAT(GetTypes(meshes[0]->GetList(CHILDREN)), ElementsAre(5102));
+        EXPECT_EQ(top[2]->Follow(top[2]->Get(INSTANCE_LINK)), meshes[0]);
+        EXPECT_EQ(GetTexture(*meshes[0]->FindTag(TAG_TEXTURE)).material->GetName(), L"Paint");
+        EXPECT_THAT(GetTypes(meshes[1]->GetList(TAGS)),
+                    ElementsAre(5637, TAG_TEXTURE, TAG_PHONG, TAG_POLYGONS, TAG_POINTS));
+        EXPECT_FALSE(meshes[1]->GetChunk().Find(110133));
+        EXPECT_TRUE(meshes[1]->GetChunk().Find(777));
+        EXPECT_EQ(GetWorld(*Read(folder.File("out.c4d"))), expected);
+        if (flags) {
+            EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Mesh"));
+        }
+    }
+}
+
+TEST_F(CinemaTest, TreeTooDeepToReadBackLeavesTheOldFile) {
+    const CRef<C3DScene> scene(new C3DScene);
+    C3DSceneNode* node = nullptr;
+    for (int i = 0; i < 490; i++) node = AddNode(*scene, node, new C3DGroup, L"Group");
+    node = AddNode(*scene, node, MakeStrip(1), L"Deep");
+    ASSERT_TRUE(Export(*scene));
+    const std::string old = folder.Read("out.c4d");
+    AddNode(*scene, node, MakeStrip(1), L"Deeper");
+    EXPECT_FALSE(Save(*scene, folder.File("out.c4d")));
+    EXPECT_TRUE(folder.Read("out.c4d") == old);
+}
+
+TEST_F(CinemaTest, RealFileReadsBackAfterSaveAndUpdate) {
+    const char* const samples = getenv("OMBREVAX_SAMPLES");
+    if (!samples) GTEST_SKIP() << "OMBREVAX_SAMPLES is not set";
+    std::ifstream in(std::string(samples) + "/models/c4d/icon.c4d", std::ios::binary);
+    size_t faultAt;
+    document = Document::Load(std::string(std::istreambuf_iterator<char>(in), {}), faultAt);
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    const auto expectBox = [](const C3DScene& read) {
+        const CRef<C3DScene> placed(read.Copy());
+        placed->ConvertToGlobalCoordinates();
+        Position min, max;
+        Find(*placed, L"Null")->GetBoundingBox(0, min, max, BOX_POINTS);
+        EXPECT_LT(Distance(min, Position(-71.44, -996.54, -2.47)) + Distance(max, Position(224.73, -829.92, 396.85)),
+                  0.02);
+    };
+    expectBox(*scene);
+    for (const unsigned flags : {0u, unsigned(EXPORT_UPDATE)}) {
+        EXPECT_EQ(Export(*scene, flags)->GetRoot().GetList(CHILDREN).size(), flags ? 10u : 4u);
+        expectBox(*Read(folder.File("out.c4d")));
+    }
+}

@@ -1,0 +1,123 @@
+#include "tests/formats/sketchport/SkpTest.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class SkpWriterTest : public SkpTest {
+protected:
+    C3DSceneNode* AddNode(const wchar_t* name, C3DBaseObject* object, C3DSceneNode* parent = nullptr, double x = 0) {
+        auto* node = new C3DSceneNode;
+        node->SetName(name);
+        node->SetObject(object);
+        C4x4TMatrix<float> matrix;
+        matrix.SetTranslation(x, 0, 0);
+        node->AddKey(0, C3DMatrixKey(matrix));
+        scene->AddNode(parent, node);
+        return node;
+    }
+    C3DObject* MakeSquare(float y = 0) {
+        auto* object = new C3DObject;
+        object->Init(4, 1, 4);
+        std::ranges::copy(std::array<C3DTPoint<float>, 4>{{{0, y, 0}, {1, y, 0}, {1, y + 1, 0}, {0, y + 1, 0}}},
+                          object->GetPointList()->GetPoints().begin());
+        CFace face;
+        object->GetFaceList()->GetFace(0, face);
+        face.SetQuadrangle(0, 1, 2, 3);
+        return object;
+    }
+    /// Into "out.skp", and from there into `model`.
+    bool Write() {
+        C3DIo io(CFileNameSpec(folder.File("out.skp"), 0), FILE_PARSER_SILENT);
+        return io.Save(false, scene.Get(), &options) &&
+               skp::ReadModel(folder.Read("out.skp"), model).outcome == skp::ReadResult::DONE;
+    }
+
+    CRef<C3DScene> scene{C3DScene::Create()};
+    CSceneExportOptions options{EXPORT_HIDDEN_OBJECTS};
+};
+
+}
+
+TEST_F(SkpWriterTest, OnlyWhatNeedsAGroupGetsOne) {
+    AddNode(L"Plain", MakeSquare(), nullptr, 0.004);
+    AddNode(L"Hidden", MakeSquare(5))->SetFlag(NODE_HIDDEN, true);
+    AddNode(L"Moved", MakeSquare(), nullptr, 0.01)->SetFlag(NODE_HIDDEN, true);
+    auto* dot = new C3DCurve;
+    dot->SetPointList(new C3DPointList);
+    dot->GetPointList()->SetSize(1);
+    AddNode(L"Child", MakeSquare(), AddNode(L"Dot", dot, AddNode(L"Camera", new C3DCamera, nullptr, 3), 4), 5);
+    ASSERT_TRUE(Write());
+
+    ASSERT_EQ(top.faces.size(), 2u);
+    for (const bool hidden : {false, true}) {
+        const skp::Face& face = model.faces[top.faces[hidden]];
+        EXPECT_EQ(face.hidden, hidden);
+        EXPECT_EQ(model.edges[face.corners[0].edge].hidden, hidden);
+    }
+    EXPECT_EQ(model.layers.at(model.firstLayer).name, L"Default");
+    EXPECT_THAT(Warnings(options), HasSubstr("lights left out: 1"));
+
+    const CRef<C3DScene> back = Read(folder.File("out.skp"));
+    ASSERT_EQ(Tree(*back), "Child, Default, ~Moved");
+    EXPECT_EQ(PointInWorld(*Meshes(*back)[0], 0).x, 12);
+    EXPECT_EQ(PointInWorld(*Meshes(*back)[1], 0).x, 0.004f);
+}
+
+TEST_F(SkpWriterTest, LengthsBecomeInchesAndBentFacesTriangles) {
+    C3DObject* bent = MakeSquare();
+    bent->GetPointList()->GetPoints()[2].z = 0.5f;
+    AddNode(L"Bent", bent);
+    C3DObject* thin = MakeSquare();
+    for (int i = 0; i < 4; i++) thin->GetPointList()->GetPoints()[i] = C3DTPoint<float>(i, 0, 0);
+    AddNode(L"Thin", thin);
+    scene->SetUnit(UNIT_FOOT);
+    scene->SetScaleFactor(30.48);
+    ASSERT_TRUE(Write());
+    EXPECT_EQ(model.faces.size(), 2u);
+    EXPECT_EQ(model.edges.size(), 5u);
+    EXPECT_THAT(Warnings(options), HasSubstr("without length left out: 1"));
+    EXPECT_FLOAT_EQ(PointInWorld(*Meshes(*Read(folder.File("out.skp"))).at(0), 0).x, 12);
+}
+
+TEST_F(SkpWriterTest, TexturesOfBothSidesAndCurvesSurvive) {
+    const skp::Index front = AddTexture(L"Front", L"f.png", png), back = AddTexture(L"Back", L"b.jpg", jpeg);
+    const skp::Index other = AddTexture(L"Other", L"o.bmp", "BM picture");
+    model.materials[front].opacity = 0.5;
+    AddFace(AddGroup(top, L"One", 1), Square(), front, back);
+    AddFace(AddGroup(top, L"Two", 2), Square(), front, other);
+    const std::vector<skp::Vector> ring = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}};
+    AddCurve(top, ring);
+    scene = ReadModel();
+    model = {};
+    ASSERT_TRUE(Write());
+
+    const skp::Face &one = model.faces.at(0), &two = model.faces.at(1);
+    const skp::Material& material = model.materials.at(one.material);
+    EXPECT_EQ(material.opacity, 0.5);
+    EXPECT_EQ(*material.texture.value().picture, png);
+    EXPECT_EQ(*model.materials.at(one.backMaterial).texture.value().picture, jpeg);
+    EXPECT_NE(model.materials.at(two.material).name, material.name);
+    EXPECT_EQ(model.materials[two.material].texture.value().picture, material.texture->picture);
+    EXPECT_FALSE(model.materials.at(two.backMaterial).texture);
+    EXPECT_THAT(Warnings(options), HasSubstr("o-3.bmp is left out"));
+    for (const skp::Side side : {skp::FRONT, skp::BACK}) {
+        const skp::UV uv = skp::CUVHelper(model, one, side, *material.texture).GetUV({10, 10, 0}).value();
+        EXPECT_NEAR(uv.u, 2, 1e-6);
+        EXPECT_NEAR(uv.v, -0.5, 1e-6); // the scene's v, negated
+    }
+    const std::vector<std::vector<skp::Index>> curves = skp::GetCurves(model, top);
+    std::vector<skp::Vector> points;
+    for (const skp::Index vertex : curves.at(0)) points.push_back(model.vertices[vertex]);
+    EXPECT_EQ(points, ring);
+}
+
+TEST_F(SkpWriterTest, AGroupThatCannotBeWrittenFailsTheSave) {
+    C3DSceneNode* node = nullptr;
+    for (int depth = 0; depth < skp::kDeepestNesting; depth++) node = AddNode(L"Deep", MakeSquare(), node, 1);
+    ASSERT_TRUE(Write());
+    const std::string old = folder.Read("out.skp");
+    AddNode(L"Deeper", MakeSquare(), node, 1);
+    EXPECT_FALSE(Save(*scene, folder.File("out.skp")));
+    EXPECT_TRUE(folder.Read("out.skp") == old);
+}
