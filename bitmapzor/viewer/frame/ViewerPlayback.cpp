@@ -13,10 +13,10 @@ namespace {
 constexpr unsigned kAviClass = "AVI "_4cc, kFlashClass = "FLAS"_4cc;
 
 milliseconds GetDelay(const CLayerBitmap& frame) {
-    constexpr milliseconds kUsual{100}, kShortest{10};
+    constexpr milliseconds kUsual{100}, kUnit{10};
     CTagValue delay;
     if (!frame.GetImageAttribute(ATTRIBUTE_ANIMATION_DELAY, delay, TAGDATA_UINT)) return kUsual;
-    return std::max(milliseconds(delay.GetUInt()), kShortest);
+    return kUnit * std::clamp(delay.GetUInt(), 1u, 0xFFFFu);
 }
 
 }

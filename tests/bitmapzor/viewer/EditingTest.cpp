@@ -111,6 +111,27 @@ TEST_F(Editing, TheBlurPluginIsUndoneAndRedoneExactlyAndClosingAsks) {
     EXPECT_EQ(GetBytes(Read("a.png")->GetLayer(0)), sharp);
 }
 
+TEST_F(Editing, TenOfTwelveChangesUndoAndNoOtherFileDropsThemUnasked) {
+    ASSERT_TRUE(Save("b.png", *MakeGradient(8, 8)));
+    Open("a.png", MakeGradient(30, 20));
+    std::vector<std::string> states;
+    for (int change = 0; change < 12; ++change) {
+        states.push_back(GetPixels());
+        ASSERT_TRUE(viewer->RunCommand(kBlur, OPEN_APPLY));
+    }
+    for (int step = 0; step < 12; ++step)
+        if (IsEnabled(ViewerCommand::kUndo)) viewer->RunCommand(ViewerCommand::kUndo);
+    EXPECT_EQ(GetPixels(), states[2]);
+
+    CModalAnswers answers;
+    answers.Press(IDCANCEL).Press(IDCANCEL);
+    CStringArray dropped{folder.File("b.png")};
+    viewer->OnDropFiles(dropped);
+    EXPECT_FALSE(viewer->RunCommand(ViewerCommand::kOpen));
+    EXPECT_EQ(GetPixels(), states[2]);
+    EXPECT_TRUE(viewer->GetModifiedFlag());
+}
+
 TEST_F(Editing, CodeRunsACommandOrOnlyItsDialogWithoutTouchingTheViewer) {
     Insert(MakeGradient(30, 20));
     const std::string pixels = GetPixels();

@@ -151,7 +151,7 @@ TEST_F(Printing, RealSizeComesOutCentredAsPreviewed) {
     EXPECT_NEAR(previewed.bottom(), picture.bottom() / 2100., 0.01);
     EXPECT_EQ(folder.Read("photo.pdf").find("DCTDecode"), std::string::npos);
     QLabel printed;
-    printed.setPixmap(QPixmap::fromImage(page.scaledToWidth(600)));
+    printed.setPixmap(QPixmap::fromImage(page.scaledToWidth(500)));
     SaveScreenshot(printed, "printed-page");
 }
 

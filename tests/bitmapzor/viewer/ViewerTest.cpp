@@ -20,12 +20,12 @@ namespace Id = ViewerCommand;
 
 class Viewer : public ViewerTest {
 protected:
-    /// Frame n has n times 40 of blue.
-    void SaveFrames(const std::string& name, int count, unsigned delay = 50) {
+    /// Frame n has n times 40 of blue, and lasts 50 ms.
+    void SaveFrames(const std::string& name, int count) {
         CFrameBitmap frames;
         for (int i = 0; i < count; ++i) {
             frames.AddTailFrame(MakeGradient(64, 48, uint8_t(40 * i)).release());
-            frames.GetFrame(i)->GetCustomData().SetUInt(ATTRIBUTE_ANIMATION_DELAY, delay);
+            frames.GetFrame(i)->GetCustomData().SetUInt(ATTRIBUTE_ANIMATION_DELAY, 5);
         }
         CCustomData size;
         if (name.ends_with(".gif")) size.SetUInt(OPTION_WIDTH, 64), size.SetUInt(OPTION_HEIGHT, 48);
