@@ -42,7 +42,7 @@ void LayOnCanvas(Image& image, CSize size, uint32_t color, std::initializer_list
         magickBitmap::NewMagickImage({size_t(size.cx), size_t(size.cy)}, ToMagickColor(color)));
     for (const Sheet& sheet : sheets)
         canvas->composite(sheet.image, sheet.place.x, sheet.place.y, MagickCore::OverCompositeOp);
-    if (image.colorSpace() == MagickCore::GRAYColorspace) {
+    if (IsGrayColorspace(image.colorSpace())) {
         canvas->image()->intensity = MagickCore::Rec601LumaPixelIntensityMethod;
         canvas->colorSpace(MagickCore::GRAYColorspace);
     }

@@ -123,6 +123,7 @@ void magickBitmap::GetTypeName(CString& name) const {
     case MagickCore::RGBColorspace:
         name = IsIndexedBitmap() ? FormatString(7261, GetConstImage()->colors) : LoadStringW(7360);
         break;
+    case MagickCore::LinearGRAYColorspace:
     case MagickCore::GRAYColorspace: name = LoadStringW(7255); break;
     case MagickCore::CMYKColorspace: name = LoadStringW(7239); break;
     default: Bitmap::GetTypeName(name);

@@ -139,7 +139,7 @@ bool IsBlackAndWhite(const MagickCore::Image& image) {
 
 BitmapType ChooseStorage(const Magick::Image& image, bool withAlpha) {
     const MagickCore::Image& core = *image.constImage();
-    if (core.colorspace == MagickCore::GRAYColorspace) return withAlpha ? BITMAP_GA : BITMAP_G8;
+    if (IsGrayColorspace(core.colorspace)) return withAlpha ? BITMAP_GA : BITMAP_G8;
 
     MagickCore::ImageType type = core.type;
     if (type == MagickCore::UndefinedType && core.storage_class == MagickCore::PseudoClass)

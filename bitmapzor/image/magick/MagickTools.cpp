@@ -35,8 +35,12 @@ void ChangeRows(Magick::Image& image, const std::function<void(std::span<MagickC
     }
 }
 
+bool IsGrayColorspace(MagickCore::ColorspaceType space) {
+    return space == MagickCore::GRAYColorspace || space == MagickCore::LinearGRAYColorspace;
+}
+
 bool IsScreenColorspace(MagickCore::ColorspaceType space) {
-    return space == MagickCore::sRGBColorspace || space == MagickCore::GRAYColorspace ||
+    return space == MagickCore::sRGBColorspace || space == MagickCore::RGBColorspace || IsGrayColorspace(space) ||
            space == MagickCore::TransparentColorspace || space == MagickCore::UndefinedColorspace;
 }
 

@@ -51,7 +51,9 @@ void ChangeRows(Magick::Image& image, const std::function<void(std::span<MagickC
 /// Keeps every pixel's colour and transparency.
 void DropPalette(Magick::Image& image);
 
-/// Whether the components are red, green and blue as a screen shows them.
+bool IsGrayColorspace(MagickCore::ColorspaceType space);
+/// Whether the components are red, green and blue, or grey. Those that a file calls linear are taken as they are, too:
+/// they are written as they are, so a conversion would lighten the picture with every saving.
 bool IsScreenColorspace(MagickCore::ColorspaceType space);
 
 using ImageChange = std::function<void(Magick::Image&)>;

@@ -65,7 +65,7 @@ void ChooseFill(const Bitmap& bitmap, uint32_t color, Plane& plane) {
 
 void ChooseFill(const Magick::Image& image, uint32_t color, Plane& pixels, Plane& indices) {
     const MagickCore::Image& core = *image.constImage();
-    if (core.colorspace == MagickCore::GRAYColorspace) color = ToGray(color);
+    if (IsGrayColorspace(core.colorspace)) color = ToGray(color);
     const std::unique_ptr<Magick::Image> sample(magickBitmap::NewMagickImage({1, 1}, ToMagickColor(color)));
     if (!IsScreenColorspace(core.colorspace)) sample->colorSpace(core.colorspace);
     PixelPacket pixel = ReadPixels(*sample, 0)[0];

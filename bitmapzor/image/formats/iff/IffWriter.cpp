@@ -46,7 +46,7 @@ Bytes MakeBody(const Bitmap& layer, int planes) {
             PackRow(bits, body);
         }
     }
-    body.resize(body.size() + body.size() % 2);
+    if (body.size() % 2) body.push_back(0);
     return body;
 }
 

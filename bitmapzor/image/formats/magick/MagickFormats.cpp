@@ -5,20 +5,21 @@
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 
+#include <sstream>
+
 namespace {
 
-// What is offered. Movies, pages of text, ImageMagick's own formats and whatever is no file (CAPTION, INLINE, TILE,
-// STEGANO, ...) are not.
+// What is offered, where ImageMagick has it. Movies, pages of text, its own formats and whatever is no file (CAPTION,
+// INLINE, TILE, STEGANO, ...) are not. Its writer of PICON fails on every picture.
 constexpr std::string_view kReadAndWritten =
-    "A AI AVS B BGR BGRA BIE BMPM BRG C CAL CALS CIN CMYA CMYK DCX DIB DPX EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 EXR "
-    "FAX "
-    "FITS FTS G G3 GBR GIF GIF8 GRAY GRB GROU HRZ ICB IPL J2C JBG JBIG JNG JP2 JPC JPEG JPG JPX K M MNG MONO MTV O OTB "
-    "P7 "
-    "PAL PALM PAM PBM PCD PCDS PCT PCX PDF PDFA PGM PICO PICT PJPE PM PNG PNG2 PNG3 PNG8 PNM PPM PS PTIF R RAS RBG RGB "
-    "RGBA RGBO SGI SUN TGA TIF TIF6 TIFF UYVY VDA VDB VICA VIFF VST WBMP XPM XV Y YCBC YCBR YUV";
+    "A AI AVS B BGR BGRA BIE BMP BRG C CAL CALS CIN CMYK CMYKA DCX DIB DPX EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 EXR "
+    "FAX FITS FTS G G3 GBR GIF GIF87 GRAY GRB GROUP4 HRZ ICB IPL J2C JBG JBIG JNG JP2 JPC JPEG JPG JPX K M MNG MONO "
+    "MTV O OTB P7 PAL PALM PAM PBM PCD PCDS PCT PCX PDF PDFA PGM PICT PJPEG PM PNG PNG24 PNG32 PNG8 PNM PPM PS PTIF "
+    "R RAS RBG RGB RGBA RGBO SGI SUN TGA TIF TIFF TIFF64 UYVY VDA VDB VICAR VIFF VST WBMP XPM XV Y YCbCr YCbCrA YUV";
 constexpr std::string_view kOnlyRead =
-    "3FR AFM ART ARW BAY CR2 CRW DCM DCR DDS DFON DNG EMF ERF FPX K25 KDC MAT MEF MRW MSVG NEF NRW ORF OTF PEF PES PFA "
-    "PFB PFM PGX PIX PSB PSD PTX PWP RAF RLE RW2 SCR SCT SFW SR2 SRF SVG SVGZ TIM TTC TTF WMF WMFW WMZ WPG X3F XCF XPS";
+    "3FR AFM ART ARW BAY CR2 CRW DCM DCR DDS DFONT DNG EMF ERF FPX K25 KDC MAT MEF MRW MSVG NEF NRW ORF OTF PEF PES "
+    "PFA PFB PFM PGX PICON PIX PSB PSD PTX PWP RAF RLE RW2 SCR SCT SFW SR2 SRF SVG SVGZ TIM TTC TTF WMF WMFWIN32 WMZ "
+    "WPG X3F XCF XPS";
 constexpr std::string_view kOnlyWritten = "BMP2 BMP3 CIP CLIP CUR EPS2 EPS3 ICO ICON PS2 PS3";
 
 constexpr std::string_view kCommon = "BMPM FPX GIF ICB JPEG PCD PDF PNG TIF TIFF";
@@ -37,16 +38,28 @@ struct MagickType {
     std::vector<std::string> names{};
 };
 
-unsigned GetAbilities(const MagickCore::MagickInfo& format, unsigned code) {
-    const bool both = IsAmongClasses(code, kReadAndWritten);
-    const bool readable = (both || IsAmongClasses(code, kOnlyRead)) && !format.raw;
-    return (readable ? FILE_READABLE : 0u) | (both || IsAmongClasses(code, kOnlyWritten) ? FILE_WRITABLE : 0u);
+struct Offer {
+    CStringA name;
+    unsigned abilities;
+};
+
+/// In the order of the names.
+std::vector<Offer> ListOffers() {
+    constexpr std::pair<std::string_view, unsigned> kLists[] = {
+        {kReadAndWritten, FILE_READABLE | FILE_WRITABLE}, {kOnlyRead, FILE_READABLE}, {kOnlyWritten, FILE_WRITABLE}};
+    std::vector<Offer> offers;
+    for (const auto& [list, abilities] : kLists) {
+        std::istringstream names{std::string(list)};
+        for (std::string name; names >> name;) offers.push_back({CStringA(name), abilities});
+    }
+    std::ranges::sort(offers, [](const Offer& a, const Offer& b) { return a.name.CompareNoCase(b.name) < 0; });
+    return offers;
 }
 
-void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& format) {
+void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& format, unsigned abilities) {
+    if (format.raw) abilities &= ~FILE_READABLE; // such a file does not tell its size
+    if (!abilities || format.stealth) return;
     unsigned code = GetMagickFormatCode(format.name);
-    const unsigned abilities = GetAbilities(format, code);
-    if (!abilities) return;
     CString description = FromUtf8(format.description ? format.description : format.name);
     // The library reads cursors and icons itself; ImageMagick adds their writing.
     if (code == "CUR "_4cc) code = "CURS"_4cc, description = L"Microsoft Cursor Files";
@@ -54,8 +67,6 @@ void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& for
 
     auto found = std::ranges::find_if(types, [&](const MagickType& t) { return t.type.m_description == description; });
     if (found == types.end()) {
-        if (std::ranges::any_of(types, [&](const MagickType& t) { return t.type.m_class == code; }))
-            return; // GRAYA after GRAY
         const unsigned kind = FILE_IMAGE | (IsAmongClasses(code, kCommon) ? FILE_MAIN_FORMAT : 0u) |
                               (IsAmongClasses(code, kWithOptions) ? FILE_SAVE_OPTIONS : 0u) |
                               (format.adjoin ? kSeveralImages : 0u);
@@ -74,10 +85,10 @@ void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& for
 const std::vector<MagickType>& GetTypes() {
     static const auto types = [] {
         std::vector<MagickType> types;
-        size_t count = 0;
-        const MagickCore::MagickInfo** formats = MagickCore::GetMagickInfoList("*", &count, CMagickErrors());
-        for (size_t i = 0; formats && i < count; i++) AddFormat(types, *formats[i]);
-        MagickCore::RelinquishMagickMemory(formats);
+        // One by one: to list all its formats ImageMagick would load every module, which takes four times as long.
+        for (const auto& [name, abilities] : ListOffers())
+            if (const auto* format = MagickCore::GetMagickInfo(name.GetString(), CMagickErrors()))
+                AddFormat(types, *format, abilities);
         return types;
     }();
     return types;
@@ -88,11 +99,8 @@ void Ignore(MagickCore::ExceptionType, const char*, const char*) {}
 }
 
 unsigned GetMagickFormatCode(std::string_view name) {
-    constexpr std::pair<std::string_view, unsigned> kOwnCodes[] = {{"tiff64", "TIF6"_4cc},
-                                                                   {"cmyka", "CMYA"_4cc},
-                                                                   {"clipboard", "CLPB"_4cc},
-                                                                   {"ycbcr", "YCBR"_4cc},
-                                                                   {"bmp", "BMPM"_4cc}};
+    constexpr std::pair<std::string_view, unsigned> kOwnCodes[] = {
+        {"tiff64", "TIF6"_4cc}, {"cmyka", "CMYA"_4cc}, {"ycbcr", "YCBR"_4cc}, {"bmp", "BMPM"_4cc}};
     for (const auto& [known, code] : kOwnCodes)
         if (CStringA(name).CompareNoCase(known) == 0) return code;
     return ToCode(name);

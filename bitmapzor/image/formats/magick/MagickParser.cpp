@@ -16,6 +16,8 @@
 
 #include <Magick++/STL.h>
 #include <atomic>
+#include <cstdio>
+#include <utility>
 
 namespace {
 
@@ -68,8 +70,25 @@ void ForceFormat(MagickCore::ImageInfo& info, const std::string& format, MagickC
     MagickCore::CopyMagickString(info.filename, (format + ":").c_str(), sizeof info.filename);
 }
 
+/// Takes away what would make ImageMagick write a file that it cannot read.
+void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
+    if (format == "PCT" || format == "PICT") image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
+    if (format == "PALM") image.matte(false);
+}
+
+/// The writer of YUV answers that it failed when it has not, upon which `ImagesToBlob` throws its bytes away.
+unsigned char* WriteYuv(MagickCore::ImageInfo& info, MagickCore::Image* image, size_t* length) {
+    char* bytes = nullptr;
+    info.file = open_memstream(&bytes, length);
+    if (!info.file) throw std::bad_alloc();
+    MagickCore::WriteImage(&info, image);
+    if (std::fclose(std::exchange(info.file, nullptr)) != 0) *length = 0;
+    return reinterpret_cast<unsigned char*>(bytes);
+}
+
 /// All images in one file.
 std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::string& format) {
+    for (Magick::Image& image : images) AvoidWriterFaults(image, format);
     MagickCore::ImageInfo& info = *images.front().imageInfo();
     ForceFormat(info, format, MagickCore::WritePolicyRights);
     info.adjoin = MagickCore::MagickTrue;
@@ -90,7 +109,9 @@ std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::str
     }
     size_t length = 0;
     const std::unique_ptr<unsigned char, decltype(&MagickCore::RelinquishMagickMemory)> bytes(
-        MagickCore::ImagesToBlob(&info, list.get(), &length, errors), MagickCore::RelinquishMagickMemory);
+        format == "YUV" ? WriteYuv(info, list.get(), &length)
+                        : MagickCore::ImagesToBlob(&info, list.get(), &length, errors),
+        MagickCore::RelinquishMagickMemory);
     for (MagickCore::Image* link = list.get(); link; link = link->next)
         MagickCore::InheritException(errors, &link->exception);
     ThrowUnlessUsable(errors, bytes && length > 0);

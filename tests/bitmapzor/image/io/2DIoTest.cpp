@@ -48,6 +48,7 @@ TEST_F(ImageFileTest, FormatsAreOfferedAsThePolicySays) {
                  {L"a.psd", "PSD "_4cc, FILE_READABLE},
                  {L"a.rgb", "RGB "_4cc, FILE_WRITABLE},
                  {L"a.bmp", "BMP "_4cc, FILE_READABLE},
+                 {L"a.picon", "PICO"_4cc, FILE_READABLE},
                  {L"a.bmp3", "BMP3"_4cc, FILE_WRITABLE},
                  {L"a.ico", "ICON"_4cc, both},
                  {L"a.ani", "CURS"_4cc, both},
@@ -73,6 +74,38 @@ TEST_F(ImageFileTest, LosslessFormatsGiveThePixelsBackUnderAnyName) {
         ASSERT_TRUE(back) << name << resultText;
         EXPECT_EQ(GetBytes(back->GetLayer(0)->As<rgbBitmap>().Get()), GetBytes(image->GetLayer(0))) << name;
         EXPECT_EQ(back->GetFilename().GetFileName(), folder.File(name));
+    }
+}
+
+TEST_F(ImageFileTest, FilesWithLinearValuesKeepThem) {
+    const Image colors = MakeGradient(20, 17, 99);
+    CLayerBitmap grays;
+    grays.AddLayer(colors->GetLayer(0)->CopyAsType(BITMAP_G8));
+    for (CLayerBitmap* image : {colors.get(), &grays}) {
+        image->GetCustomData().SetFloat(ATTRIBUTE_GAMMA, 1);
+        for (const char* name : {"a.png", "a.dpx", "a.exr"}) {
+            if (!fileGetClass(folder.File(name))) continue; // EXR is a package of its own
+            ASSERT_TRUE(Save(name, *image)) << name << resultText;
+            const Image back = Read(name);
+            ASSERT_TRUE(back) << name << resultText;
+            EXPECT_LT(CompareBitmap(back->GetLayer(0), image->GetLayer(0)), 1) << name;
+        }
+    }
+}
+
+TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
+    ASSERT_TRUE(Save("a.jpg", *MakeGradient(64, 48, 99)));
+    const Image photo = Read("a.jpg");
+    ASSERT_TRUE(photo && Save("a.yuv", *photo)) << resultText;
+    EXPECT_EQ(folder.Read("a.yuv").size(), 64u * 48 * 3 / 2);
+
+    ASSERT_TRUE(photo->CreateLayer(BITMAP_ALPHA, true, false));
+    std::memset(photo->GetLayer(1)->GetLine(0), 255, 64);
+    for (const char* name : {"a.pct", "a.palm"}) {
+        ASSERT_TRUE(Save(name, *photo)) << name << resultText;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        EXPECT_LT(CompareBitmap(back->GetLayer(0), photo->GetLayer(0)), 8) << name;
     }
 }
 
@@ -210,15 +243,53 @@ TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "HDR "_4cc, true)), "No parameters\n");
 }
 
-TEST_F(ImageFileTest, ThePolicyAgainstPdfHoldsForItsOtherNames) {
-    CloseBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
-    folder.Write("policy.xml", R"(<policymap><policy domain="coder" rights="none" pattern="PDF"/></policymap>)");
-    setenv("MAGICK_CONFIGURE_PATH", folder.Path().c_str(), 1);
-    InitBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
+/// ImageMagick runs with a policy for PDF of the test's own.
+class PdfTest : public ImageFileTest {
+protected:
+    ~PdfTest() override { m_configuration ? setenv(kVariable, m_configuration->c_str(), 1) : unsetenv(kVariable); }
+
+    /// The last word has the policy in the user's folder; one in MAGICK_CONFIGURE_PATH yields to the system's.
+    void SetRights(const std::string& rights) {
+        CloseBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
+        create_directories(folder.Path() / "ImageMagick");
+        folder.Write("ImageMagick/policy.xml",
+                     R"(<policymap><policy domain="coder" pattern="PDF" rights=")" + rights + R"("/></policymap>)");
+        setenv(kVariable, folder.Path().c_str(), 1);
+        InitBitmapZor(INIT_BITMAPZOR_NO_PLUGINS);
+    }
+
+private:
+    static constexpr const char* kVariable = "XDG_CONFIG_HOME";
+    const std::optional<std::string> m_configuration =
+        getenv(kVariable) ? std::optional<std::string>(getenv(kVariable)) : std::nullopt;
+};
+
+TEST_F(PdfTest, ARefusalHoldsForOtherNamesAndIsExplainedOnce) {
+    SetRights("none");
+    CUser user;
     for (const char* name : {"a.pdf", "a.ai"}) {
         EXPECT_FALSE(Decode(name, "%PDF-1.4\n"));
         EXPECT_NE(resultText.find("policy"), std::string::npos) << resultText;
-        EXPECT_FALSE(Save(name, *MakeGradient(4, 4)));
+        EXPECT_FALSE(Save(name, *MakeGradient(4, 4), 0));
     }
-    unsetenv("MAGICK_CONFIGURE_PATH");
+    EXPECT_EQ(user.notices, std::vector{3500u});
+}
+
+TEST_F(PdfTest, PagesAreReadAtTheNeededSize) {
+    if (std::system("gs --version >/dev/null 2>&1") != 0) GTEST_SKIP() << "Ghostscript is not installed";
+    SetRights("read|write");
+    CFrameBitmap pages;
+    for (const uint8_t blue : {20, 120, 220}) pages.AddTailFrame(MakeGradient(144, 72, blue).release()); // in points
+    ASSERT_TRUE(Save("a.pdf", pages)) << resultText;
+    for (int i = 0; i < 3; i++) {
+        const Image page = Read("a.pdf", i);
+        ASSERT_TRUE(page) << i << resultText;
+        EXPECT_EQ(page->GetWidth(), 2 * 150);
+        EXPECT_EQ(page->GetFileCurrentFrame(), unsigned(i));
+        EXPECT_NEAR(GetColor(*page, 100, 50).b, 20 + 100 * i, 4);
+    }
+    EXPECT_FALSE(Read("a.pdf", 3));
+    const Image small = ReadPath(folder.File("a.pdf"), 0, 0, {425, 550});
+    ASSERT_TRUE(small);
+    EXPECT_EQ(small->GetWidth(), 2 * 129);
 }
