@@ -213,6 +213,7 @@ CString ListFormats(unsigned ability) {
     CStringArray extensions;
     fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, true);
     std::ranges::sort(extensions);
+    extensions.erase(std::unique(extensions.begin(), extensions.end()), extensions.end()); // formats may share one
     CString list;
     for (const CString& extension : extensions) list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
     return list;
