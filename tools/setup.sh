@@ -20,7 +20,7 @@ need() {
     }
 }
 
-server_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev libpugixml-dev)
+server_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev libpugixml-dev libdw-dev)
 desktop_packages=(
     libmagick++-6.q16-dev libmagickcore-6.q16-6-extra libturbojpeg0-dev ghostscript
     libavformat-dev libavcodec-dev libswscale-dev libsane-dev
@@ -28,10 +28,10 @@ desktop_packages=(
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core
 
     libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
-    libglib2.0-dev shared-mime-info
+    libglib2.0-dev shared-mime-info libsodium-dev xdg-utils
 )
 test_packages=(
-    libgtest-dev libgmock-dev desktop-file-utils xvfb xauth openbox xdotool
+    libgtest-dev libgmock-dev desktop-file-utils xvfb xauth openbox xdotool minisign openssl
 )
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.
@@ -53,7 +53,7 @@ run() {
     top=$(readlink -f "$(dirname "${BASH_SOURCE[0]}")/..")
     local program=$top/build/$preset/bin/$name stamp=$top/build/$preset.built
     if [ ! -x "$program" ] || [ ! -f "$stamp" ] ||
-        [ -n "$(cd "$top" && find CMakeLists.txt CMakePresets.json cmake platform zortools bitmapzor 3dzor engine formats frontends -newer "$stamp" -print -quit)" ]; then
+        [ -n "$(cd "$top" && find CMakeLists.txt CMakePresets.json cmake platform zortools bitmapzor 3dzor engine formats mayaconverter frontends -newer "$stamp" -print -quit)" ]; then
         (
             cd "$top"
             mkdir -p build

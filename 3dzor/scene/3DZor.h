@@ -10,5 +10,6 @@ enum INIT_3DZOR_FLAGS : unsigned {
 /// format plug-ins. Each call needs its Close3DZor; only the first and the last of a process do the work.
 void Init3DZor(unsigned flags);
 
-/// The last call saves the 3D preferences and releases the format plug-ins.
+/// The last call ends the Maya converter that the process started, saves the 3D preferences and releases the format
+/// plug-ins.
 void Close3DZor(unsigned flags);

@@ -1,8 +1,10 @@
 #include "3dzor/viewer/3DZorUi.h"
 
 #include "3dzor/scene/3DZor.h"
+#include "3dzor/scene/exchange/DynExServerWindow.h"
 #include "3dzor/scene/io/3DParser.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
+#include "3dzor/viewer/view/Thumbnail.h"
 #include "bitmapzor/commands/core/CommandMgr.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -52,11 +54,14 @@ bool ShowExportSheet(C3DParser& parser, CSceneExportOptions& options) {
 void Init3DZorUi(unsigned flags) {
     if (g_useCount++ > 0) return;
     C3DParser::SetSaveOptionsDialog(ShowExportSheet);
+    CDynExServerWindow::SetRenderHook(RenderThumbnail);
     if (flags & INIT_3DZOR_NO_COMMANDS) return;
     CCommandMgr::RegisterGroupName("3DCO"_4cc, kGroupText);
     for (const auto& [code, text] : kCategories) CCommandMgr::RegisterCategoryName(code, text);
 }
 
 void Close3DZorUi() {
-    if (g_useCount > 0 && --g_useCount == 0) C3DParser::SetSaveOptionsDialog(nullptr);
+    if (g_useCount == 0 || --g_useCount > 0) return;
+    C3DParser::SetSaveOptionsDialog(nullptr);
+    CDynExServerWindow::SetRenderHook(nullptr);
 }

@@ -6,6 +6,8 @@
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FileSystem.h"
 
+#include <unistd.h>
+
 namespace {
 int g_useCount = 0;
 bool (*g_runWithWindows)(const _BatchOmbrevaxOptions&) = nullptr;
@@ -23,6 +25,7 @@ void CloseOmbrevax(unsigned) {
 }
 
 void SetCurrentOptimizedFile(const CString& file) {
+    if (!file.IsEmpty()) WriteProfileInt(L"settings", L"CurrentOptimizedProcess", getpid());
     WriteProfileString(L"settings", L"CurrentOptimizedFile",
                        file.IsEmpty() ? file : fileMakeAbsolutePath(fileGetCurrentDirectory(), file));
 }

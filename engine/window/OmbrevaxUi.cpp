@@ -4,6 +4,7 @@
 #include "engine/window/common/Pictures.h"
 #include "engine/window/optimizer/OmbrevaxSheet.h"
 #include "zortools/foundation/user/WaitCursor.h"
+#include "zortools/shell/update/OnlineUpgrade.h"
 #include "zortools/ui/controls/SplashWnd.h"
 #include "zortools/ui/frames/WindowTools.h"
 
@@ -26,12 +27,18 @@ QList<QPointer<QWidget>> HideWindowsOf(const CWnd* host) {
 }
 
 void InitOmbrevaxUi() {
-    if (g_useCount++ == 0)
-        SetBatchWindows([](const _BatchOmbrevaxOptions& options) { return CBatchSheet(options).Execute(); });
+    if (g_useCount++ > 0) return;
+    InitOnlineUpgrade();
+    SetBatchWindows([](const _BatchOmbrevaxOptions& options) {
+        OnlineCheckUpgrade(false, false);
+        return CBatchSheet(options).Execute();
+    });
 }
 
 void CloseOmbrevaxUi() {
-    if (g_useCount > 0 && --g_useCount == 0) SetBatchWindows(nullptr);
+    if (g_useCount == 0 || --g_useCount > 0) return;
+    SetBatchWindows(nullptr);
+    CloseOnlineUpgrade();
 }
 
 void* OmbrevaxResourceHandle() {
@@ -53,6 +60,7 @@ _OmbrevaxInfo* InitOptimizer(C3DScene* scene, const CFileNameSpec& file, CWnd* h
     window->InitScene(CRef<C3DScene>::Share(scene).Detach(), file, flags);
     if (!window->Create()) return nullptr;
     DeleteMe(scene);
+    OnlineCheckUpgrade(false, false);
     SetCurrentOptimizedFile(file.GetFileName());
     COmbrevaxSheet& sheet = window->GetSheet();
     return new _OmbrevaxInfo{window.release(), &sheet.GetOptimizer(), &sheet, flags, HideWindowsOf(host)};

@@ -9,6 +9,10 @@
 void InitOmbrevaxUi();
 void CloseOmbrevaxUi();
 
+/// Installs or removes the crash handler, whose reports carry the file under optimisation. When a run was killed over
+/// a file, installing first offers a report with that file.
+void SetupOmbrevaxCrashHandler(bool install);
+
 /// The loader's handle of this library, which holds the windows with their pictures and texts.
 void* OmbrevaxResourceHandle();
 

@@ -5,6 +5,7 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/OmbrevaxUi.h"
 #include "engine/window/common/Fields.h"
+#include "engine/window/common/HelpMenu.h"
 #include "engine/window/common/Pictures.h"
 #include "frontends/desktop/RoadButton.h"
 #include "frontends/desktop/Texts.h"
@@ -16,6 +17,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/ui/controls/FileDialogs.h"
+#include "zortools/ui/frames/CustomMenuBar.h"
 
 #include <QBoxLayout>
 #include <QDropEvent>
@@ -73,7 +75,13 @@ CLauncherDlg::CLauncherDlg()
     m_footer->addWidget(m_status);
     m_footer->addWidget(MakeReadingBar());
 
+    auto* menu = new CCustomMenu(this);
+    AddHelpMenu(*menu, this);
+    auto* menuBar = new CCustomMenuBar;
+    menuBar->SetMenu(menu);
+
     auto* layout = new QVBoxLayout(this);
+    layout->setMenuBar(menuBar);
     layout->setContentsMargins(2 * line, line * 3 / 2, 2 * line, line);
     layout->setSpacing(line);
     layout->setSizeConstraint(QLayout::SetFixedSize);

@@ -14,6 +14,7 @@
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/CustomThread.h"
+#include "zortools/shell/update/OnlineUpgrade.h"
 #include "zortools/ui/ZorToolsUi.h"
 
 #include <QApplication>
@@ -80,10 +81,13 @@ int main(int count, char** arguments) {
     InitOmbrevax(0);
     InitOmbrevaxUi();
     InstallQtTranslations(); // the engine may have chosen English
+    SetupOmbrevaxCrashHandler(true);
+    OnlineCheckUpgrade(false, false);
 
     RunLauncher(files);
 
     CCustomThread::WaitEndOfThreads();
+    SetupOmbrevaxCrashHandler(false);
     CloseOmbrevaxUi();
     CloseOmbrevax(0);
     Close3DZorUi();

@@ -8,6 +8,7 @@
 
 #include <limits>
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -211,11 +212,12 @@ void TakeResultName(CCommandLine& line) {
 
 CString ListFormats(unsigned ability) {
     CStringArray extensions;
-    fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, true);
-    std::ranges::sort(extensions);
-    extensions.erase(std::unique(extensions.begin(), extensions.end()), extensions.end()); // formats may share one
+    fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, false);
+    std::erase(extensions, L".max"); // needs a program that is no part of this one
+    if (ability == FILE_WRITABLE) std::erase(extensions, L".mb");
     CString list;
-    for (const CString& extension : extensions) list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
+    for (const CString& extension : std::set(extensions.begin(), extensions.end()))
+        list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
     return list;
 }
 

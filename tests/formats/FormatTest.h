@@ -13,6 +13,8 @@ class FormatTest : public testing::Test {
 protected:
     FormatTest() {
         SetUserPreferencesPath(folder.File(""));
+        for (const char* own : {"XDG_RUNTIME_DIR", "XDG_CONFIG_HOME"})
+            setenv(own, folder.Path().c_str(), 1); // a converter's
         Init3DZor(0);
     }
     ~FormatTest() override { Close3DZor(0); }

@@ -50,6 +50,9 @@ public:
     bool ChooseOpenFile(CFileNameSpec& file, unsigned kinds, CWnd* parent, unsigned fileClass) override {
         return fileOpenFile(parent, file, kinds, fileClass);
     }
+    bool ChooseProgram(CString& path, const CString& title, CWnd* parent) override {
+        return fileOpenProgram(parent, path, title);
+    }
     bool ChooseSaveFile(CFileNameSpec& file, unsigned kinds, CWnd* parent, unsigned fileClass) override {
         return fileSaveFile(parent, file, kinds, fileClass);
     }

@@ -1,5 +1,6 @@
 #include "3dzor/scene/io/3DIo.h"
 
+#include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "platform/core/Exceptions.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -66,6 +67,15 @@ C3DIo::C3DIo(const CFileNameSpec& file, unsigned flags, CWnd* parent) : CFileIo(
 C3DIo::C3DIo(unsigned classCode, unsigned flags, CWnd* parent) : CFileIo(classCode, flags, parent) {}
 
 C3DParser* C3DIo::GetParser() const { return static_cast<C3DParser*>(m_parser.get()); }
+
+CFileParser* C3DIo::InitParser() {
+    if (CFileParser* ofPlugin = CFileIo::InitParser()) return ofPlugin;
+    m_parser = CreateBridge(*this);
+    if (!m_parser) return nullptr;
+    SetIoError(IO_SUCCESS);
+    LoadIoParameters(IsLoading(), GetCustomData(), GetClass());
+    return m_parser.get();
+}
 
 void C3DIo::CloseParser() {
     CFileIo::CloseParser();
@@ -135,7 +145,7 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
         SetIoError(IO_SUCCESS);
         if (C3DScene* scene = ReadWithParser(showDialog, !given, options)) return scene;
         // What the user stopped is not tried again in another way.
-        if (GetIoError() == IO_CANCELLED) return nullptr;
+        if (GetIoError() == IO_CANCELLED || GetParser()->IsFailureTold()) return nullptr;
         if (!CanTryAnotherParser() || GetParser()->HasRecognizedFile()) break;
         const IO_FILE_RESULT failure = GetIoError();
         const CString text = GetIoErrorTxt();

@@ -41,6 +41,7 @@ public:
     static bool ShowDialog(unsigned classCode, bool loading, CCustomData* data, CWnd* parent = nullptr);
 
 protected:
+    CFileParser* InitParser() override;
     void CloseParser() override;
 
 private:

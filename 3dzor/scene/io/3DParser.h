@@ -49,6 +49,9 @@ public:
     C3DScene* GetScene() const { return m_scene; }
     void SetScene(C3DScene* scene) { m_scene = scene; }
 
+    /// Whether a read failed in a way that the parser has explained to the user itself; no report follows then.
+    bool IsFailureTold() const { return m_isFailureTold; }
+
     /// The dialog that edits export options, for programs that have windows. It returns false when the user cancels.
     using SaveOptionsHook = bool (*)(C3DParser& parser, CSceneExportOptions& options);
     static void SetSaveOptionsDialog(SaveOptionsHook hook);
@@ -56,7 +59,9 @@ public:
 protected:
     /// For readers: sets the result code, with an entry in the log, and returns null.
     C3DScene* Fail(IO_FILE_RESULT code, CSceneImportOptions& options);
+    void SetFailureTold() { m_isFailureTold = true; }
 
 private:
+    bool m_isFailureTold = false;
     C3DScene* m_scene = nullptr; // not owned
 };

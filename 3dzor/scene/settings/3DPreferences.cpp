@@ -1,7 +1,10 @@
 #include "3dzor/scene/settings/3DPreferences.h"
 
+#include "3dzor/scene/exchange/MayaIo.h"
+#include "3dzor/scene/exchange/MayaProcess.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/files/FileSystem.h"
 
 #include <cstring>
 #include <numbers>
@@ -10,12 +13,15 @@ namespace {
 
 constexpr uint32_t kTexturePaths = "TXTP"_4cc;
 constexpr uint32_t kLightWavePaths = "LWVP"_4cc;
+constexpr uint32_t kMayaPath = "MAYP"_4cc;
+constexpr uint32_t kMayaStamp = "MAYD"_4cc;
 constexpr uint32_t kPatchLevel = "PHLV"_4cc;
 constexpr uint32_t kSmoothAngle = "SMAG"_4cc;
 constexpr uint32_t kSmoothMode = "SMMD"_4cc;
 constexpr uint32_t kViewAngle = "VWAG"_4cc;
 constexpr uint32_t kViews = "GLSG"_4cc; // a record of its own, in which the common settings have this key too
 
+constexpr wchar_t kReleaseStamp[] = L"Jun 30 2015";
 constexpr float kDefaultSmoothAngle = 0.54105204f; // 31 degrees
 constexpr unsigned kDefaultSmoothMode = 2;         // faces weigh by their area
 constexpr float kDefaultViewAngle = 0.5235988f;    // 30 degrees
@@ -98,6 +104,37 @@ void C3DPreferences::SetTexturePaths(const CStringArray& folders) { SetFolders(k
 CStringArray C3DPreferences::GetLWPaths() const { return GetFolders(kLightWavePaths); }
 
 void C3DPreferences::SetLWPaths(const CStringArray& folders) { SetFolders(kLightWavePaths, folders); }
+
+CString C3DPreferences::GetMayaPath(bool& ok, bool checkStamp) const {
+    CString stored, stamp;
+    {
+        std::lock_guard guard(m_lock);
+        m_data.GetString(kMayaPath, stored);
+        m_data.GetString(kMayaStamp, stamp);
+    }
+    if (checkStamp && stamp != kReleaseStamp) stored.Empty();
+    // Programs of others that use the libraries lie elsewhere.
+    const CString ofLibraries = fileMakeAbsolutePath(fileStripName(GetLibraryPath()), L"../bin/");
+    for (const CString& path :
+         {stored, GetApplicationPath(true) + kMayaConverterName, ofLibraries + kMayaConverterName}) {
+        ok = fileIsExecutable(path);
+        if (ok) return path;
+    }
+    return {};
+}
+
+void C3DPreferences::SetMayaPath(const CString& path, bool quiet, bool force) {
+    bool isValid = false;
+    const CString present = GetMayaPath(isValid, false);
+    if (!force && isValid && fileIsSameFile(present, path)) return;
+    if (!quiet && !fileExists(path)) CMayaIo::ShowMayaInfo(path);
+    {
+        std::lock_guard guard(m_lock);
+        m_data.SetString(kMayaStamp, kReleaseStamp);
+        m_data.SetString(kMayaPath, path);
+    }
+    QuitMayaConverter();
+}
 
 unsigned C3DPreferences::GetPatchLevel() const { return GetUInt(kPatchLevel, 1); }
 

@@ -40,6 +40,13 @@ public:
     CStringArray GetLWPaths() const;
     void SetLWPaths(const CStringArray& folders);
 
+    static constexpr wchar_t kMayaConverterName[] = L"Maya2Brindlex";
+    /// The stored program if it can be run and, with `checkStamp`, was stored by this release; else the one that came
+    /// with the application. `ok` is false, and the path empty, when there is neither.
+    CString GetMayaPath(bool& ok, bool checkStamp) const;
+    /// A change, or `force`, makes the running converter quit. Unless `quiet` the user hears of a missing file.
+    void SetMayaPath(const CString& path, bool quiet, bool force);
+
     /// Subdivision of patches that have no level of their own.
     unsigned GetPatchLevel() const;
     void SetPatchLevel(unsigned level);

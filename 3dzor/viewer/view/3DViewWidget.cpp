@@ -2,6 +2,7 @@
 
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/SignalStack.h"
 
 #include <QElapsedTimer>
 #include <QMouseEvent>
@@ -24,6 +25,7 @@ C3DViewWidget::C3DViewWidget(QWidget* parent) : QWidget(parent) {
     setFocusPolicy(Qt::StrongFocus);
     m_worker.moveToThread(&m_thread);
     m_thread.start();
+    QMetaObject::invokeMethod(&m_worker, [] { InstallSignalStack(); });
 }
 
 C3DViewWidget::~C3DViewWidget() {

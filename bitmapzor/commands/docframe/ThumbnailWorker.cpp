@@ -4,6 +4,7 @@
 #include "bitmapzor/image/io/2DIo.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
 #include "zortools/foundation/filetypes/DocumentFileList.h"
+#include "zortools/foundation/threads/SignalStack.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 namespace {
@@ -58,6 +59,7 @@ std::unique_ptr<NTBitmap> CThreadImagesCtrlInfo::TakeThumbnail() {
 }
 
 void CThreadImagesCtrlInfo::Run(const std::function<void()>& onDone) {
+    InstallSignalStack();
     SetSilentThread(true);
     std::unique_lock lock(m_lock);
     for (;;) {

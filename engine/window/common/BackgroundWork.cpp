@@ -1,6 +1,7 @@
 #include "engine/window/common/BackgroundWork.h"
 
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/SignalStack.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <QCoreApplication>
@@ -26,6 +27,7 @@ void CBackgroundWork::Start(std::function<void()> work, std::function<void(const
     Abandon();
     m_isCancelled = false;
     m_thread = std::thread([this, work = std::move(work), end = std::move(end)] {
+        InstallSignalStack();
         SetSilentThread(true);
         m_threadId = GetCurrentThreadId();
         if (m_isCancelled) SetCancelThread(true);

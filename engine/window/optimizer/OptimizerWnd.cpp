@@ -3,6 +3,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/common/Fields.h"
+#include "engine/window/common/HelpMenu.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/Pictures.h"
 #include "engine/window/optimizer/LevelPanel.h"
@@ -99,6 +100,11 @@ bool COptimizerWnd::OnCreate() {
     m_recipe = m_sheet->GetRecipe();
     DrawOriginal(); // reads the textures, before there is a window to hold up
     ShowState(LoadStringW(TEXT_COMPUTE_FIRST));
+    return true;
+}
+
+bool COptimizerWnd::InitMenu(CCustomMenu* menu) {
+    AddHelpMenu(*menu, this);
     return true;
 }
 

@@ -44,7 +44,7 @@ public:
 protected:
     bool OnCreate() override;
     void OnDestroy() override;
-    CCustomMenu* CreateMainMenu() override { return nullptr; }
+    bool InitMenu(CCustomMenu* menu) override;
 
 private:
     void OnRecipeChanged();

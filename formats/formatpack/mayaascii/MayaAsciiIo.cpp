@@ -1,6 +1,7 @@
 #include "formats/formatpack/mayaascii/MayaAsciiIo.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/EdgeLoop.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
@@ -67,18 +68,12 @@ void CScriptWriter::WriteMesh(const std::string& name, const C3DGeomObject& obje
     for (const auto& [edge, users] : edges) Write(number++ % kEdgesPerLine ? "" : "\n\t\t", edge.first, edge.second, 0);
 
     Write(";\n");
-    std::vector<int> loop; // an edge that is run backwards counts from -1 down
+    std::vector<int> loop;
     writeHeader(".fc", size_t(faces.GetNumberOfFaces(FACE_INVALID | FACE_SKIPPED, false)), " -type \"polyFaces\"");
     for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
         if (!faces.IsValid(face)) continue;
         loop.clear();
-        const std::span<const int> corners = faces.GetCorners(face);
-        for (size_t i = 0; i < corners.size(); i++) {
-            const int from = corners[i], to = corners[i + 1 < corners.size() ? i + 1 : 0];
-            if (from == to) continue;
-            const int edge = edges.Find(C3DEdge::Ordered(from, to));
-            loop.push_back(from < to ? edge : -edge - 1);
-        }
+        AppendEdgeLoop(edges, faces.GetCorners(face), loop);
         Write("\n\t\tf ", loop.size());
         for (const int edge : loop) Write(edge);
     }

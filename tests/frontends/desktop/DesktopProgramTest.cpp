@@ -129,6 +129,33 @@ TEST_F(DesktopProgram, AFileThatFailsLeavesTheLauncher) {
     Quit();
 }
 
+TEST_F(DesktopProgram, OffersTheModelOfARunThatCrashedOrWasKilled) {
+    const auto endWith = [this](int signal) {
+        Start("-us lighthouse.obj");
+        ASSERT_TRUE(Sees("lighthouse.obj - Ombrevax"));
+        kill(process, signal);
+        int status = 0;
+        waitpid(std::exchange(process, 0), &status, 0);
+        EXPECT_EQ(WTERMSIG(status), signal);
+    };
+    const auto declineReport = [this](const std::string& zip) {
+        ASSERT_TRUE(Sees("ombrevax-desktop"));
+        EXPECT_THAT(home.Read(".local/share/Brindlex/Ombrevax/" + zip), HasSubstr("lighthouse.obj"));
+        Press("Escape");
+    };
+    endWith(SIGSEGV);
+    declineReport("DebugFileReport.zip");
+    endWith(SIGKILL);
+    Start("-us");
+    declineReport("DebugFileReport1.zip");
+
+    ASSERT_TRUE(Sees("Ombrevax"));
+    Press("alt+h t");
+    ASSERT_TRUE(Sees("Technical Support"));
+    Press("Escape");
+    Quit();
+}
+
 TEST_F(DesktopProgram, NamesTheCommandLineWhereThereIsNoDisplay) {
     for (const char* display : {"", "DISPLAY=:9999 "})
         EXPECT_THAT(Ask(std::string("env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM ") + display +

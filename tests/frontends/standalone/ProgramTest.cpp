@@ -55,7 +55,7 @@ protected:
         };
         redirect("output", STDOUT_FILENO);
         redirect("errors", STDERR_FILENO);
-        setenv("HOME", home.Path().c_str(), 1);
+        for (const char* name : {"HOME", "XDG_RUNTIME_DIR"}) setenv(name, home.Path().c_str(), 1);
         for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "LC_ALL", "LC_MESSAGES", "LANG"}) unsetenv(name);
         if (chdir(folder.Path().c_str()) == 0) execv(PROGRAM, pointers.data());
         _exit(127);
@@ -97,10 +97,23 @@ TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
                 AllOf(ContainsRegex("-> (599|600),"), HasSubstr("objects 3, materials 6")));
     EXPECT_THAT(folder.Read("light/small.obj"), HasSubstr("\nvt "));
     EXPECT_THAT(folder.Read("light/small.mtl"), HasSubstr("map_Kd ../lighthouse.png"));
+    EXPECT_EQ(Run({"lighthouse.obj", "light/small.ma", "--ratio", "1"}).status, 0);
+    EXPECT_THAT(folder.Read("light/small.ma"), HasSubstr((canonical(folder.Path()) / "lighthouse.png").native()));
     for (const char* ratio : {"0.1", "1"}) {
         EXPECT_EQ(Run({"lighthouse.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
         EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
     }
+}
+
+TEST_F(ProgramTest, SeveralRunsShareTheMayaConverter) {
+    folder.Write("field.obj", MakeField(10));
+    ASSERT_EQ(Run({"field.obj", "same.stl", "--ratio", "1"}).status, 0);
+    EXPECT_FALSE(exists(home.Path() / "ombrevax")) << "other formats need none";
+    ASSERT_EQ(Run({"field.obj", "field.ma", "--ratio", "1"}).status, 0);
+    std::vector<pid_t> runs;
+    for (int i = 0; i < 8; i++) runs.push_back(Start({"field.ma", std::to_string(i) + ".ma", "--ratio", "0.5"}));
+    for (const pid_t run : runs) EXPECT_EQ(Wait(run).status, 0) << home.Read("errors");
+    EXPECT_THAT(Run({"field.obj", "field.mb", "--ratio", "1"}).errors, HasSubstr("use .ma"));
 }
 
 TEST_F(ProgramTest, RefusesWrongUsage) {

@@ -1,8 +1,8 @@
 #include "zortools/foundation/application/Application.h"
 
 #include "platform/core/Settings.h"
-#include "platform/core/Time.h"
 #include "platform/core/UserFolder.h"
+#include "zortools/foundation/application/Version.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/records/CustomData.h"
@@ -48,17 +48,6 @@ struct CBuild {
     CString date, time; // as in "Mar  7 2026" and "09:05:00"
     int major = -1, minor = -1;
 
-    /// The time of the library's file, the same in every zone and language.
-    void SetToRunning() {
-        CTime built;
-        fileGetLastWriteDate(GetLibraryPath(), built);
-        const std::time_t seconds = built.GetTime();
-        std::tm at{};
-        gmtime_r(&seconds, &at);
-        const CString month = CString(L"JanFebMarAprMayJunJulAugSepOctNovDec").Mid(3 * at.tm_mon, 3);
-        date = FormatString(L"%s %2d %d", month, at.tm_mday, 1900 + at.tm_year);
-        time = FormatString(L"%02d:%02d:%02d", at.tm_hour, at.tm_min, at.tm_sec);
-    }
     void ReadSettings() {
         date = GetProfileString(L"settings", L"currentVersionDate");
         time = GetProfileString(L"settings", L"currentVersionTime");
@@ -139,7 +128,7 @@ bool IsFirstLaunch(int* major, int* minor, unsigned flags) {
     CBuild last;
     isInFile ? last.ReadPreferences() : last.ReadSettings();
     CBuild running = last;
-    running.SetToRunning();
+    GetBuildTime(running.date, running.time);
     if (running.date == last.date && running.time == last.time) return false;
 
     if (flags & FIRST_LAUNCH_DELETE_SETTINGS) CSettings::GetUserSettings().RemoveKey(GetProfileKey({}).TrimRight(L'/'));

@@ -1,5 +1,7 @@
 #include "zortools/foundation/threads/CustomThread.h"
 
+#include "zortools/foundation/threads/SignalStack.h"
+
 #include <condition_variable>
 #include <mutex>
 
@@ -15,6 +17,7 @@ std::atomic<bool> isProgramEnding = false;
 CCustomThread::CCustomThread(std::function<void(const CCustomThread&)> work) {
     const std::scoped_lock guard(lock);
     m_thread = std::thread([this, work = std::move(work)] {
+        InstallSignalStack();
         work(*this);
         const std::scoped_lock guard(lock);
         --runningCount;

@@ -1,5 +1,7 @@
 #include "zortools/foundation/threads/Parallel.h"
 
+#include "zortools/foundation/threads/SignalStack.h"
+
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
@@ -45,6 +47,7 @@ public:
 
 private:
     void Help(const std::stop_token& stop) {
+        InstallSignalStack();
         std::unique_lock lock(m_lock);
         while (m_wake.wait(lock, stop, [this] { return !m_loops.empty(); })) {
             CLoop& loop = *m_loops.back();

@@ -79,6 +79,7 @@ public:
     virtual bool ChooseOpenFiles(CStringArray& files, unsigned kinds, CWnd* parent, unsigned fileClass = kAllFormats) {
         return false;
     }
+    virtual bool ChooseProgram(CString& path, const CString& title, CWnd* parent) { return false; }
     virtual bool ChooseAmongFiles(CStringArray& chosen, const CStringArray& files, const CString& preselected) {
         return false;
     }

@@ -33,6 +33,15 @@ int fileOpenFiles(CWnd* owner, CStringArray& files, unsigned flags, unsigned fil
     return static_cast<int>(files.size());
 }
 
+bool fileOpenProgram(CWnd* owner, CString& path, const CString& title) {
+    QFileDialog dialog(owner ? owner : GetDialogOwner(), ToQString(title), ToQString(path));
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setFilter(QDir::AllDirs | QDir::Files | QDir::Executable | QDir::NoDotAndDotDot);
+    if (dialog.exec() != QDialog::Accepted) return false;
+    path = FromQString(dialog.selectedFiles().value(0));
+    return true;
+}
+
 bool fileMultipleFilesDialog(CStringArray& chosen, const CStringArray& files, const CString& preselected) {
     CMultipleFilesDialog dialog(GetDialogOwner());
     dialog.SetFiles(&chosen, &files, preselected);

@@ -17,6 +17,8 @@ bool fileOpenFile(CWnd* owner, CFileNameSpec& file, unsigned flags, unsigned fil
 bool fileSaveFile(CWnd* owner, CFileNameSpec& file, unsigned flags, unsigned fileClass = kAllFormats);
 /// Replaces `files` and returns their number.
 int fileOpenFiles(CWnd* owner, CStringArray& files, unsigned flags, unsigned fileClass = kAllFormats);
+/// A file that can be run.
+bool fileOpenProgram(CWnd* owner, CString& path, const CString& title);
 
 /// Appends those of `files` that the user picks, and tells whether `chosen` holds any. All are selected at first,
 /// unless `preselected` is among them.

@@ -12,7 +12,8 @@ TEST_F(MayaAsciiIo, WritesCommands) {
     curve->SetPointList(new C3DPointList);
     for (const float x : {0, 1}) curve->GetPointList()->Add({x, 0, 0});
     AddNode(*scene, L"Line", curve);
-    ASSERT_TRUE(Save(*scene, folder.File("a.ma")));
+    ASSERT_TRUE(
+        C3DIo(CFileNameSpec(folder.File("a.ma"), "MYAS"_4cc), FILE_PARSER_SILENT).Save(false, scene.Get(), nullptr));
     EXPECT_EQ(folder.Read("a.ma"), R"(//Maya ASCII 2.0 scene
 //Name : a.ma
 //Write by Kalmivor.

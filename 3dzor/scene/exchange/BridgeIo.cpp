@@ -1,0 +1,111 @@
+#include "3dzor/scene/exchange/BridgeIo.h"
+
+#include "3dzor/scene/exchange/3DSMaxIo.h"
+#include "3dzor/scene/exchange/DynExServerWindow.h"
+#include "3dzor/scene/exchange/MayaIo.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "platform/core/TextTable.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+
+namespace {
+
+constexpr unsigned kMayaClass = "MAYA"_4cc, kMaxClass = "3MAX"_4cc;
+constexpr unsigned kPeerHasGone = 9771;
+
+/// While a read waits, its server window serves other programs. They cannot have a bridge too: its peer may be the one
+/// that is waiting for this thread.
+class COneReadAtATime {
+public:
+    COneReadAtATime() { t_reads++; }
+    ~COneReadAtATime() { t_reads--; }
+    bool IsNested() const { return t_reads > 1; }
+
+private:
+    static inline thread_local int t_reads = 0;
+};
+
+}
+
+void RegisterBridges() {
+    for (const unsigned fileClass : {kMayaClass, kMaxClass}) {
+        CFileExt type;
+        if (!fileGetExtensionInfo(fileClass, type)) continue;
+        type.m_properties |= FILE_READABLE | FILE_WRITABLE;
+        type.m_loader = type.m_saver = FILE_BY_LIBRARY;
+        fileRegisterFile(type);
+    }
+}
+
+std::unique_ptr<C3DParser> CreateBridge(CFileIo& io) {
+    if (io.GetClass() == kMayaClass) return std::make_unique<CMayaIo>(io);
+    if (io.GetClass() == kMaxClass) return std::make_unique<C3DSMaxIo>(io);
+    return nullptr;
+}
+
+bool CBridgeIo::CanAsk() { return !IsSilentThread() && !GetIoMgr().IsSilentMode(); }
+
+CCustomData CBridgeIo::MakeRecord(const CString& fileName, unsigned flags) {
+    CCustomData record;
+    record.SetString(EXCHANGE_PATH, fileIsPathRelative(fileName) ? fileGetCurrentDirectory() + fileName : fileName);
+    record.SetUInt(EXCHANGE_FLAGS, flags);
+    record.SetUInt(EXCHANGE_PARSER_FLAGS, GetIoMgr().GetFlags());
+    record.SetUInt(EXCHANGE_LANGUAGE, unsigned(GetTextLanguage()));
+    return record;
+}
+
+void CBridgeIo::Report(IO_FILE_RESULT result, const CString& text, CIoOptions& options) {
+    if (result != IO_SUCCESS) {
+        GetIoMgr().SetIoError(result, &options);
+        if (!text.IsEmpty()) options.AddLogInfo(IoLogInfo::error, text);
+        return;
+    }
+    for (int at = 0; at >= 0;)
+        if (const CString line = text.Tokenize(L"\n", at); !line.IsEmpty())
+            options.AddLogInfo(IoLogInfo::warning, line);
+}
+
+C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& options) {
+    const COneReadAtATime read;
+    if (read.IsNested()) return Fail(IO_CANNOT_OPEN, options);
+    if (!Connect(options)) return nullptr;
+    CDynExServerWindow server;
+    if (!server.Create(m_clientClass, m_serverClass)) return Fail(IO_CANNOT_OPEN, options);
+
+    CCustomData request = MakeRecord(fileName, options.m_flags);
+    request.SetULongLong(EXCHANGE_COOKIE, server.ExpectAnswerFor(*this));
+    CExchangeReply reply;
+    SetScene(nullptr);
+    const bool isAnswered = Send(&server, EXCHANGE_READ, request.GetData(), reply);
+    CRef<C3DScene> scene(GetScene());
+    SetScene(nullptr);
+    m_peer.Close();
+    if (ShouldCancelThread()) throw CIoCancelled();
+    if (!isAnswered) return Report(IO_BAD_FORMAT, LoadStringW(kPeerHasGone), options), nullptr;
+    Report(scene ? IO_SUCCESS : IO_BAD_FORMAT, reply.text, options);
+    if (!scene) return nullptr;
+
+    CStringArray companions;
+    scene->GetCustomData().GetStringArray(kBridgeCompanionFiles, companions);
+    scene->GetCustomData().RemoveCustom(kBridgeCompanionFiles);
+    for (const CString& file : companions) scene->AddCompanionFile(file);
+    return scene.Detach();
+}
+
+bool CBridgeIo::HandOver(const CString& fileName, C3DScene& scene, CSceneExportOptions& options) {
+    CMemFile file;
+    CArchiveEx archive(&file, CArchive::store);
+    MakeRecord(fileName, options.m_flags).Serialize(archive);
+    scene.Serialize(archive);
+    archive.Close();
+    if (ShouldCancelThread()) throw CIoCancelled();
+    if (!Connect(options)) return false;
+
+    CExchangeReply reply;
+    if (!Send(nullptr, EXCHANGE_SCENE, file.GetBytes(), reply)) reply = {IO_EXCEPTION, LoadStringW(kPeerHasGone)};
+    m_peer.Close();
+    Report(IO_FILE_RESULT(reply.result), reply.text, options);
+    return reply.result == IO_SUCCESS;
+}

@@ -1,0 +1,102 @@
+#include "3dzor/scene/exchange/MayaIo.h"
+
+#include "3dzor/scene/exchange/MayaProcess.h"
+#include "3dzor/scene/settings/3DPreferences.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/Markup.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
+#include "zortools/foundation/user/Notices.h"
+#include "zortools/foundation/user/UserInterface.h"
+
+#include <atomic>
+
+namespace {
+
+enum MayaNotice : unsigned { kMissing = 2004, kInvalid = 2005, kSelect = 2006 };
+
+std::atomic<bool> g_mayAskForConverter = true;
+
+void ShowNotice(MayaNotice notice, const CString& text) {
+    GetUserInterface().ShowNotice(NOTICE_WARNING, notice, LoadStringW(9373), text);
+}
+
+/// The converter writes the names as they are, and they have to lead to the pictures from the new file too.
+void NameTexturesFor(const CString& fileName, C3DScene& scene) {
+    const auto absolute = [](const CString& path) { return fileMakeAbsolutePath(fileGetCurrentDirectory(), path); };
+    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;) {
+        CMaterialMap* const map = scene.GetNextMaterial(position)->GetDiffuseMaps();
+        const CString found = map ? map->GetBitmapPath(&scene) : CString();
+        if (!found.IsEmpty()) map->SetFileName(absolute(found), fileStripName(absolute(fileName)));
+    }
+}
+
+}
+
+CMayaIo::CMayaIo(CFileIo& io) : CBridgeIo(io, kMayaClientClass, kMayaServerClass) {}
+
+void CMayaIo::LoadDefaultOptions(CSceneImportOptions& options) {
+    options.m_forcedFlags = IMPORT_CLEAN_GROUPS;
+    options.m_defaultFlags = 0;
+}
+
+void CMayaIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_swap = 0x44; // (x, y, z) becomes (x, z, -y)
+    options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_COORDINATES;
+}
+
+C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) {
+    return RequestScene(fileName, options);
+}
+
+bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    if (!(options.m_flags & EXPORT_MOVE_TEXTURES)) NameTexturesFor(fileName, *scene);
+    return HandOver(fileName, *scene, options);
+}
+
+bool CMayaIo::ExecutePlugin(const CString& path) {
+    m_peer = path.IsEmpty() ? CExchangeConnection::ToClass(kMayaClientClass) : StartMayaConverter(path);
+    return bool(m_peer);
+}
+
+bool CMayaIo::InitMayaLibrary() {
+    m_peer = CExchangeConnection::ToClass(kMayaClientClass);
+    if (m_peer) return true;
+    C3DPreferences& preferences = C3DPreferences::Get3DPreferences();
+    bool isKnown = false;
+    const CString stored = preferences.GetMayaPath(isKnown, false);
+    if (ExecutePlugin(stored)) return true;
+    CString path = preferences.GetMayaPath(isKnown, true);
+    if (path != stored && ExecutePlugin(path)) return true;
+    if (!CanAsk() || !g_mayAskForConverter) return false;
+
+    ShowNotice(kSelect, LoadStringW(9339));
+    if (GetUserInterface().ChooseProgram(path, LoadStringW(9340), GetIoMgr().GetParent())) {
+        preferences.SetMayaPath(path, true, false);
+        preferences.Save();
+        if (ExecutePlugin(path)) return true;
+    }
+    ShowMayaInfo(path);
+    g_mayAskForConverter = false;
+    return false;
+}
+
+void CMayaIo::ShowMayaInfo(const CString& path) {
+    const bool exists = !path.IsEmpty() && fileExists(path);
+    const CString name = EscapeMarkup(path.IsEmpty() ? CString(C3DPreferences::kMayaConverterName) : path);
+    ShowNotice(exists ? kInvalid : kMissing, FormatString(exists ? 9335 : 9318, name) + LoadStringW(9336));
+}
+
+bool CMayaIo::Connect(CIoOptions& options) {
+    if (InitMayaLibrary()) return true;
+    GetIoMgr().SetIoError(options.IsLoading() ? IO_CANNOT_OPEN : IO_WRONG_OPTIONS, &options);
+    options.AddLogInfo(IoLogInfo::error, FormatString(9770, C3DPreferences::kMayaConverterName));
+    return false;
+}
+
+bool CMayaIo::Send(CDynExWindow* sender, uint32_t kind, std::span<const std::byte> data, CExchangeReply& reply) {
+    if (SendInfoToWnd(sender, &m_peer, kind, data, &reply)) return true;
+    // It may have quit just after it was found.
+    return !ShouldCancelThread() && InitMayaLibrary() && SendInfoToWnd(sender, &m_peer, kind, data, &reply);
+}

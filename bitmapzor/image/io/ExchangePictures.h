@@ -1,0 +1,6 @@
+#pragma once
+
+class CPictureHooks;
+
+/// What `InitBitmapZor` installs.
+CPictureHooks& GetExchangePictures();

@@ -1,0 +1,62 @@
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "mayaconverter/conversion/MayaConverter.h"
+#include "mayaconverter/conversion/MayaTexts.h"
+
+namespace {
+
+CRGBColor ToColor(const MayaVector& color) { return {float(color[0]), float(color[1]), float(color[2]), 255.f}; }
+
+}
+
+bool CMayaConverter::ReadMaterials(CMayaNode& mesh, C3DGeomObject& object) {
+    if (!IsSet(MAYA_SHADING_GROUPS | MAYA_OBJECT_GROUPS)) return true;
+    const Readable* const readable = Evaluate(mesh);
+    if (!readable || !object.GetFaceList()) return false;
+    const std::span<uint32_t> materials = object.GetFaceList()->GetMaterials();
+    const auto assign = [&](const std::vector<int>& faces, unsigned id) {
+        for (const int face : faces)
+            if (size_t(face) < materials.size()) materials[size_t(face)] = id;
+    };
+    if (IsSet(MAYA_OBJECT_GROUPS)) {
+        for (const auto& [id, faces] : readable->shape.mesh.objectGroups) assign(faces, id);
+        return true;
+    }
+    if (!m_scene) return false;
+    std::map<const CMayaNode*, C3DMaterial*> made;
+    for (const auto& [set, faces] :
+         GetMayaSets(m_graph, mesh, readable->shape, m_graph.GetInstanceNumber(GetPath(mesh)))) {
+        if (faces.empty()) continue;
+        const auto [place, isNew] = made.try_emplace(set);
+        if (isNew) place->second = ReadMaterial(*set, mesh);
+        if (place->second) assign(faces, place->second->GetMaterialID());
+    }
+    return true;
+}
+
+C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode& mesh) {
+    const CMayaNode* const shader = GetMayaSurfaceShader(m_graph, set);
+    if (!shader) return nullptr;
+    const std::optional<CMayaLambert> lambert = GetMayaLambert(*shader);
+    if (!lambert) return m_graph.NoteLoss(MayaLoss::shader, shader->GetName()), nullptr;
+    const CMayaNode* const texture = FindMayaColorTexture(m_graph, *shader);
+    const std::string file = texture ? texture->GetText("ftn") : "";
+    constexpr uint64_t kMaterialWeight = 100;
+    m_graph.budget.Spend(kMaterialWeight + set.name.size() + file.size());
+    C3DMaterial* const material = m_scene->CreateNewMaterial();
+    if (!material) return nullptr;
+
+    material->SetName(FromMayaText(set.GetName()));
+    material->SetAmbientColor(0, ToColor(lambert->ambient));
+    material->SetDiffuseColor(0, lambert->color == MayaVector{} ? CRGBColor(192, 192, 192) : ToColor(lambert->color));
+    material->SetSpecularColor(0, ToColor(lambert->specular.value_or(MayaVector{})));
+    const double power = lambert->eccentricity ? 100 - *lambert->eccentricity * 98 : lambert->cosinePower.value_or(0);
+    material->SetSpecularFactor(0, float(power / 100));
+    const auto [r, g, b] = lambert->transparency;
+    material->SetTransparencyFactor(0, float((r + g + b) / 3));
+    if (texture) {
+        const auto channel = m_channelOfUVSet.find(GetMayaUVSetOfTexture(m_graph, *texture, mesh));
+        material->AddMaterialMap(FromMayaText(file), channel == m_channelOfUVSet.end() ? unsigned(-1) : channel->second,
+                                 MAP_DIFFUSE, PROJECTION_UV);
+    }
+    return material;
+}

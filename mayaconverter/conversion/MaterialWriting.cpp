@@ -1,0 +1,179 @@
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "mayaconverter/conversion/MayaConverter.h"
+
+namespace {
+
+MayaFloat3 FromColor(const CRGBColor& color) { return {color.r / 255.f, color.g / 255.f, color.b / 255.f}; }
+
+void AppendRanges(const std::vector<int>& faces, std::vector<MayaFaceRange>& ranges) {
+    for (const int face : faces) {
+        if (ranges.empty() || ranges.back().second + 1LL != face) ranges.emplace_back(face, face);
+        ranges.back().second = face;
+    }
+}
+
+}
+
+void CMayaConverter::AssignMaterials(const C3DGeomObject& object, CMayaNode& mesh) {
+    if (!IsSet(MAYA_SHADING_GROUPS | MAYA_OBJECT_GROUPS)) return;
+    std::map<unsigned, std::vector<int>> facesOfMaterial;
+    int written = 0;
+    for (const int face : GetWrittenFaces(object))
+        facesOfMaterial[std::as_const(*object.GetFaceList()).GetMaterials()[size_t(face)]].push_back(written++);
+    if (IsSet(MAYA_OBJECT_GROUPS)) {
+        facesOfMaterial.erase(C3DFaceList::kNoMaterial);
+        mesh.mesh->objectGroups = std::move(facesOfMaterial);
+        return;
+    }
+
+    WriteMaterials(object);
+    const size_t instance = m_graph.GetInstanceNumber(GetPath(mesh));
+    for (const auto& [material, faces] : facesOfMaterial) {
+        const auto group = m_shadingGroups.find(material);
+        if (group == m_shadingGroups.end()) continue;
+        if (facesOfMaterial.size() == 1) {
+            AssignInstanceToSet(*group->second, mesh, instance);
+        } else {
+            m_graph.Disconnect(mesh, MayaElement("iog", instance));
+            AssignFacesToSet(*group->second, mesh, instance, faces);
+        }
+        LinkTexture(object, mesh, material);
+    }
+}
+
+void CMayaConverter::LinkTexture(const C3DGeomObject& object, CMayaNode& mesh, unsigned material) {
+    const auto texture = m_textures.find(material);
+    if (!m_scene || texture == m_textures.end()) return;
+    unsigned wanted = m_scene->GetMaterialByID(material)->GetDiffuseMaps()->GetChannelID();
+    if (wanted == unsigned(-1)) wanted = object.GetGlobalUVWChannel();
+    for (const auto& [uvSet, channel] : m_channelOfUVSet)
+        if (channel == wanted) LinkUVSetToTexture(*texture->second, mesh, uvSet);
+}
+
+bool CMayaConverter::WriteMaterials(const C3DGeomObject& object) {
+    if (!IsSet(MAYA_SHADING_GROUPS)) return true;
+    if (!m_scene || !object.GetFaceList()) return false;
+    const std::span<const uint32_t> ids = std::as_const(*object.GetFaceList()).GetMaterials();
+    for (const unsigned id : std::set(ids.begin(), ids.end())) {
+        const C3DMaterial* const material = m_scene->GetMaterialByID(id);
+        if (!material || m_shadingGroups.contains(id)) continue;
+        CMayaNode& shader = CreateShader(material->GetName());
+        const float transparency = material->GetTransparencyFactor();
+        shader.SetColor("c", FromColor(material->GetDiffuseColor()));
+        shader.SetColor("ambc", FromColor(material->GetAmbientColor()));
+        shader.SetColor("sc", FromColor(material->GetSpecularColor()));
+        shader.SetNumber("cp", material->GetSpecularFactor() * 100);
+        shader.SetColor("it", {transparency, transparency, transparency});
+        m_graph.Rename(shader, MakeMayaName(material->GetName(), "Mat"));
+        if (CMayaNode* const texture = CreateFileTexture(material->GetDiffuseMaps())) {
+            m_graph.Connect(*texture, "oc", shader, "c");
+            m_textures[id] = texture;
+        }
+        m_shadingGroups[id] = FindShadingGroup(shader);
+    }
+    return true;
+}
+
+CMayaNode& CMayaConverter::CreateShader(const CString& name) {
+    CMayaNode& shader = m_graph.Create("phong", ToUtf8(name));
+    CMayaNode& group = m_graph.Create("shadingEngine", shader.name + "SG");
+    group.SetNumber("ro", 1); // renderable
+    m_graph.Connect(shader, "oc", group, "ss");
+    m_graph.Append(shader, "msg", m_graph.GetBuiltIn(":defaultShaderList1"), "s");
+    m_graph.Append(group, "pa", m_graph.GetBuiltIn(":renderPartition"), "st");
+    CMayaNode& info = m_graph.Create("materialInfo", "materialInfo"); // viewports find a group's textures by it
+    m_graph.Connect(group, "msg", info, "sg");
+    m_graph.Connect(shader, "msg", info, "m");
+    return shader;
+}
+
+CMayaNode* CMayaConverter::FindShadingGroup(const CMayaNode& shader) const {
+    for (const auto& [plug, connection] : shader.outputs)
+        if (connection->target->type == "shadingEngine") return connection->target;
+    return nullptr;
+}
+
+CMayaNode* CMayaConverter::CreateFileTexture(const CMaterialMap* map) {
+    if (!map) return nullptr;
+    CString file = map->GetFileName();
+    file.Replace(L'\\', L'/');
+    CMayaNode& texture = m_graph.Create("file", "map");
+    texture.SetText("ftn", ToUtf8(file));
+    m_graph.Append(texture, "msg", m_graph.GetBuiltIn(":defaultTextureList1"), "tx");
+    return &texture;
+}
+
+CMayaNode& CMayaConverter::CreatePlace2dTexture(CMayaNode& texture) {
+    constexpr std::pair<const char*, const char*> kPlugs[] = {
+        {"o", "uv"},  {"ofs", "fs"}, {"vt1", "vt1"}, {"vt2", "vt2"}, {"vt3", "vt3"}, {"vc1", "vc1"},
+        {"of", "of"}, {"s", "s"},    {"c", "c"},     {"tf", "tf"},   {"mv", "mv"},   {"mu", "mu"},
+        {"wu", "wu"}, {"wv", "wv"},  {"n", "n"},     {"r", "ro"},    {"re", "re"}};
+    CMayaNode& placement = m_graph.Create("place2dTexture", "place2dTexture");
+    for (const auto& [from, to] : kPlugs) m_graph.Connect(placement, from, texture, to);
+    return placement;
+}
+
+CMayaNode& CMayaConverter::LinkUVSetToTexture(CMayaNode& texture, CMayaNode& mesh, int uvSet) {
+    constexpr std::pair<const char*, const char*> kPlugs[] = {
+        {"ouv", "uv"}, {"ov1", "vt1"}, {"ov2", "vt2"}, {"ov3", "vt3"}, {"oc1", "vc1"}};
+    CMayaNode& placement = texture.GetSource("uv") ? *texture.GetSource("uv") : CreatePlace2dTexture(texture);
+    CMayaNode* chooser = placement.GetSource("uv");
+    if (!chooser) {
+        chooser = &m_graph.Create("uvChooser", "uvChooser");
+        for (const auto& [from, to] : kPlugs) m_graph.Connect(*chooser, from, placement, to);
+    }
+    m_graph.Connect(mesh, MayaElement("uvst", size_t(uvSet)) + ".uvsn", *chooser,
+                    MayaElement("uvs", chooser->arrayEnds["uvs"]));
+    return *chooser;
+}
+
+void CMayaConverter::AssignInstanceToSet(CMayaNode& set, CMayaNode& mesh, size_t instance) {
+    m_graph.Disconnect(mesh, MayaElement("iog", instance));
+    m_graph.Append(mesh, MayaElement("iog", instance), set, "dsm");
+}
+
+void CMayaConverter::AssignFacesToSet(CMayaNode& set, CMayaNode& mesh, size_t instance, const std::vector<int>& faces) {
+    const std::string array = MayaElement("iog", instance) + ".og";
+    std::vector<MayaFaceRange> ranges;
+    AppendRanges(faces, ranges);
+
+    // A group of faces that the set has already takes them too; one of just these faces changes its set.
+    std::string element;
+    size_t end = 0;
+    for (const auto& [plug, listed] : WithPrefix(mesh.attributes, array + '[')) {
+        if (!plug.ends_with(".gcl")) continue;
+        const std::string present = plug.substr(0, plug.rfind('.'));
+        end = std::max(end, GetFirstIndex(present.substr(array.size())) + 1);
+        const auto output = mesh.outputs.find(present);
+        if (output != mesh.outputs.end() && output->second->target == &set) {
+            ranges.insert(ranges.begin(), listed.faces.begin(), listed.faces.end());
+            return mesh.SetFaces(plug, ranges);
+        }
+        if (listed.faces == ranges && mesh.GetSource(present + ".gid")) element = present;
+    }
+
+    if (element.empty()) {
+        while (mesh.outputs.contains(MayaElement(array, end))) end++;
+        element = MayaElement(array, end);
+        CMayaNode& id = m_graph.Create("groupId", "groupId");
+        id.SetNumber("ihi", 0);
+        mesh.SetFaces(element + ".gcl", ranges);
+        m_graph.Connect(id, "id", mesh, element + ".gid");
+        if (const CMayaConnection* const history = mesh.GetInput("i")) {
+            CMayaNode& parts = m_graph.Create("groupParts", "groupParts");
+            parts.SetFaces("ic", ranges);
+            parts.SetNumber("ihi", 0);
+            m_graph.Connect(*history->source, history->sourcePlug, parts, "ig");
+            m_graph.Connect(id, "id", parts, "gi");
+            m_graph.Connect(parts, "og", mesh, "i");
+        }
+    }
+
+    CMayaNode& id = *mesh.GetSource(element + ".gid");
+    m_graph.Connect(set, "mwc", mesh, element + ".gco");
+    m_graph.Disconnect(id, "msg");
+    m_graph.Disconnect(mesh, element);
+    const size_t index = std::max(set.arrayEnds["gn"], set.arrayEnds["dsm"]);
+    m_graph.Connect(id, "msg", set, MayaElement("gn", index));
+    m_graph.Connect(mesh, element, set, MayaElement("dsm", index));
+}

@@ -1,0 +1,87 @@
+#include "mayaconverter/conversion/MayaFiles.h"
+
+#include "3dzor/scene/exchange/BridgeIo.h"
+#include "mayaconverter/conversion/MayaConverter.h"
+#include "mayaconverter/conversion/MayaTexts.h"
+#include "platform/maya/MayaFile.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/io/FileIo.h"
+#include "zortools/foundation/text/UserTexts.h"
+
+namespace {
+
+/// Turns what the work throws into a result and its reason.
+IO_FILE_RESULT Run(CIoOptions& log, const std::function<void()>& work) {
+    const auto fail = [&](IO_FILE_RESULT result, const CString& reason) {
+        log.AddLogInfo(IoLogInfo::error, reason);
+        return result;
+    };
+    try {
+        work();
+        return IO_SUCCESS;
+    } catch (const CMayaError& error) {
+        return fail(error.m_kind == CMayaError::binary ? IO_WRONG_OPTIONS : IO_BAD_FORMAT, GetErrorText(error));
+    } catch (const CFileException& error) {
+        return fail(error.m_cause == CFileException::accessDenied ? IO_ACCESS_REFUSED
+                    : error.m_cause == CFileException::diskFull   ? IO_DISK_FULL
+                                                                  : IO_CANNOT_OPEN,
+                    FromUtf8(error.what()));
+    } catch (const std::bad_alloc&) {
+        return fail(IO_NO_MEMORY, CFileIo::GetIoErrorTxtFromCode(log.IsLoading(), IO_NO_MEMORY, L""));
+    } catch (const std::exception& error) {
+        return fail(IO_EXCEPTION, FromUtf8(error.what()));
+    }
+}
+
+void RefuseBinaryTarget(const CString& path) {
+    if (fileGetExtension(path).CompareNoCase(L".mb") == 0) throw CMayaError(CMayaError::binary);
+}
+
+}
+
+C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
+    CRef<C3DScene> result;
+    Run(log, [&] {
+        CRef<C3DScene> scene;
+        CSceneImportOptions options;
+        {
+            CMayaFile file;
+            file.Open(path);
+            CMayaConverter converter(file.graph, MAYA_WHOLE_FILE, log);
+            converter.ReadDag();
+            scene = CRef(converter.TakeScene());
+            for (const auto& [kind, names] : file.graph.losses)
+                options.AddLogInfo(IoLogInfo::warning, GetLossText(kind, names));
+            CStringArray references;
+            for (const CString& reference : file.references) references.Add(reference);
+            if (!references.IsEmpty()) scene->GetCustomData().SetStringArray(kBridgeCompanionFiles, references);
+        }
+        options.m_swap = 0x24;
+        scene->CheckoutImport(options);
+        if (scene->GetFaceNbr() > 0)
+            result = scene;
+        else
+            log.AddLogInfo(IoLogInfo::error, LoadStringW(kNoMeshText));
+        for (const IoLogInfo& entry : options.GetLog()) log.AddLogInfo(entry.level, entry.text);
+    });
+    return result.Detach();
+}
+
+IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log) {
+    return Run(log, [&] {
+        RefuseBinaryTarget(path);
+        CMayaFile file;
+        CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
+        file.Save(path);
+    });
+}
+
+IO_FILE_RESULT UpdateMayaFile(const CString& destination, const CString& source, C3DScene& scene, CIoOptions& log) {
+    return Run(log, [&] {
+        RefuseBinaryTarget(destination);
+        CMayaFile file;
+        file.Open(source);
+        CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).UpdateScene(scene);
+        file.Save(destination);
+    });
+}

@@ -1,0 +1,152 @@
+#include "platform/maya/MayaMesh.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+bool IsSet(const MayaFloat3& normal) { return std::abs(normal[0]) < CMayaMesh::kNoNormal / 2; }
+
+MayaVector Difference(const MayaFloat3& a, const MayaFloat3& b) {
+    return {double(a[0]) - b[0], double(a[1]) - b[1], double(a[2]) - b[2]};
+}
+
+/// The corner that follows each one in its loop.
+std::vector<uint32_t> GetNextCorners(const CMayaMesh& mesh) {
+    std::vector<uint32_t> next(mesh.GetCornerCount()), limits;
+    std::iota(next.begin(), next.end(), 1u);
+    for (size_t face = 0; face < mesh.GetFaceCount(); face++) {
+        mesh.GetLoops(face, limits);
+        for (size_t i = 1; i < limits.size(); i++)
+            if (limits[i] > limits[i - 1]) next[limits[i] - 1] = limits[i - 1];
+    }
+    return next;
+}
+
+/// Numbers the fans in the order in which the corners first meet them; returns their count.
+size_t FindFans(const CMayaMesh& mesh, const std::vector<uint32_t>& next, std::vector<int>& fans) {
+    std::vector<uint32_t> leader(next.size()); // never a later corner
+    std::iota(leader.begin(), leader.end(), 0u);
+    const auto find = [&](uint32_t corner) {
+        while (leader[corner] != corner) corner = leader[corner] = leader[leader[corner]];
+        return corner;
+    };
+    const auto join = [&](uint32_t a, uint32_t b) {
+        if (mesh.GetPoint(a) != mesh.GetPoint(b)) return;
+        a = find(a), b = find(b);
+        leader[std::max(a, b)] = std::min(a, b);
+    };
+    std::vector<int> firstUse(mesh.edges.size(), -1);
+    for (uint32_t corner = 0; corner < next.size(); corner++) {
+        const int edge = std::max(mesh.cornerEdges[corner], ~mesh.cornerEdges[corner]);
+        if (!mesh.edges[edge].isSmooth) continue;
+        if (firstUse[edge] < 0) {
+            firstUse[edge] = int(corner);
+            continue;
+        }
+        for (const uint32_t other : {uint32_t(firstUse[edge]), next[firstUse[edge]]})
+            join(corner, other), join(next[corner], other);
+    }
+    int count = 0;
+    fans.resize(next.size());
+    for (uint32_t corner = 0; corner < next.size(); corner++)
+        fans[corner] = find(corner) == corner ? count++ : fans[find(corner)];
+    return size_t(count);
+}
+
+/// Each face counts by its angle at the point.
+std::vector<MayaFloat3> ComputeFanNormals(const CMayaMesh& mesh, const std::vector<uint32_t>& next,
+                                          const std::vector<int>& fans, size_t count) {
+    const auto place = [&](uint32_t corner) { return mesh.points[mesh.GetPoint(corner)]; };
+    std::vector<MayaVector> sums(count);
+    for (size_t face = 0; face < mesh.GetFaceCount(); face++) {
+        const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
+        MayaVector area{};
+        for (uint32_t corner = first; corner < end; corner++) {
+            const MayaVector a = Difference(place(corner), place(first)),
+                             b = Difference(place(next[corner]), place(first));
+            for (int i = 0; i < 3; i++) area[i] += a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
+            if (next[corner] <= corner) break; // holes have no say
+        }
+        const MayaFloat3 normal = Normalized(area);
+        for (uint32_t before = first; before < end; before++) {
+            const uint32_t corner = next[before];
+            const MayaFloat3 a = Normalized(Difference(place(before), place(corner)));
+            const MayaFloat3 b = Normalized(Difference(place(next[corner]), place(corner)));
+            const double angle = std::acos(std::clamp(a[0] * b[0] + a[1] * b[1] + a[2] * b[2], -1.f, 0.999999f));
+            for (int i = 0; i < 3; i++) sums[fans[corner]][i] += angle * normal[i];
+        }
+    }
+    std::vector<MayaFloat3> normals(count);
+    std::ranges::transform(sums, normals.begin(), [](const MayaVector& sum) { return Normalized(sum); });
+    return normals;
+}
+
+}
+
+void CMayaMesh::GetLoops(size_t face, std::vector<uint32_t>& limits) const {
+    const uint32_t end = GetFaceEnd(face);
+    limits.assign(1, faceStarts[face]);
+    limits.insert(limits.end(), std::ranges::upper_bound(holeStarts, faceStarts[face]),
+                  std::ranges::lower_bound(holeStarts, std::max(end, faceStarts[face] + 1)));
+    limits.push_back(end);
+}
+
+uint64_t CMayaMesh::GetWeight() const {
+    uint64_t weight = points.size() + edges.size() / 2 + faceStarts.size() / 2 + cornerEdges.size();
+    for (const auto& [index, set] : uvSets) weight += 20 + set.values.size() / 2 + set.ids.size() / 4;
+    for (const auto& [index, set] : colorSets) weight += 20 + set.values.size() + set.ids.size() / 2;
+    return weight;
+}
+
+bool CMayaMesh::Complete(CMayaBudget& budget) {
+    const auto complete = [&](auto& sets) {
+        for (auto& [index, set] : sets) {
+            budget.Spend(cornerEdges.size() / 4);
+            set.ids.resize(cornerEdges.size(), -1);
+            std::ranges::replace_if(
+                set.ids, [&, size = set.values.size()](int id) { return size_t(id) >= size; }, -1);
+        }
+    };
+    complete(uvSets);
+    complete(colorSets);
+    const auto isPoint = [&](int point) { return size_t(point) < points.size(); };
+    return std::ranges::all_of(edges, [&](const Edge& edge) { return isPoint(edge.from) && isPoint(edge.to); }) &&
+           std::ranges::all_of(cornerEdges, [&](int edge) { return size_t(std::max(edge, ~edge)) < edges.size(); });
+}
+
+CMayaNormals CMayaMesh::GetNormals() const {
+    const std::vector<uint32_t> next = GetNextCorners(*this);
+    std::vector<int> fans;
+    const size_t fanCount = FindFans(*this, next, fans);
+    std::vector<MayaFloat3> ofFans = ComputeFanNormals(*this, next, fans, fanCount);
+    if (normals.size() == fanCount)
+        for (size_t fan = 0; fan < fanCount; fan++)
+            if (IsSet(normals[fan])) ofFans[fan] = normals[fan];
+    if (normals.size() != next.size()) return {{}, std::move(ofFans), std::move(fans)};
+
+    // Corners at one point share what is equal. The search is short, however many of them a hostile file makes.
+    constexpr int kLongestSearch = 32;
+    CMayaNormals result;
+    std::vector<int> latest(points.size(), -1), earlier;
+    for (size_t corner = 0; corner < next.size(); corner++) {
+        const MayaFloat3& normal = IsSet(normals[corner]) ? normals[corner] : ofFans[fans[corner]];
+        int& head = latest[GetPoint(corner)];
+        int id = head;
+        for (int steps = 0; id >= 0 && result.values[id] != normal;) id = ++steps < kLongestSearch ? earlier[id] : -1;
+        if (id < 0) {
+            earlier.push_back(head);
+            id = head = int(result.values.size());
+            result.values.push_back(normal);
+        }
+        result.ids.push_back(id);
+    }
+    return result;
+}
+
+void CMayaMesh::Transform(const CMayaMatrix& matrix) {
+    for (MayaFloat3& point : points) point = matrix.Apply(point);
+    const CMayaMatrix forNormals = matrix.ForNormals();
+    for (MayaFloat3& normal : normals)
+        if (IsSet(normal)) normal = Normalized(forNormals.Apply(normal));
+}
