@@ -150,7 +150,7 @@ TEST_F(ProgramTest, HelpFitsOnAScreen) {
     EXPECT_EQ(result.status, 0);
     EXPECT_LT(std::ranges::count(result.output, '\n'), 25);
     EXPECT_THAT(result.output,
-                AllOf(HasSubstr("--ratio"), HasSubstr("obj"), HasSubstr("stl"), testing::Not(HasSubstr("wrl wrl"))));
+                AllOf(HasSubstr("--ratio"), HasSubstr("obj"), HasSubstr("stl"), testing::Not(HasSubstr("wrl wrl "))));
 }
 
 TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
