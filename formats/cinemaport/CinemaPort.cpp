@@ -51,13 +51,13 @@ C3DScene* CinemaPort::Read(const CString& fileName, CSceneImportOptions& options
 
     CRef<C3DScene> scene(C3DScene::Create());
     scene->AddTexturePath(fileStripName(fileName) + L"tex/");
-    CRemarks remarks;
-    ImportScene(*context, *scene, remarks, options.m_flags & IMPORT_KEEP_FOR_UPDATE);
-    if (scene->GetPointNbr() == 0 && remarks.Has(TEXT_NO_CACHE)) {
-        GetIoMgr().SetIoError(remarks.GetText(TEXT_NO_CACHE), &options);
+    CWarnings warnings(options);
+    ImportScene(*context, *scene, warnings, options.m_flags & IMPORT_KEEP_FOR_UPDATE);
+    if (reason = warnings.GetListSentence(TEXT_NO_CACHE); !reason.IsEmpty() && scene->GetPointNbr() == 0) {
+        GetIoMgr().SetIoError(reason, &options);
         return nullptr;
     }
-    remarks.Log(options);
+    warnings.Report();
     if (options.m_flags & IMPORT_KEEP_FOR_UPDATE) scene->SetParserData(true, GetIoMgr().GetClass(), context.release());
     scene->CleanGroups(true);
     return scene.Detach();
@@ -71,12 +71,12 @@ void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     CinemaDocContext context{c4d::Document::Create()};
-    CRemarks remarks;
-    if (!ExportScene(*scene, fileName, context, remarks)) {
+    CWarnings warnings(options);
+    if (!ExportScene(*scene, fileName, context, warnings)) {
         GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_DEEP), &options);
         return false;
     }
-    remarks.Log(options);
+    warnings.Report();
     Write(*context.document, fileName, options);
     return true;
 }
@@ -89,9 +89,9 @@ bool CinemaPort::CanUpdate(void* parserData) const {
 bool CinemaPort::Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options) {
     if (!parserData || !CanUpdate(parserData)) return false;
     auto& context = *static_cast<CinemaDocContext*>(parserData);
-    CRemarks remarks;
-    UpdateScene(*scene, context, remarks);
-    remarks.Log(options);
+    CWarnings warnings(options);
+    UpdateScene(*scene, context, warnings);
+    warnings.Report();
     Write(*context.document, fileName, options);
     return true;
 }

@@ -110,7 +110,7 @@ CMaterialImport::CMapping CMaterialImport::CMapping::Of(const c4d::Texture& text
 void CMaterialImport::ImportMaterial(c4d::Node& source) {
     C3DMaterial& material = *m_scene.CreateNewMaterial();
     material.SetName(source.GetName());
-    if (source.GetType() != c4d::TYPE_MATERIAL) return m_remarks.Add(TEXT_OTHER_MATERIALS, source);
+    if (source.GetType() != c4d::TYPE_MATERIAL) return m_warnings.List(TEXT_OTHER_MATERIALS, GetLabel(source));
     m_variantsOfMaterial[&source].push_back({material.GetMaterialID()});
     m_context.materialOfId[material.GetMaterialID()] = &source;
     ImportChannels(source, material);

@@ -3,7 +3,7 @@
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "formats/cinemaport/Conversions.h"
 #include "formats/cinemaport/DocContext.h"
-#include "formats/cinemaport/Remarks.h"
+#include "formats/cinemaport/Texts.h"
 #include "platform/c4d/Tags.h"
 #include "zortools/foundation/containers/HashTable.h"
 
@@ -13,8 +13,8 @@ namespace cinema {
 /// the material does: a material has a variant for each way in which tags lay it on.
 class CMaterialImport {
 public:
-    CMaterialImport(CinemaDocContext& context, C3DScene& scene, CRemarks& remarks)
-        : m_context(context), m_scene(scene), m_remarks(remarks) {}
+    CMaterialImport(CinemaDocContext& context, C3DScene& scene, CWarnings& warnings)
+        : m_context(context), m_scene(scene), m_warnings(warnings) {}
 
     void ImportMaterial(c4d::Node& material);
     /// Lays on the texture tags of the object's ancestors and then its own. True when one of them covers both sides.
@@ -50,7 +50,7 @@ private:
 
     CinemaDocContext& m_context;
     C3DScene& m_scene;
-    CRemarks& m_remarks;
+    CWarnings& m_warnings;
     std::unordered_map<const c4d::Node*, std::vector<CVariant>> m_variantsOfMaterial;
     std::unordered_map<const c4d::Node*, CCoats> m_coatsOfObject;
     CHashTable<CString> m_variantNames;

@@ -100,8 +100,8 @@ void ExportPoints(const C3DGeomObject& mesh, c4d::Node& object) {
 }
 
 void ExportMesh(const C3DScene& scene, C3DGeomObject& mesh, c4d::Node& object, const CinemaDocContext& context,
-                CRemarks& remarks) {
-    if (mesh.GetChannelByIndex(0, CHANNEL_VC)) remarks.Add(TEXT_COLORS_LOST, object);
+                CWarnings& warnings) {
+    if (mesh.GetChannelByIndex(0, CHANNEL_VC)) warnings.List(TEXT_COLORS_LOST, GetLabel(object));
     ExportUvw(mesh, object);
     ExportNormals(mesh, object);
     ExportWeights(mesh, object);

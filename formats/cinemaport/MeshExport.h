@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/cinemaport/DocContext.h"
-#include "formats/cinemaport/Remarks.h"
+#include "formats/cinemaport/Texts.h"
 
 class C3DGeomObject;
 class C3DScene;
@@ -11,7 +11,7 @@ namespace cinema {
 /// Gives an object without a mesh the tags of this one: its channels, smoothing, materials, polygons and points. Faces
 /// have three or four corners, and are written the other way round.
 void ExportMesh(const C3DScene& scene, C3DGeomObject& mesh, c4d::Node& object, const CinemaDocContext& context,
-                CRemarks& remarks);
+                CWarnings& warnings);
 
 /// The curve's points, as one open segment.
 void ExportSpline(const C3DGeomObject& curve, c4d::Node& spline);

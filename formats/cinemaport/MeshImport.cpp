@@ -14,19 +14,19 @@ namespace {
 constexpr unsigned kLastUvChannel = 1, kFirstFurtherUvChannel = 5;
 
 /// What `get` reads of the object's tag of that type; nothing when there is none, or it is damaged.
-template <class Get> auto ReadTag(const c4d::Node& object, int32_t type, CRemarks& remarks, const Get& get) {
+template <class Get> auto ReadTag(const c4d::Node& object, int32_t type, CWarnings& warnings, const Get& get) {
     typename decltype(get(object))::value_type values;
     if (const c4d::Node* tag = object.FindTag(type)) {
         if (auto read = get(*tag))
             values = std::move(*read);
         else
-            remarks.Add(TEXT_DAMAGED_MESH, object);
+            warnings.List(TEXT_DAMAGED_MESH, GetLabel(object));
     }
     return values;
 }
 
-void ImportPoints(const c4d::Node& object, C3DGeomObject& mesh, CRemarks& remarks) {
-    const std::vector<c4d::Vector> points = ReadTag(object, c4d::TAG_POINTS, remarks, c4d::GetPoints);
+void ImportPoints(const c4d::Node& object, C3DGeomObject& mesh, CWarnings& warnings) {
+    const std::vector<c4d::Vector> points = ReadTag(object, c4d::TAG_POINTS, warnings, c4d::GetPoints);
     mesh.SetPointList(new C3DPointList);
     mesh.GetPointList()->SetSize(int(points.size()));
     std::ranges::transform(points, mesh.GetPointList()->GetPoints().begin(), [](const auto& p) { return ToScene(p); });
@@ -79,8 +79,8 @@ void FillChannel(CFaceList& faces, List& list, std::span<const uint32_t> cornerC
 
 class CTagImport {
 public:
-    CTagImport(const c4d::Node& object, C3DObject& mesh, std::span<const uint32_t> cornerCounts, CRemarks& remarks)
-        : m_object(object), m_mesh(mesh), m_cornerCounts(cornerCounts), m_remarks(remarks) {}
+    CTagImport(const c4d::Node& object, C3DObject& mesh, std::span<const uint32_t> cornerCounts, CWarnings& warnings)
+        : m_object(object), m_mesh(mesh), m_cornerCounts(cornerCounts), m_warnings(warnings) {}
 
     void ImportNormalTags() {
         for (const c4d::Node* tag : m_object.GetList(c4d::TAGS)) {
@@ -135,22 +135,22 @@ public:
 private:
     template <class Values> bool Fits(const std::optional<Values>& values, size_t count) {
         if (values && values->size() == count) return count > 0;
-        m_remarks.Add(TEXT_DAMAGED_TAG, m_object);
+        m_warnings.List(TEXT_DAMAGED_TAG, GetLabel(m_object));
         return false;
     }
 
     const c4d::Node& m_object;
     C3DObject& m_mesh;
     std::span<const uint32_t> m_cornerCounts;
-    CRemarks& m_remarks;
+    CWarnings& m_warnings;
 };
 
 }
 
-CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CRemarks& remarks) {
+CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CWarnings& warnings) {
     CRef<C3DObject> mesh(new C3DObject(nullptr, new C3DFaceList, nullptr));
-    ImportPoints(object, *mesh, remarks);
-    const std::vector<c4d::Polygon> polygons = ReadTag(object, c4d::TAG_POLYGONS, remarks, c4d::GetPolygons);
+    ImportPoints(object, *mesh, warnings);
+    const std::vector<c4d::Polygon> polygons = ReadTag(object, c4d::TAG_POLYGONS, warnings, c4d::GetPolygons);
     std::vector<uint32_t> cornerCounts(polygons.size());
     std::ranges::transform(polygons, cornerCounts.begin(), c4d::CountCorners);
     C3DFaceList& faces = *mesh->GetFaceList();
@@ -162,9 +162,9 @@ CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CRemarks& remarks) 
         else
             faces.SetFaceFlag(unsigned(i), FACE_INVALID, true);
     }
-    if (faces.GetNumberOfFaces(FACE_INVALID, true) > 0) remarks.Add(TEXT_DAMAGED_MESH, object);
+    if (faces.GetNumberOfFaces(FACE_INVALID, true) > 0) warnings.List(TEXT_DAMAGED_MESH, GetLabel(object));
 
-    CTagImport tags(object, *mesh, cornerCounts, remarks);
+    CTagImport tags(object, *mesh, cornerCounts, warnings);
     tags.ImportNormalTags();
     tags.ImportUvwTags();
     tags.ImportVertexMaps();
@@ -172,13 +172,13 @@ CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CRemarks& remarks) 
     return mesh;
 }
 
-CRef<C3DCurve> ImportSpline(const c4d::Node& object, CRemarks& remarks) {
+CRef<C3DCurve> ImportSpline(const c4d::Node& object, CWarnings& warnings) {
     CRef<C3DCurve> curve(new C3DCurve);
-    ImportPoints(object, *curve, remarks);
+    ImportPoints(object, *curve, warnings);
     C3DPointList& points = *curve->GetPointList();
     if (object.Get(c4d::SPLINE_CLOSED).GetInt() && points.GetSize() > 0) points.Add(*points.GetFirst());
     if (const c4d::Node* tag = object.FindTag(c4d::TAG_SEGMENTS); tag && GetSegments(*tag).size() > 1)
-        remarks.Add(TEXT_JOINED_SEGMENTS, object);
+        warnings.List(TEXT_JOINED_SEGMENTS, GetLabel(object));
     return curve;
 }
 

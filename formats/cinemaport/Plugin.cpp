@@ -1,18 +1,8 @@
 #include "formats/cinemaport/CinemaPort.h"
-#include "zortools/foundation/filetypes/FileExt.h"
-#include "zortools/foundation/filetypes/PluginInterface.h"
+#include "formats/common/SingleFormat.h"
 
 DECLARE_ZORTOOLS_PLUGIN();
 
 extern "C" int Init3DParser(IoPluginMode mode, void* data) {
-    constexpr unsigned kClass = "CN4D"_4cc;
-    if (mode == IO_PLUGIN_LIST) {
-        static_cast<CArray<CFileExt>*>(data)->push_back({L"Cinema 4D files", L".c4d", kClass,
-                                                         FILE_3D | FILE_MAIN_FORMAT | FILE_READABLE | FILE_WRITABLE,
-                                                         FILE_BY_PLUGIN, FILE_BY_PLUGIN});
-    } else if (mode == IO_PLUGIN_CREATE) {
-        auto& request = *static_cast<IoParserRequest*>(data);
-        if (request.fileClass == kClass) request.parser = new CinemaPort(*request.io);
-    }
-    return 1;
+    return OfferFormat<CinemaPort>(mode, data, L"Cinema 4D files", L".c4d", "CN4D"_4cc);
 }

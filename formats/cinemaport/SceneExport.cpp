@@ -27,8 +27,8 @@ CRef<C3DGeomObject> GetMovedMesh(const C3DSceneNode& node, const std::optional<C
 
 class CSceneExport {
 public:
-    CSceneExport(const C3DScene& scene, CinemaDocContext& context, CRemarks& remarks)
-        : m_scene(scene), m_context(context), m_remarks(remarks) {}
+    CSceneExport(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings)
+        : m_scene(scene), m_context(context), m_warnings(warnings) {}
 
     /// `shear` is what the parent's object could not take of its matrix.
     bool ExportChildren(const C3DSceneNode* parent, c4d::Node& parentObject, const c4d::Matrix& shear, int depth) {
@@ -66,14 +66,14 @@ private:
         if (isCurve)
             ExportSpline(*mesh, object);
         else
-            ExportMesh(m_scene, *mesh, object, m_context, m_remarks);
+            ExportMesh(m_scene, *mesh, object, m_context, m_warnings);
         if (!shear && !m_scene.GetChildNode(&node)) target = &object;
         return object;
     }
 
     const C3DScene& m_scene;
     CinemaDocContext& m_context;
-    CRemarks& m_remarks;
+    CWarnings& m_warnings;
     std::unordered_map<const C3DBaseObject*, c4d::Node*> m_targetOfObject;
 };
 
@@ -98,7 +98,7 @@ std::optional<CMatrix> GetMoveToObject(const C3DSceneNode& node, const c4d::Node
 }
 
 /// Leaves the tags that ExportMesh does not write anew and that still hold for another mesh.
-void RemoveOldTags(c4d::Node& object, CRemarks& remarks) {
+void RemoveOldTags(c4d::Node& object, CWarnings& warnings) {
     bool isLost = object.FindTag(c4d::TAG_VERTEX_COLORS) || object.FindTag(c4d::TAG_JOINT_WEIGHTS);
     std::vector<c4d::Node*> removed;
     for (c4d::Node* tag : object.GetList(c4d::TAGS)) {
@@ -108,37 +108,40 @@ void RemoveOldTags(c4d::Node& object, CRemarks& remarks) {
         const c4d::Texture texture = GetTexture(*tag);
         const bool isReplaced = !texture.material || texture.material->GetType() == c4d::TYPE_MATERIAL;
         if (!isReplaced && texture.restriction.empty()) continue;
-        isLost |= !isReplaced;
+        isLost |= !isReplaced || texture.side == c4d::BACK; // only the materials of fronts are written
         removed.push_back(tag);
     }
-    if (isLost) remarks.Add(TEXT_TAGS_DROPPED, object);
+    if (isLost) warnings.List(TEXT_TAGS_DROPPED, GetLabel(object));
     object.RemoveTags(removed);
     RemoveMesh(object);
 }
 
 }
 
-bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CRemarks& remarks) {
+bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CWarnings& warnings) {
     for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
         ExportMaterial(scene, *scene.GetNextMaterial(pos), fileName, context);
     ExportUnits(scene, *context.document);
-    return CSceneExport(scene, context, remarks).ExportChildren(nullptr, context.document->GetRoot(), {}, 0);
+    return CSceneExport(scene, context, warnings).ExportChildren(nullptr, context.document->GetRoot(), {}, 0);
 }
 
-void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CRemarks& remarks) {
+void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings) {
     std::unordered_set<const void*> waiting = context.sourceObjects;
     C3DGeomObject* mesh;
     for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
         const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
         void* source = node.GetCustomData().GetPtr(kSourceObjectKey);
-        if (!waiting.erase(source)) continue;
+        if (!waiting.erase(source)) {
+            warnings.List(TEXT_NOT_IN_DOCUMENT, node.GetName());
+            continue;
+        }
         auto& object = *static_cast<c4d::Node*>(source);
         if (c4d::IsPrimitive(object.GetType())) MakePolygonObject(object);
         if (object.GetType() != c4d::TYPE_POLYGON) continue; // an instance follows its target
         object.SetName(node.GetName());
         ExportVisibility(node, object);
-        RemoveOldTags(object, remarks);
-        ExportMesh(scene, *GetMovedMesh(node, GetMoveToObject(node, object)), object, context, remarks);
+        RemoveOldTags(object, warnings);
+        ExportMesh(scene, *GetMovedMesh(node, GetMoveToObject(node, object)), object, context, warnings);
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/cinemaport/DocContext.h"
-#include "formats/cinemaport/Remarks.h"
+#include "formats/cinemaport/Texts.h"
 
 class C3DScene;
 
@@ -9,9 +9,10 @@ namespace cinema {
 
 /// Fills the context's new document, which is to become the file `fileName`, with a scene that is prepared for export.
 /// False when its tree is deeper than files may be.
-bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CRemarks& remarks);
+bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CWarnings& warnings);
 
 /// Gives the polygon objects and primitives that the scene's meshes came from their present shape, name and visibility.
-void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CRemarks& remarks);
+/// Meshes that came from none of the document's objects are named in a warning.
+void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings);
 
 }

@@ -42,8 +42,8 @@ void PollCancel() {
 
 class CSceneImport {
 public:
-    CSceneImport(CinemaDocContext& context, C3DScene& scene, CRemarks& remarks, bool noteSources)
-        : m_context(context), m_scene(scene), m_remarks(remarks), m_materials(context, scene, remarks),
+    CSceneImport(CinemaDocContext& context, C3DScene& scene, CWarnings& warnings, bool noteSources)
+        : m_context(context), m_scene(scene), m_warnings(warnings), m_materials(context, scene, warnings),
           m_hasCaches(context.document->IsSavedWithCaches()), m_noteSources(noteSources) {}
 
     void Run();
@@ -71,7 +71,7 @@ private:
 
     CinemaDocContext& m_context;
     C3DScene& m_scene;
-    CRemarks& m_remarks;
+    CWarnings& m_warnings;
     CMaterialImport m_materials;
     const bool m_hasCaches, m_noteSources;
     double m_facesLeft = kFreeFaces;
@@ -119,7 +119,7 @@ C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& 
     node->SetName(object.GetName());
 
     const CMatrix matrix = ToScene(GetMatrix(object));
-    if (!IsFinite(matrix) || !IsPlacementUnderstood(object)) m_remarks.Add(TEXT_MISPLACED, object);
+    if (!IsFinite(matrix) || !IsPlacementUnderstood(object)) m_warnings.List(TEXT_MISPLACED, GetLabel(object));
     node->CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(IsFinite(matrix) ? matrix : CMatrix());
 
     const bool isUsedUp = m_hasCaches && CanBeInput(object) && above.belowGenerator && !above.inCache && !isKept;
@@ -133,11 +133,11 @@ C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& 
 void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node) {
     const int32_t type = object.GetType();
     if (type == c4d::TYPE_POLYGON) {
-        CRef<C3DObject> mesh = ImportPolygonObject(object, m_remarks);
+        CRef<C3DObject> mesh = ImportPolygonObject(object, m_warnings);
         m_facesLeft += kFacesPerStoredFace * mesh->GetFaceNbr();
         SetMesh(node, object, std::move(mesh));
     } else if (type == c4d::TYPE_SPLINE) {
-        node.SetObject(ImportSpline(object, m_remarks).Detach());
+        node.SetObject(ImportSpline(object, m_warnings).Detach());
         NoteSource(node, object);
     } else if (type == c4d::TYPE_INSTANCE) {
         m_instances.push_back(&node);
@@ -146,9 +146,9 @@ void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node) {
         if (Afford(EstimateFaces(object), object)) SetMesh(node, object, BuildPrimitive(object));
     } else if (type != c4d::TYPE_NULL && IsGeneratorOn(object)) {
         if (c4d::IsDeformer(type)) {
-            if (!m_hasCaches) m_remarks.Add(TEXT_DEFORMERS, object);
+            if (!m_hasCaches) m_warnings.List(TEXT_DEFORMERS, GetLabel(object));
         } else if (c4d::IsPrimitive(type) || object.IsGeneratorOrInput()) {
-            m_remarks.Add(TEXT_NO_CACHE, object);
+            m_warnings.List(TEXT_NO_CACHE, GetLabel(object));
         }
     }
 }
@@ -170,7 +170,7 @@ void CSceneImport::NoteSource(C3DSceneNode& node, const c4d::Node& object) {
 
 bool CSceneImport::Afford(double faces, const c4d::Node& object) {
     if (faces > m_facesLeft) {
-        m_remarks.Add(TEXT_TOO_LARGE, object);
+        m_warnings.List(TEXT_TOO_LARGE, GetLabel(object));
         return false;
     }
     m_facesLeft -= faces;
@@ -184,7 +184,7 @@ void CSceneImport::ResolveInstance(C3DSceneNode& node, int depth) {
     const c4d::Node& instance = *entry.mapped();
     const auto found = m_targetOfObject.find(instance.Follow(instance.Get(c4d::INSTANCE_LINK)));
     if (found == m_targetOfObject.end() || depth > kLongestInstanceChain)
-        return m_remarks.Add(TEXT_NO_TARGET, instance);
+        return m_warnings.List(TEXT_NO_TARGET, GetLabel(instance));
     CTarget& target = found->second;
     if (!target.isReady) PrepareTarget(target, instance, depth);
 
@@ -206,11 +206,11 @@ void CSceneImport::PrepareTarget(CTarget& target, const c4d::Node& instance, int
     if (!m_scene.GetChildNode(target.node) || !Afford(size, instance)) return;
 
     if (m_scene.GetFirstNode(OBJECT_CURVE, WALK_SUBTREE, target.node))
-        m_remarks.Add(TEXT_SPLINES_NOT_SHOWN, target.node->GetName());
+        m_warnings.List(TEXT_SPLINES_NOT_SHOWN, target.node->GetName());
 
     CMatrix toWorld, toTarget;
     target.node->GetNodeTM(0, toWorld);
-    if (!toWorld.GetInverse(toTarget)) return m_remarks.Add(TEXT_NO_TARGET, instance);
+    if (!toWorld.GetInverse(toTarget)) return m_warnings.List(TEXT_NO_TARGET, GetLabel(instance));
     target.merged.reset(m_scene.Concatenate(target.node, {}, nullptr, false, nullptr, true));
     if (!target.merged) return;
     target.merged->SetScene(&m_scene);
@@ -220,11 +220,11 @@ void CSceneImport::PrepareTarget(CTarget& target, const c4d::Node& instance, int
 void CSceneImport::ShareOrCopyInstance(C3DSceneNode& node, const c4d::Node& instance, const c4d::Node& target,
                                        const C3DBaseObject& shown) {
     const auto* mesh = ObjectAs<C3DObject>(&shown);
+    NoteSource(node, instance);
     if (!mesh || !instance.FindTag(c4d::TAG_TEXTURE) || target.FindTag(c4d::TAG_TEXTURE))
         return node.SetObject(m_scene.CreateObjectInstance(&shown));
     if (!Afford(std::max(mesh->GetFaceNbr(), mesh->GetPointNbr()), instance)) return;
     node.SetObject(mesh->Copy());
-    NoteSource(node, instance);
     if (m_materials.ApplyTextureTags(instance, *node.GetGeomObject()))
         node.GetGeomObject()->SetFaceMode(FACE_MODE_TWO_SIDED);
 }
@@ -238,8 +238,8 @@ void CSceneImport::ImportUnits() {
 
 }
 
-void ImportScene(CinemaDocContext& context, C3DScene& scene, CRemarks& remarks, bool noteSources) {
-    CSceneImport(context, scene, remarks, noteSources).Run();
+void ImportScene(CinemaDocContext& context, C3DScene& scene, CWarnings& warnings, bool noteSources) {
+    CSceneImport(context, scene, warnings, noteSources).Run();
 }
 
 }

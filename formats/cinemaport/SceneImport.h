@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/cinemaport/DocContext.h"
-#include "formats/cinemaport/Remarks.h"
+#include "formats/cinemaport/Texts.h"
 
 class C3DScene;
 
@@ -9,6 +9,6 @@ namespace cinema {
 
 /// Fills an empty scene with the document's materials, unit and objects; those without geometry become groups. With
 /// `noteSources` nodes name their objects by kSourceObjectKey. Throws CIoCancelled.
-void ImportScene(CinemaDocContext& context, C3DScene& scene, CRemarks& remarks, bool noteSources);
+void ImportScene(CinemaDocContext& context, C3DScene& scene, CWarnings& warnings, bool noteSources);
 
 }

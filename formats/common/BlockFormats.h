@@ -3,6 +3,7 @@
 // What the plug-ins of formats made of blocks (platform/blocks) share.
 
 #include "formats/common/ParserFile.h"
+#include "formats/common/Warnings.h"
 #include "platform/blocks/BlockError.h"
 #include "platform/blocks/BlockWriter.h"
 
@@ -10,11 +11,9 @@
 
 /// One warning that names what a reader left out, if there is any.
 inline void ReportLeftOut(const std::set<std::string>& names, CIoOptions& log) {
-    constexpr int kLongest = 200;
-    CString list;
-    for (const std::string& name : names) list += (list.IsEmpty() ? L"" : L", ") + CString(FromUtf8(name));
-    if (list.GetLength() > kLongest) list = list.Left(kLongest) + L"...";
-    if (!list.IsEmpty()) log.AddLogInfo(IoLogInfo::warning, DescribeFault(BlockFault::LeftOut, list));
+    CWarnings warnings(log);
+    for (const std::string& name : names) warnings.List(unsigned(BlockFault::LeftOut), FromUtf8(name));
+    warnings.Report();
 }
 
 /// Writes what `save(sink)` gives; the old file stays unless all of it could be written.

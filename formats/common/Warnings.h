@@ -11,6 +11,7 @@ class CWarnings {
 public:
     explicit CWarnings(CIoOptions& log) : m_log(log) {}
 
+    /// Goes to the log at once.
     template <class... Arguments> void Add(unsigned text, const Arguments&... arguments) {
         std::set<CString>& told = m_told[text];
         if (told.size() == kMostOfAKind) return;
@@ -18,9 +19,18 @@ public:
         if (isNew) m_log.AddLogInfo(IoLogInfo::warning, *sentence);
     }
 
+    /// These gather for `Report`, which gives each text one sentence: with the sum, or with the list of names.
+    void Count(unsigned text, size_t count = 1);
+    void List(unsigned text, const CString& name);
+    /// The sentence for the names so far; empty without any.
+    CString GetListSentence(unsigned text) const;
+    void Report();
+
 private:
     static constexpr size_t kMostOfAKind = 20;
 
     CIoOptions& m_log;
     std::map<unsigned, std::set<CString>> m_told;
+    std::map<unsigned, size_t> m_counts;
+    std::map<unsigned, std::vector<CString>> m_names;
 };

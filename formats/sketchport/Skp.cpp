@@ -42,13 +42,15 @@ C3DScene* CSkp::Read(const CString& fileName, CSceneImportOptions& options) {
             options.AddLogInfo(IoLogInfo::error, reason);
         return nullptr;
     }
-    ReportCount(options, TEXT_DAMAGED_ELEMENTS, result.damagedElements + model.lostMaterials);
+    CWarnings warnings(options);
+    warnings.Count(TEXT_DAMAGED_ELEMENTS, result.damagedElements + model.lostMaterials);
 
     CRef<C3DScene> scene(C3DScene::Create());
     scene->SetUnit(GetSceneUnit(model));
     scene->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_INCH));
-    CSkpMaterials materials(model, *scene, fileName, options);
-    CSkpReader(model, *scene, materials, bytes.size()).ReadModel(options);
+    CSkpMaterials materials(model, *scene, fileName, warnings);
+    CSkpReader(model, *scene, materials, warnings, bytes.size()).ReadModel();
+    warnings.Report();
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     if (scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY) == 0) return Fail(IO_NO_INFORMATION, options);
     if (CTextureFolder folder = materials.TakeFolder())

@@ -7,6 +7,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "formats/sketchport/SkpInheritanceManager.h"
 #include "formats/sketchport/SkpMaterials.h"
+#include "formats/sketchport/Texts.h"
 #include "platform/skp/TextureMapping.h"
 
 #include <numeric>
@@ -64,8 +65,9 @@ bool HasRepeats(std::vector<int> indices) {
 class CMeshBuilder {
 public:
     CMeshBuilder(const skp::Model& model, const CSkpInheritanceManager& inheritance, CSkpMaterials& materials,
-                 SkpFaceLosses& losses)
-        : m_model(model), m_inheritance(inheritance), m_materials(materials), m_losses(losses) {}
+                 CWarnings& warnings, size_t& stepsLeft)
+        : m_model(model), m_inheritance(inheritance), m_materials(materials), m_warnings(warnings),
+          m_stepsLeft(stepsLeft) {}
 
     void AddFace(const skp::Face& face);
     C3DObject* Finish() const;
@@ -80,7 +82,8 @@ private:
     const skp::Model& m_model;
     const CSkpInheritanceManager& m_inheritance;
     CSkpMaterials& m_materials;
-    SkpFaceLosses& m_losses;
+    CWarnings& m_warnings;
+    size_t& m_stepsLeft;
     CIndexedFaces<C3DTPoint<float>> m_shape;
     std::array<CIndexedFaces<CUVWPoint>, 2> m_uvs; // by side
     std::vector<Look> m_looks;                     // by face
@@ -94,7 +97,7 @@ std::vector<int> CMeshBuilder::AddUVs(const skp::Face& face, skp::Side side) {
     std::vector<skp::UV> uvs;
     for (const skp::EdgeUse& corner : face.corners) {
         const std::optional<skp::UV> uv = helper.GetUV(m_model.vertices[m_model.GetStart(corner)]);
-        if (!uv) return m_losses.mappings++, std::vector<int>();
+        if (!uv) return m_warnings.Count(TEXT_BROKEN_MAPPINGS), std::vector<int>();
         uvs.push_back(*uv);
     }
     std::vector<int> indices;
@@ -103,6 +106,10 @@ std::vector<int> CMeshBuilder::AddUVs(const skp::Face& face, skp::Side side) {
 }
 
 void CMeshBuilder::AddFace(const skp::Face& face) {
+    const size_t steps = face.holeStarts.size() * face.corners.size();
+    if (steps > m_stepsLeft) return m_warnings.Count(TEXT_TOO_MANY_HOLES);
+    m_stepsLeft -= steps;
+
     std::vector<int> points;
     points.reserve(face.corners.size());
     for (const skp::EdgeUse& corner : face.corners) {
@@ -117,7 +124,7 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
               m_model.IsHidden(face)};
     if (backUVs.empty()) {
         look.backMaterial = C3DFaceList::kNoMaterial;
-        m_losses.backColors += face.backMaterial != skp::kNone && back != front;
+        if (face.backMaterial != skp::kNone && back != front) m_warnings.Count(TEXT_BACK_COLORS);
     }
 
     const auto add = [&](std::span<const int> picked) {
@@ -159,8 +166,9 @@ C3DObject* CMeshBuilder::Finish() const {
 }
 
 C3DObject* ConvertFaces(const skp::Model& model, const skp::Entities& entities,
-                        const CSkpInheritanceManager& inheritance, CSkpMaterials& materials, SkpFaceLosses& losses) {
-    CMeshBuilder builder(model, inheritance, materials, losses);
+                        const CSkpInheritanceManager& inheritance, CSkpMaterials& materials, CWarnings& warnings,
+                        size_t& stepsLeft) {
+    CMeshBuilder builder(model, inheritance, materials, warnings, stepsLeft);
     for (const skp::Index face : entities.faces) builder.AddFace(model.faces[face]);
     return builder.Finish();
 }

@@ -7,7 +7,7 @@
 
 class C3DMaterial;
 class C3DScene;
-class CIoOptions;
+class CWarnings;
 
 /// Removes the folder with its files, unless somebody takes its path over.
 struct TextureFolderRemover {
@@ -22,8 +22,8 @@ constexpr unsigned GetUVChannelID(skp::Side side) { return side == skp::FRONT ? 
 /// into a temporary folder.
 class CSkpMaterials {
 public:
-    CSkpMaterials(const skp::Model& model, C3DScene& scene, const CString& fileName, CIoOptions& log)
-        : m_model(model), m_scene(scene), m_fileName(fileName), m_log(log) {}
+    CSkpMaterials(const skp::Model& model, C3DScene& scene, const CString& fileName, CWarnings& warnings)
+        : m_model(model), m_scene(scene), m_fileName(fileName), m_warnings(warnings) {}
 
     /// 0 for `kNone`.
     unsigned GetMaterialID(skp::Index material, skp::Side side);
@@ -42,7 +42,7 @@ private:
     const skp::Model& m_model;
     C3DScene& m_scene;
     CString m_fileName;
-    CIoOptions& m_log;
+    CWarnings& m_warnings;
     std::map<std::pair<skp::Index, skp::Side>, unsigned> m_materials;
     std::map<skp::Index, size_t> m_textureIds; // by material, from 1 on
     std::map<const std::string*, Picture> m_pictures;

@@ -11,6 +11,7 @@ namespace {
 
 // Memory is reckoned in corners of faces.
 constexpr int64_t kRoomOfAnyFile = 4'000'000, kRoomPerByte = 16, kNodeCost = 32;
+constexpr size_t kStepsForHoles = 8'000'000'000; // enough for a plate with 18,000 holes of 24 corners
 
 C4x4TMatrix<float> ToMatrix(const skp::Transformation& values) {
     C4x4TMatrix<float> matrix;
@@ -23,18 +24,14 @@ C4x4TMatrix<float> ToMatrix(const skp::Transformation& values) {
 
 }
 
-CSkpReader::CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& materials, size_t fileSize)
-    : m_model(model), m_scene(scene), m_materials(materials), m_inheritance(model),
-      m_room(kRoomOfAnyFile + kRoomPerByte * int64_t(fileSize)) {}
+CSkpReader::CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& materials, CWarnings& warnings,
+                       size_t fileSize)
+    : m_model(model), m_scene(scene), m_materials(materials), m_warnings(warnings), m_inheritance(model),
+      m_room(kRoomOfAnyFile + kRoomPerByte * int64_t(fileSize)), m_stepsForHoles(kStepsForHoles) {}
 
-void CSkpReader::ReadModel(CIoOptions& log) {
+void CSkpReader::ReadModel() {
     ReadEntities(m_model.entities, m_scene.GetRoot());
-    if (m_room < 0) log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_TOO_MANY_COPIES));
-    ReportCount(log, TEXT_LOOSE_EDGES, m_looseEdges);
-    ReportCount(log, TEXT_IMAGES, m_images);
-    ReportCount(log, TEXT_ANNOTATIONS, m_annotations);
-    ReportCount(log, TEXT_BACK_COLORS, m_losses.backColors);
-    ReportCount(log, TEXT_BROKEN_MAPPINGS, m_losses.mappings);
+    if (m_room < 0) m_warnings.Add(TEXT_TOO_MANY_COPIES);
 }
 
 void CSkpReader::ReadEntities(const skp::Entities& entities, C3DSceneNode* parent) {
@@ -86,7 +83,7 @@ void CSkpReader::ReadFaces(const skp::Entities& entities, C3DSceneNode* parent) 
         object = m_scene.CreateObjectInstance(shared->second);
     } else {
         if (!Spend(GetContent(entities).corners)) return;
-        object = ConvertFaces(m_model, entities, m_inheritance, m_materials, m_losses);
+        object = ConvertFaces(m_model, entities, m_inheritance, m_materials, m_warnings, m_stepsForHoles);
         if (key.definition != skp::kNone) m_instances[key] = object;
     }
     AddNode(parent, object)->SetFlag(NODE_HIDDEN, m_inheritance.IsHidden());
@@ -121,9 +118,9 @@ const CSkpReader::Content& CSkpReader::GetContent(const skp::Entities& entities)
     content.curves = skp::GetCurves(m_model, entities);
     for (const skp::Index face : entities.faces) content.corners += m_model.faces[face].corners.size();
     for (const skp::Index index : entities.placements)
-        m_images += m_model.placements[index].kind == skp::Placement::IMAGE;
-    m_looseEdges += skp::CountLooseEdges(m_model, entities);
-    m_annotations += entities.annotations;
+        if (m_model.placements[index].kind == skp::Placement::IMAGE) m_warnings.Count(TEXT_IMAGES);
+    m_warnings.Count(TEXT_LOOSE_EDGES, skp::CountLooseEdges(m_model, entities));
+    m_warnings.Count(TEXT_ANNOTATIONS, entities.annotations);
     return content;
 }
 

@@ -11,10 +11,11 @@ class C3DSceneNode;
 class CSkpReader {
 public:
     /// The size of the file limits how much its components may make by standing in one another.
-    CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& materials, size_t fileSize);
+    CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& materials, CWarnings& warnings,
+               size_t fileSize);
 
-    /// Stops early when the thread is asked to. Tells the log what was left out.
-    void ReadModel(CIoOptions& log);
+    /// Stops early when the thread is asked to. Counts what is left out in the warnings.
+    void ReadModel();
 
 private:
     /// What is worked out once for entities, however often they are shown.
@@ -41,10 +42,10 @@ private:
     const skp::Model& m_model;
     C3DScene& m_scene;
     CSkpMaterials& m_materials;
+    CWarnings& m_warnings;
     CSkpInheritanceManager m_inheritance;
     std::map<_SkpInstanceInfo, C3DBaseObject*> m_instances; // the scene owns them
     std::map<const skp::Entities*, Content> m_contents;
     int64_t m_room; // in corners; negative when something didn't fit
-    size_t m_looseEdges = 0, m_images = 0, m_annotations = 0;
-    SkpFaceLosses m_losses;
+    size_t m_stepsForHoles;
 };

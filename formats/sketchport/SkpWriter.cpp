@@ -83,7 +83,7 @@ bool CSkpWriter::SaveModel(const CString& fileName) {
     m_model.layers = {{L"Default"}};
     m_model.firstLayer = 0;
     if (!WriteNodes(m_scene.GetRoot(), m_model.entities, 0)) return false;
-    ReportLosses();
+    m_warnings.Report();
     const std::string bytes = skp::WriteModel(m_model).value(); // groups make a tree, whose depth is checked
     CParserFile file(fileName, CParserFile::WRITE);
     file.FileWrite(bytes.data(), bytes.size());
@@ -91,20 +91,11 @@ bool CSkpWriter::SaveModel(const CString& fileName) {
     return true;
 }
 
-void CSkpWriter::ReportLosses() {
-    CString names;
-    for (const CString& name : m_lostChannels) names += (names.IsEmpty() ? L"" : L", ") + name;
-    if (!names.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(kTextFormatCannotHold, names));
-    ReportCount(m_options, TEXT_SHAPES_NOT_WRITTEN, m_lostShapes);
-    ReportCount(m_options, TEXT_UVS_NOT_WRITTEN, m_lostUVs);
-    ReportCount(m_options, TEXT_OBJECTS_NOT_WRITTEN, m_lostObjects);
-}
-
 bool CSkpWriter::WriteNodes(const C3DSceneNode* parent, skp::Entities& entities, int depth) {
     for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
         if (ShouldCancelThread()) throw CIoCancelled();
         if (node->GetBaseObject() && node->GetBaseObject()->IsFlagSet(OBJECT_EMPTY)) continue;
-        m_lostObjects += (node->GetObjectKindOf() & (OBJECT_CAMERA | OBJECT_LIGHT)) != 0;
+        if (node->GetObjectKindOf() & (OBJECT_CAMERA | OBJECT_LIGHT)) m_warnings.Count(TEXT_OBJECTS_NOT_WRITTEN);
         const C3DGeomObject* object = node->GetGeomObject();
         C4x4TMatrix<float> matrix;
         node->GetNodeLocalTM(0, matrix);
@@ -126,7 +117,7 @@ skp::Entities* CSkpWriter::CreateGroup(const C3DSceneNode& node, const C4x4TMatr
     const skp::Transformation transformation = GetTransformation(matrix);
     if (depth < skp::kDeepestNesting && std::ranges::all_of(transformation, [](double v) { return skp::IsUsable(v); }))
         return &skp::AddGroup(m_model, entities, node.GetName().Str(), transformation, node.IsFlagSet(NODE_HIDDEN));
-    m_options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_GROUP_NOT_WRITTEN, node.GetName(), skp::kDeepestNesting));
+    m_log.AddLogInfo(IoLogInfo::error, FormatString(TEXT_GROUP_NOT_WRITTEN, node.GetName(), skp::kDeepestNesting));
     return nullptr;
 }
 
@@ -142,14 +133,14 @@ void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<floa
     const size_t mappings = m_model.mappings.size();
     if (object.GetKindOf() == OBJECT_CURVE) {
         std::erase_if(points, [](const skp::Vector& point) { return !skp::IsUsable(point); });
-        m_lostShapes += !input.AddCurve(points, hidden);
+        if (!input.AddCurve(points, hidden)) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
     } else if (object.GetFaceList()) {
         WriteFaces(object, points, hidden, input);
     }
     for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
         const CChannel* channel = object.GetChannelByIndex(0, type);
         const bool isWritten = type == CHANNEL_UVW && m_model.mappings.size() > mappings;
-        if (channel && !isWritten) m_lostChannels.insert(channel->GetTypeString());
+        if (channel && !isWritten) m_warnings.List(kTextFormatCannotHold, channel->GetTypeString());
     }
 }
 
@@ -163,7 +154,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
     for (const int face : GetFaceOrder(faces)) {
         const std::span<const int> indices = faces.GetCorners(face);
         if (!GetPositions(indices, points, corners.positions)) {
-            m_lostShapes++;
+            m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
             continue;
         }
         const Paint& front = GetSUMaterial(faces.GetMaterials()[face], object);
@@ -184,8 +175,8 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
             for (const auto& triangle :
                  triangulator.Triangulate(indices, std::as_const(*object.GetPointList()).GetPoints()))
                 add(corners.Pick(triangle));
-        m_lostShapes += !isWritten;
-        m_lostUVs += !isMapped;
+        if (!isWritten) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
+        if (!isMapped) m_warnings.Count(TEXT_UVS_NOT_WRITTEN);
     }
 }
 
@@ -216,6 +207,6 @@ std::optional<skp::Texture> CSkpWriter::GetTexture(const CMaterialMap& map) {
     const auto [entry, isNew] = m_pictures.try_emplace(name.Str());
     if (isNew) entry->second = ReadPicture(map.GetBitmapPath(&m_scene));
     if (entry->second) return skp::Texture{entry->second, fileStripPath(name).Str()};
-    if (isNew) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TEXTURE_NOT_WRITTEN, name));
+    m_warnings.Add(TEXT_TEXTURE_NOT_WRITTEN, name);
     return {};
 }

@@ -1,22 +1,19 @@
 #pragma once
 
-#include "platform/core/Text.h"
+#include "formats/common/Warnings.h"
 #include "platform/skp/GeometryInput.h"
-
-#include <set>
 
 template <class T> class C4x4TMatrix;
 class C3DGeomObject;
 class C3DScene;
 class C3DSceneNode;
 class CMaterialMap;
-class CSceneExportOptions;
 class CUVWChannel;
 
 /// Makes a model of a prepared scene: groups, faces with the materials of both sides, and curves, all on one layer.
 class CSkpWriter {
 public:
-    CSkpWriter(const C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {}
+    CSkpWriter(const C3DScene& scene, CIoOptions& log) : m_scene(scene), m_log(log), m_warnings(log) {}
 
     /// False, with the reason in the log, when a part of the tree can't be written; the old file stays then.
     bool SaveModel(const CString& fileName);
@@ -37,13 +34,11 @@ private:
                     skp::CGeometryInput& input);
     const Paint& GetSUMaterial(unsigned id, const C3DGeomObject& object);
     std::optional<skp::Texture> GetTexture(const CMaterialMap& map);
-    void ReportLosses();
 
     const C3DScene& m_scene;
-    CSceneExportOptions& m_options;
+    CIoOptions& m_log;
+    CWarnings m_warnings;
     skp::Model m_model;
     std::map<unsigned, Paint> m_paints;                                    // by id, of one object
     std::map<std::wstring, std::shared_ptr<const std::string>> m_pictures; // by name; null for those that can't be had
-    std::set<CString> m_lostChannels;
-    size_t m_lostShapes = 0, m_lostUVs = 0, m_lostObjects = 0;
 };

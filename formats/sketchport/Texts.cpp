@@ -34,6 +34,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_TEXTURE_NOT_WRITTEN, L"The texture %s is left out: it was not found, or is neither a PNG nor a JPEG file",
      L"La texture %s est omise : elle est introuvable, ou n'est ni un fichier PNG ni un fichier JPEG"},
     {TEXT_OBJECTS_NOT_WRITTEN, L"Cameras and lights left out: %d", L"Caméras et lumières omises : %d"},
+    {TEXT_TOO_MANY_HOLES, L"Faces with too many holes left out: %d", L"Faces comptant trop de trous omises : %d"},
 };
 
 const CTextTable table(kTexts);

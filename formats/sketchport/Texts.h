@@ -1,7 +1,6 @@
 #pragma once
 
-#include "zortools/foundation/io/IoOptions.h"
-#include "zortools/foundation/text/UserTexts.h"
+#include "formats/common/Warnings.h"
 
 enum SkpText : unsigned {
     TEXT_TOO_OLD = 41650,
@@ -20,9 +19,5 @@ enum SkpText : unsigned {
     TEXT_UVS_NOT_WRITTEN,
     TEXT_TEXTURE_NOT_WRITTEN,
     TEXT_OBJECTS_NOT_WRITTEN,
+    TEXT_TOO_MANY_HOLES,
 };
-
-/// Warns of how many things of a kind were left out, if any.
-inline void ReportCount(CIoOptions& log, SkpText text, size_t count) {
-    if (count > 0) log.AddLogInfo(IoLogInfo::warning, FormatString(text, count));
-}

@@ -62,7 +62,7 @@ CLauncherDlg::CLauncherDlg()
     connect(many, &QPushButton::clicked, this, [this] { RunBatch({}); });
     connect(new QShortcut(QKeySequence::Open, one), &QShortcut::activated, one, &QPushButton::click);
     connect(new QShortcut(QKeySequence::Quit, this), &QShortcut::activated, this, &QWidget::close);
-    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, &m_work, &CBackgroundWork::Cancel);
+    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &CLauncherDlg::CancelReading);
     auto* roads = new QHBoxLayout(m_roads);
     roads->setContentsMargins({});
     roads->setSpacing(line);
@@ -107,7 +107,7 @@ QWidget* CLauncherDlg::MakeReadingBar() {
     auto* progress = new QProgressBar;
     progress->setRange(0, 0);
     auto* cancel = new QPushButton(Text(TEXT_CANCEL));
-    connect(cancel, &QPushButton::clicked, &m_work, &CBackgroundWork::Cancel);
+    connect(cancel, &QPushButton::clicked, this, &CLauncherDlg::CancelReading);
     m_reading->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto* bar = new QWidget;
     auto* row = new QHBoxLayout(bar);
@@ -140,13 +140,21 @@ void CLauncherDlg::Read(const CString& name) {
     ShowReading(true);
     m_work.Start([reading, file] { reading->scene = ReadModel(file, reading->log, reading->reason); },
                  [reading, file, this](const CString& failure) {
-                     if (reading->scene && !m_work.IsCancelled())
-                         Optimize(reading->scene.Detach(), file, GetRemarks(reading->log));
-                     else if (ShowReading(false); !m_work.IsCancelled())
+                     if (m_work.IsCancelled()) return;
+                     const bool isRead = bool(reading->scene);
+                     if (isRead) Optimize(reading->scene.Detach(), file, GetRemarks(reading->log));
+                     ShowReading(false);
+                     if (!isRead)
                          WarningBox(LoadStringW(TEXT_NOT_READ_TITLE),
                                     FormatString(TEXT_NOT_READ, file, reading->reason + failure));
-                     ShowReading(false);
                  });
+}
+
+/// Answers at once; the reading ends unseen, at its next look.
+void CLauncherDlg::CancelReading() {
+    if (!m_work.IsRunning()) return;
+    m_work.Cancel();
+    ShowReading(false);
 }
 
 void CLauncherDlg::ShowReading(bool isReading) {
@@ -198,11 +206,13 @@ void CLauncherDlg::RunBatch(const CStringArray& files) {
 }
 
 void CLauncherDlg::dragEnterEvent(QDragEnterEvent* event) {
-    if (!CCustomFrameWnd::GetLocalFiles(*event->mimeData()).IsEmpty()) event->acceptProposedAction();
+    if (CCustomFrameWnd::GetLocalFiles(*event->mimeData()).IsEmpty()) return;
+    event->setDropAction(Qt::CopyAction); // a file that was moved would be deleted where it came from
+    event->accept();
 }
 
 void CLauncherDlg::dropEvent(QDropEvent* event) {
-    event->setDropAction(Qt::CopyAction); // a file that was moved would be deleted where it came from
+    event->setDropAction(Qt::CopyAction);
     event->accept();
     // Queued: whoever dragged waits for the end of this event.
     QMetaObject::invokeMethod(

@@ -31,6 +31,7 @@ private:
     QWidget* MakeReadingBar();
     void ChooseModel();
     void Read(const CString& file);
+    void CancelReading();
     void ShowReading(bool isReading);
     /// Takes over the reference to the scene.
     void Optimize(C3DScene* scene, const CString& file, const CString& remarks);

@@ -47,6 +47,7 @@ EExitStatus Run(std::span<char*> arguments) {
 
 int main(int count, char** arguments) {
     RestartForLargeModels(arguments);
+    setenv("OMBREVAX_NO_WINDOWS", "1", 1); // nor does a converter that crashes open one
     const CInterrupt interrupt;
     SetProfileName(L"Brindlex", L"Ombrevax");
     InitZorTools();

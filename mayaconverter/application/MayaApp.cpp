@@ -9,12 +9,22 @@
 #include "zortools/foundation/application/ZorTools.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/io/PluginLoader.h"
+#include "zortools/shell/crash/CrashHandler.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr wchar_t kSection[] = L"settings", kFileBeingRead[] = L"readfile";
+
+CMayaClientWindow* g_window = nullptr; // while the crash handler is installed
+
+int MayaCrashCallback(CCrashHandler* handler) {
+    const CStringArray files = g_window->CollectCrashFiles();
+    handler->SetFlags(files.IsEmpty() ? CCrashHandler::kCrashFlags : CCrashHandler::kFileFlags);
+    handler->AddFiles(files);
+    return 1;
+}
 
 /// One line for each entry.
 CString Join(const CIoOptions& log) {
@@ -87,6 +97,8 @@ bool CMayaApp::InitInstance(CString applicationFolder) {
     }
     FilterPlugins("WAVF"_4cc); // for the report of a crash
     Init3DZor(INIT_3DZOR_NO_COMMANDS);
+    g_window = &m_window;
+    CrashInstall(MayaCrashCallback, nullptr, nullptr, CCrashHandler::kCrashFlags);
     return m_window.Create(kMayaClientClass, kMayaServerClass);
 }
 
@@ -105,6 +117,7 @@ void CMayaApp::Serve() {
 }
 
 void CMayaApp::ExitInstance() {
+    CrashUninstall();
     Close3DZor(INIT_3DZOR_NO_COMMANDS);
     CloseZorTools();
 }

@@ -23,16 +23,16 @@ constexpr TextEntry kTexts[] = {
      L"La forme binaire de ce format ne peut pas être lue ; exportez le modèle en texte"},
     {14519, L"Versions before 3.0 of this format can't be read",
      L"Les versions de ce format antérieures à 3.0 ne peuvent pas être lues"},
-    {14520, L"This of the file was left out: %s", L"Ceci du fichier a été omis : %s"},
+    {14520, L"These parts of the file were left out: %s", L"Ces parties du fichier ont été omises : %s"},
 };
 const CTextTable kTable(kTexts);
 
+CString DescribeFault(BlockFault fault, const CString& place) {
+    CString text;
+    text.Format(FindText(static_cast<unsigned>(fault)), place);
+    return text;
 }
 
-CString DescribeFault(BlockFault fault, const CString& detail) {
-    CString text;
-    text.Format(FindText(static_cast<unsigned>(fault)), detail);
-    return text;
 }
 
 CBlockError::CBlockError(BlockFault fault, size_t position)

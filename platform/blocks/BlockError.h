@@ -19,9 +19,6 @@ enum class BlockFault : unsigned {
     LeftOut,
 };
 
-/// The sentence for the user. `detail` is a place in the file or, for `LeftOut`, a list of names.
-CString DescribeFault(BlockFault fault, const CString& detail = {});
-
 /// Ends the reading of a file of blocks; `what()` is the sentence for the user.
 class CBlockError : public std::runtime_error {
 public:

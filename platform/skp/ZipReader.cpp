@@ -21,7 +21,7 @@ enum Tag : uint16_t {
     FACE = 3500, FACE_PLANE, FACE_LOOPS, FACE_BACK_MATERIAL,
     EDGE_USE = 4000, EDGE_USE_EDGE, EDGE_USE_REVERSED,
     LOOP = 4500, LOOP_USES,
-    ENTITIES = 5000, VERTICES, EDGES, FACES, INSTANCES, GROUPS, IMAGES = 5008, GUIDES,
+    ENTITIES = 5000, VERTICES, EDGES, FACES, INSTANCES, GROUPS, IMAGES = 5008,
     DEFINITION = 5500, DEFINITION_NAME = 5502, DEFINITION_KIND = 5507,
     DEFINITIONS = 6000, DEFINITION_LIST,
     INSTANCE = 6500, INSTANCE_NAME, INSTANCE_TRANSFORMATION, INSTANCE_DEFINITION,
@@ -83,6 +83,19 @@ private:
     std::string_view m_content;
     CByteReader* m_file;
 };
+
+/// How many drawn things a record of an unknown kind holds. Each has the record of an element, inside one for each
+/// class that it derives from. Bytes that turn out to be no records hold none.
+size_t CountElements(std::string_view content, int levelsLeft = 5) {
+    size_t count = 0;
+    for (CByteReader in(content); levelsLeft > 0 && in.BytesLeft() > 0;) {
+        const uint16_t tag = in.U16();
+        const std::string_view inner = in.Text(in.U32());
+        if (in.Failed()) return 0;
+        count += tag == ELEMENT ? 1 : CountElements(inner, levelsLeft - 1);
+    }
+    return count;
+}
 
 /// Places in an array of the model by the ids that the file uses.
 class CIds {
@@ -247,7 +260,11 @@ void CZipReader::ReadEntities(const CRecord& record, Entities& entities) {
     record[INSTANCES].ForEach(INSTANCE, [&](const CRecord& r) { ReadPlacement(r, Placement::INSTANCE, entities); });
     record[GROUPS].ForEach(GROUP, [&](const CRecord& r) { ReadPlacement(r[INSTANCE], Placement::GROUP, entities); });
     record[IMAGES].ForEach(IMAGE, [&](const CRecord& r) { ReadPlacement(r[INSTANCE], Placement::IMAGE, entities); });
-    record[GUIDES].Walk([&](uint16_t, const CRecord&) { return entities.annotations++, true; });
+    record.Walk([&](uint16_t tag, const CRecord& list) {
+        const bool isRead = tag == ELEMENT || (tag >= VERTICES && tag <= GROUPS) || tag == IMAGES;
+        if (!isRead) entities.annotations += CountElements(list.Text());
+        return true;
+    });
 }
 
 Face CZipReader::ReadFace(const CRecord& record, const CIds& edges) {

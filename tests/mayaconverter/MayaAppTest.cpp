@@ -2,12 +2,15 @@
 
 #include "3dzor/scene/exchange/MayaProcess.h"
 #include "3dzor/scene/settings/3DPreferences.h"
+#include "platform/core/Settings.h"
 #include "tests/formats/FormatTest.h"
+#include "zortools/foundation/filetypes/Zip.h"
 
 #include <gmock/gmock.h>
 
 #include <csignal>
 #include <future>
+#include <sys/stat.h>
 
 using namespace std::chrono_literals;
 
@@ -16,6 +19,11 @@ namespace {
 class MayaProgram : public FormatTest {
 protected:
     static int FindConverter() { return CExchangeConnection::ToClass(kMayaClientClass).GetPeerProcess(); }
+    static void CrashConverter() {
+        const int converter = FindConverter();
+        ASSERT_GT(converter, 0);
+        kill(converter, SIGSEGV);
+    }
     static CString GetProgram() {
         bool ok = false;
         return C3DPreferences::Get3DPreferences().GetMayaPath(ok, true);
@@ -46,6 +54,42 @@ TEST_F(MayaProgram, OneServesAllReadsAndLeavesNothingBehind) {
     GetMayaWaits().quit = 60s;
     QuitOwnMayaConverters();
     EXPECT_NE(kill(second, 0), 0) << "ended and reaped";
+}
+
+TEST_F(MayaProgram, AReportOfACrashCarriesTheFileBeingRead) {
+    setenv("XDG_DATA_HOME", folder.Path().c_str(), 1);
+    setenv("OMBREVAX_NO_WINDOWS", "1", 1);
+    ASSERT_TRUE(Read(cube));
+    CSettings(folder.File("Brindlex/settings.ini"))
+        .SetValue(L"Software/Brindlex/Maya2Brindlex/settings", L"readfile", cube);
+    CrashConverter();
+    for (const auto end = std::chrono::steady_clock::now() + 60s; FindConverter(); std::this_thread::sleep_for(10ms))
+        ASSERT_LT(std::chrono::steady_clock::now(), end);
+    CZip zip;
+    zip.Open(folder.File("Brindlex/Maya2Brindlex/DebugFileReport.zip"));
+    EXPECT_GE(zip.FindFile(L"cube.ma"), 0);
+}
+
+TEST_F(MayaProgram, AReportOfACrashCarriesTheSceneBeingWritten) {
+    for (const char* own : {"XDG_DATA_HOME", "TMPDIR"}) setenv(own, folder.Path().c_str(), 1);
+    setenv("OMBREVAX_NO_WINDOWS", "1", 1);
+    std::string strip = "v 0 0 0\nv 1 0 0\n"; // more than a pipe holds
+    for (int i = 0; i < 20000; i++)
+        strip += "v " + std::to_string(i % 2) + " 1 " + std::to_string(i) + "\nf -3 -2 -1\n";
+    const CRef<C3DScene> scene = Read(folder.Write("strip.obj", strip));
+    const std::filesystem::path pipe = folder.Path() / "pipe.ma";
+    mkfifo(pipe.c_str(), 0600);
+    std::fstream reader(pipe);
+    auto saved = std::async(std::launch::async, [&] { return Save(*scene, folder.File("pipe.ma")); });
+    reader.get();
+    remove(pipe); // the request is tried once more
+    CrashConverter();
+    saved.wait();
+    unsetenv("TMPDIR");
+    CZip zip;
+    zip.Open(folder.File("Brindlex/Maya2Brindlex/DebugFileReport.zip"));
+    ASSERT_TRUE(zip.ExtractFile(zip.FindFile(L"MayaExchange.obj"), folder.File(""), false));
+    EXPECT_THAT(folder.Read("MayaExchange.obj"), testing::HasSubstr("19999"));
 }
 
 TEST_F(MayaProgram, QuitsWhenIdle) {

@@ -142,7 +142,7 @@ CResultsPage::CResultsPage(CBatchPlan& plan) : m_plan(plan), m_format(new CForma
     const CBatchSettings& settings = plan.settings;
     m_intoFolder->setChecked(true);
     m_folder->setText(ToQString(settings.folder));
-    m_folder->setModified(!settings.folder.IsEmpty());
+    m_folder->setModified(!settings.folder.IsEmpty() && settings.folder != plan.proposedFolder);
     m_format->SetFormatOf(settings.extension);
     m_suffix->setText(ToQString(settings.suffix));
     m_suffix->setValidator(new QRegularExpressionValidator(QRegularExpression("[^/]*"), this));
@@ -167,6 +167,7 @@ void CResultsPage::initializePage() {
 void CResultsPage::Update() {
     CBatchSettings& settings = m_plan.settings;
     settings.folder = m_intoFolder->isChecked() ? GetFolder(*m_folder) : CString();
+    m_plan.proposedFolder = m_folder->isModified() ? CString() : settings.folder;
     settings.name.Empty();
     settings.extension = m_format->GetExtension();
     settings.suffix = FromQString(m_suffix->text());

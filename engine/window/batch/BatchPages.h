@@ -17,6 +17,7 @@ class QListWidget;
 struct CBatchPlan {
     _BatchOmbrevaxOptions options; ///< with the selected files
     CBatchSettings settings;
+    CString proposedFolder = {}; ///< for the results, if the user took it as it was: it follows the sources
 };
 
 /// A selection of files, or a folder.

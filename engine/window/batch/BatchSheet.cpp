@@ -8,10 +8,15 @@
 #include "platform/ui/Pictures.h"
 #include "platform/ui/Windows.h"
 
+namespace {
+constexpr uint32_t kProposedFolderKey = "PRFO"_4cc;
+}
+
 CBatchSheet::CBatchSheet(const _BatchOmbrevaxOptions& options)
     : QWizard(options.parent), m_plan{options, CBatchSettings(*options.settings)} {
     m_plan.options.files = CBatchRun::GetSelectedFiles(options);
     m_plan.options.flags &= ~BATCH_WITH_ALBUM;
+    options.settings->GetString(kProposedFolderKey, m_plan.proposedFolder);
 }
 
 bool CBatchSheet::Ask() {
@@ -35,6 +40,7 @@ bool CBatchSheet::Execute() {
     if (!(options.flags & BATCH_WITHOUT_WIZARD)) {
         if (!Ask()) return false;
         options.settings->Copy(m_plan.settings.GetRecord(), CCustomData::overwritePresent);
+        options.settings->SetString(kProposedFolderKey, m_plan.proposedFolder);
     }
     if (options.progress || options.flags & BATCH_WITHOUT_LIST)
         CBatchMonitor(options).Run();

@@ -126,6 +126,7 @@ TEST_F(CinemaTest, UpdateChangesMeshesInPlaceAndNothingElse) {
     for (const int32_t type : {5637, int32_t(TAG_POINT_SELECTION), int32_t(TAG_JOINT_WEIGHTS)}) mesh.Append(TAGS, type);
     AddTexture(mesh, {&root.Append(MATERIALS, 5705, L"Of a plug-in")});
     AddTexture(cube, {&AddMaterial(*document, L"Paint")});
+    AddTexture(cube, {.material = &AddMaterial(*document, L"Lining"), .side = BACK});
     mesh.GetChunk().Add(Chunk(110133), Chunk(777));
     AddPoints(AddObject(root, TYPE_SPLINE, L"Spline"), std::vector<Vector>(2));
 
@@ -149,8 +150,9 @@ TEST_F(CinemaTest, UpdateChangesMeshesInPlaceAndNothingElse) {
         EXPECT_FALSE(meshes[1]->GetChunk().Find(110133));
         EXPECT_TRUE(meshes[1]->GetChunk().Find(777));
         EXPECT_EQ(GetWorld(*Read(folder.File("out.c4d"))), expected);
+        EXPECT_THAT(exportWarnings, testing::ContainsRegex("are not written: Stranger(\n|\r|$)"));
         if (flags) {
-            EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Mesh"));
+            EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Cube, Mesh"));
         }
     }
 }

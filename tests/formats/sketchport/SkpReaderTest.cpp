@@ -1,6 +1,7 @@
 #include "formats/sketchport/SkpFaces.h"
 #include "tests/formats/sketchport/SkpTest.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 using testing::HasSubstr;
 
@@ -150,6 +151,27 @@ TEST_F(SkpTest, WhatIsLeftOutIsTold) {
 
     EXPECT_FALSE(Read(folder.Write("cut.skp", folder.Read("model.skp").substr(0, 3000))));
     EXPECT_EQ(result, IO_BAD_FORMAT);
+}
+
+TEST_F(SkpTest, AFaceWhoseHolesWouldTakeTooLongIsLeftOut) {
+    AddFace(top, Square(0, 0, 1000));
+    for (int i = 0; i < 220 * 220; i++) AddHole(top, Square(1 + i % 220 * 2, 1 + i / 220 * 2, 1));
+    AddFace(top, Square(-20));
+    const CRef<C3DScene> scene = ReadModel();
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(scene->GetFaceNbr(), 1);
+    EXPECT_THAT(Warnings(importLog), HasSubstr("too many holes left out: 1"));
+}
+
+TEST_F(SkpTest, ACancelledReadOrSaveLeavesNothing) {
+    AddFace(top);
+    const CRef<C3DScene> scene = ReadModel();
+    SetCancelThread(true);
+    EXPECT_FALSE(ReadModel());
+    EXPECT_EQ(result, IO_CANCELLED);
+    EXPECT_FALSE(Save(*scene, folder.Write("old.skp", "old")));
+    SetCancelThread(false);
+    EXPECT_EQ(folder.Read("old.skp"), "old");
 }
 
 TEST_F(SkpTest, ComponentsThatMultiplyWithoutEndAreCutShort) {

@@ -90,6 +90,17 @@ TEST(SkpFile, ZipFormIsReadWithItsLinksResolved) {
     EXPECT_EQ(*material.texture->picture, "P");
 }
 
+TEST(SkpFile, DrawnThingsInAnyListOfTheZipFormAreCounted) {
+    const std::string element = Record({2000}, Id(50)), guide = Record({17001, 17000}, element);
+    const std::string drawn = Record({5009}, guide + guide) + Record({5011, 111}, element + Record({112}, "A text")) +
+                              Record({5012, 222, 223}, element);
+    const std::string others = Record({5006}, "\1\x1C") + Record({5014, 19000}, Id(51)) + Record({5023}, "no records");
+    Model model;
+    ASSERT_EQ(ReadModel(ZipFile({{"model.dat", ZipModel(drawn + others)}}), model).outcome, ReadResult::DONE);
+    EXPECT_EQ(model.definitions[1].entities.annotations, 4u);
+    EXPECT_EQ(model.entities.annotations, 0u);
+}
+
 TEST(SkpFile, FaultsAreNamed) {
     const auto zip = [](const std::string& records) { return ZipFile({{"model.dat", records}}); };
     std::string unknownClass = WriteModel({}).value();

@@ -155,7 +155,9 @@ bool CTagValue::SetValueToData(CCustomData& record, uint32_t id) const {
 }
 
 _TAGDATA_INFO CTagValue::HandleParameters(const CString& name) {
-    if (m_type == TAGDATA_DATE && name.Str().find_first_not_of(L"dht+") == std::wstring::npos) {
+    const _TagParametersList* const parameter = FindTagParameter(name);
+    if (!parameter || parameter->appliesTo != m_type) return m_type;
+    if (m_type == TAGDATA_DATE) {
         const auto holds = [&](wchar_t part) { return name.Find(part) >= 0; };
         SetText(GetFileDateString(m_date, holds(L'd'), holds(L'h'), holds(L't')));
     } else if (m_type == TAGDATA_FILENAME) {
@@ -188,7 +190,10 @@ _TAGDATA_INFO CTagValue::HandleParameters(const CString& name) {
 }
 
 bool CTagValue::HandleParametersAndConvertToType(_TAGDATA_INFO wanted, const CString& parameters) {
-    for (const CString& name : SplitTagParameters(parameters)) m_type = HandleParameters(name);
+    for (const CString& name : SplitTagParameters(parameters)) {
+        m_type = HandleParameters(name);
+        if (!FindTagParameter(name)) break; // where the table, which tells the tag's type, stops too
+    }
     wanted = static_cast<_TAGDATA_INFO>(wanted & TAGDATA_TYPE_MASK);
     if (IsEmpty()) return false;
     if (wanted && !Convert(wanted)) return false;

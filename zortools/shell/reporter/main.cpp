@@ -70,6 +70,6 @@ int main(int count, char** arguments) {
                                          fileStripPath(report.program), report.zip);
     std::fputs(ToUtf8(message + L"\n").c_str(), stderr);
     std::ignore = std::freopen("/dev/null", "w", stdout); // lets the crashed process go
-    if (isWritten) Offer(report, count, arguments);
+    if (isWritten && !std::getenv("OMBREVAX_NO_WINDOWS")) Offer(report, count, arguments);
     return isWritten ? EXIT_SUCCESS : EXIT_FAILURE;
 }

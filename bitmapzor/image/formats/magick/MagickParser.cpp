@@ -266,7 +266,7 @@ BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int
     neededLayers = kUsedWhenPresent | BITMAP_ALPHA;
     if (IsAmongClasses(fileClass, "BIE FAX MONO WBMP")) type = BITMAP_MONOCHROME, neededLayers = 0;
     if (IsAmongClasses(fileClass, "FITS FTS GRAY VICA")) type = BITMAP_G8, neededLayers = 0;
-    if (fileClass == "CMYK"_4cc) type = BITMAP_CMYK;
+    if (IsAmongClasses(fileClass, "CMYK C M Y K")) type = BITMAP_CMYK;
     if (fileClass == "PM  "_4cc) type = BITMAP_INDEXED;
     convertTo = int(LAYERS_NEED_ONE | type);
     return image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;

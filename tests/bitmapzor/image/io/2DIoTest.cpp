@@ -98,6 +98,8 @@ TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     const Image photo = Read("a.jpg");
     ASSERT_TRUE(photo && Save("a.yuv", *photo)) << resultText;
     EXPECT_EQ(folder.Read("a.yuv").size(), 64u * 48 * 3 / 2);
+    ASSERT_TRUE(Save("a.k", *photo)) << resultText; // the black ink alone
+    EXPECT_EQ(folder.Read("a.k").size(), 64u * 48);
 
     ASSERT_TRUE(photo->CreateLayer(BITMAP_ALPHA, true, false));
     std::memset(photo->GetLayer(1)->GetLine(0), 255, 64);

@@ -79,6 +79,29 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
     EXPECT_EQ(folder.Compare("lighthouse-2.obj", "theirs.obj"), "");
 }
 
+TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
+    const struct {
+        const char *source, *typed, *results;
+    } runs[] = {{"first/a.obj", nullptr, "first/optimized/"},
+                {"second/a.obj", nullptr, "second/optimized/"},
+                {"second/a.obj", "mine", "mine/"},
+                {"first/a.obj", nullptr, "mine/"}};
+    options.flags |= BATCH_WITHOUT_LIST;
+    for (const auto& run : runs) {
+        options.files = {folder.Write(run.source, "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n")};
+        CModalAnswers answers;
+        answers.Then([&](QWidget& wizard) {
+            Click(Next(wizard));
+            Click(Next(wizard));
+            if (run.typed) Fill(OnPage(wizard, CResultsPage::kFolder), ToQString(folder.File(run.typed)));
+            Click(Next(wizard));
+        });
+        ASSERT_TRUE(DoBatchOptimization(options));
+        EXPECT_EQ(ToUtf8(CBatchSettings(record).folder), (folder.Path() / run.results).native());
+        EXPECT_TRUE(folder.Has(std::string(run.results) + "a.obj"));
+    }
+}
+
 TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatHoldsItUp) {
     options.flags |= BATCH_WITH_ALBUM;
     options.sourceFolder = folder.File("");

@@ -83,6 +83,7 @@ TEST(TagValue, AppliesTheParametersOfAFileName) {
         {L"(path(topdir))", L"pictures"},
         {L"(size)", L"5 Bytes"},
         {L"(name(foo))", L"example.jpg"},
+        {L"(foo(name))", path},
     };
     for (const auto& c : cases) {
         CTagValue value = Tag<const CString&>(&CTagValue::SetFilename, path);
@@ -92,6 +93,9 @@ TEST(TagValue, AppliesTheParametersOfAFileName) {
     CTagValue date = Tag<const CString&>(&CTagValue::SetFilename, path);
     EXPECT_TRUE(date.HandleParametersAndConvertToType(TAGDATA_TEXT, L"(lastwritedate(d))"));
     EXPECT_GT(date.GetText().GetLength(), 5);
+    date.SetDate(CTime(2003, 9, 1, 10, 20, 30));
+    EXPECT_TRUE(date.HandleParametersAndConvertToType(TAGDATA_EMPTY, L"()"));
+    EXPECT_EQ(date.GetDataType(), TAGDATA_DATE);
     CTagValue missing = Tag<const CString&>(&CTagValue::SetFilename, folder.File("none"));
     EXPECT_FALSE(missing.HandleParametersAndConvertToType(TAGDATA_TEXT, L"(size)"));
 }

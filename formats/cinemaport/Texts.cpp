@@ -1,9 +1,7 @@
-#include "formats/cinemaport/Remarks.h"
+#include "formats/cinemaport/Texts.h"
 
 #include "platform/c4d/Node.h"
 #include "platform/core/TextTable.h"
-#include "zortools/foundation/io/IoOptions.h"
-#include "zortools/foundation/text/UserTexts.h"
 
 namespace cinema {
 namespace {
@@ -42,36 +40,18 @@ constexpr TextEntry kTexts[] = {
      L"Vertex colors, joint weights or materials that belonged to the old points and polygons were removed from: %s",
      L"Des couleurs de sommets, des poids d'articulations ou des matériaux liés aux anciens points et polygones ont "
      L"été retirés de : %s"},
+    {TEXT_NOT_IN_DOCUMENT, L"An update changes only the objects that the file had, and these are not written: %s",
+     L"Une mise à jour ne modifie que les objets que le fichier contenait, ceux-ci ne sont pas écrits : %s"},
 };
 
 const CTextTable g_texts(kTexts);
 
-constexpr size_t kMostNames = 12;
-constexpr int kLongestName = 60;
-
 }
 
-void CRemarks::Add(Text text, const CString& name) {
-    std::vector<CString>& names = m_names[text];
-    const CString shown = name.Left(kLongestName);
-    if (names.size() > kMostNames || std::ranges::count(names, shown) > 0) return;
-    names.push_back(names.size() < kMostNames ? shown : CString(L"..."));
-}
-
-void CRemarks::Add(Text text, const c4d::Node& node) {
+CString GetLabel(const c4d::Node& node) {
     CString name = node.GetName();
     if (name.IsEmpty()) name = node.GetTypeName();
-    Add(text, name.IsEmpty() ? FormatString(L"%d", node.GetType()) : name);
-}
-
-CString CRemarks::GetText(Text text) const {
-    CString list;
-    for (const CString& name : m_names.at(text)) list += (list.IsEmpty() ? L"" : L", ") + name;
-    return FormatString(text, list);
-}
-
-void CRemarks::Log(CIoOptions& options) const {
-    for (const auto& [text, names] : m_names) options.AddLogInfo(IoLogInfo::warning, GetText(text));
+    return name.IsEmpty() ? FormatString(L"%d", node.GetType()) : name;
 }
 
 }
