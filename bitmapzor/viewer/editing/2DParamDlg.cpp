@@ -26,8 +26,8 @@ const wchar_t* GetUnitSign(unsigned kind) {
 }
 
 int C2DParamDlg::Parameter::ToSteps(double number) const {
-    const double steps = IsDecimal() ? number * std::pow(10., decimals) : number;
-    return int(steps * (1 + 1e-6)); // 0.37 as a float is a little less than 37 hundredths
+    if (!IsDecimal()) return int(number);
+    return int(number * std::pow(10., decimals) * (1 + 1e-6)); // 0.37 as a float is a little less than 37 hundredths
 }
 
 void C2DParamDlg::InitParamInfo(unsigned index, unsigned kind, double min, double max, double value, unsigned titleId,

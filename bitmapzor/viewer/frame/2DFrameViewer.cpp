@@ -102,6 +102,10 @@ int C2DFrameViewer::GetLayers(CUIntArray& layers, ActiveLayerMode mode) const {
 
 void C2DFrameViewer::SetCurrentBitmap(CLayerBitmap* image, unsigned layer) {
     if (!image) return;
+    if (m_image && image != m_image.get()) { // or Save would take one page for the whole file
+        image->SetFilename(m_image->GetFilename());
+        image->SetFileFrameInfo(GetCurrentFrame(), GetCurrentFrameNbr());
+    }
     ReplaceImage(image, layer == kUnchanged ? m_layer : layer);
     if (GetFileBar()) GetFileBar()->InvalidateFile(GetCurrentFilePath(), image);
 }
@@ -136,7 +140,8 @@ bool C2DFrameViewer::LoadCurrentBitmap(CString path, unsigned layer, unsigned fr
     const auto isShown = [&] { return m_image && fileIsSameFile(path, GetCurrentFilePath()); };
     const auto wantsOtherFrame = [&] { return frame != kUnchanged && frame != GetCurrentFrame(); };
     if (isShown() && layer == m_layer && !wantsOtherFrame()) return true;
-    if ((m_isAnimating || (isShown() && wantsOtherFrame())) && AskForSave(true, true) != COMMAND_DONE) return false;
+    const bool leavesFrame = isShown() && wantsOtherFrame(), dropsChanges = leavesFrame && GetModifiedFlag();
+    if ((m_isAnimating || leavesFrame) && AskForSave(true, true) != COMMAND_DONE) return false;
 
     const bool same = isShown(); // saving may have brought up another file
     auto reader = same && wantsOtherFrame() ? std::move(m_frameReader) : nullptr;
@@ -157,10 +162,9 @@ bool C2DFrameViewer::LoadCurrentBitmap(CString path, unsigned layer, unsigned fr
     ShowLayer(layer);
     if (auto* command = dynamic_cast<CBitmapCommand*>(GetCommands().GetCurrentTool()))
         command->OnSetCurrentLayer(m_image.get(), m_layer);
+    if (!same || dropsChanges) DocumentChanged(); // the steps so far are those of pixels that are gone
     if (undo) GetCommands().AddUndoRedo(std::move(undo), C2DFrameUndo::CreateRedoFrame(this));
-    if (same) return true;
-    DocumentChanged();
-    if (IsSettingsFlagSet(SETTINGS_AUTO_FIT | SETTINGS_FIT_IN_FORCE))
+    if (!same && IsSettingsFlagSet(SETTINGS_AUTO_FIT | SETTINGS_FIT_IN_FORCE))
         AutoZoom(IsSettingsFlagSet(SETTINGS_FIT_ENLARGES));
     return true;
 }

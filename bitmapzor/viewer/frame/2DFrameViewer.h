@@ -63,7 +63,8 @@ public:
     unsigned GetCurrentFrame() const;
     unsigned GetCurrentFrameNbr() const;
     int GetLayers(CUIntArray& layers, ActiveLayerMode mode) const;
-    /// Takes the image over, unless it is the current one or null, and shows it.
+    /// Takes the image over, unless it is the current one or null, and shows it. It stands for the same frame of the
+    /// same file as the image before it.
     void SetCurrentBitmap(CLayerBitmap* image, unsigned layer);
     /// Shows one of the open files; another frame than the image's starts playback there. A move within a file can be
     /// undone. What cannot be read leaves the image as it was; an empty path leaves none.

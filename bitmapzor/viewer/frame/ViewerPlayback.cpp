@@ -88,7 +88,8 @@ bool C2DFrameViewer::GoToFrame(unsigned frame) {
 
 CLayerBitmap* C2DFrameViewer::ReadFrame(unsigned frame) {
     if (!m_frameReader) {
-        auto reader = std::make_unique<C2DIo>(GetCurrentFilePath(), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_PLAYING, this);
+        auto reader = std::make_unique<C2DIo>(GetCurrentFilePath(),
+                                              FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_PLAYING, this);
         if (reader->PrepareReading() != IO_BITMAP_READY) return nullptr;
         m_frameReader = std::move(reader);
     }

@@ -157,7 +157,7 @@ public:
 
     _PRINT_RESULT DoPrint(CWnd* parent, bool quiet);
     bool IsPrinting() const { return IsFlagSet(PRINT_RUNNING); }
-    /// The file of the PDF printer; without one, the user is asked for each document.
+    /// The file of the PDF printer's next document. The user is asked for any other, such as that of the even pages.
     void SetOutputFile(const CString& path) { m_outputFile = path; }
     /// Begins the painter; false when the user names no file.
     bool StartDocW(CDC& dc, CWnd* parent);

@@ -24,8 +24,7 @@ struct CPrintGenericHandler::Document {
 namespace {
 
 void ShowFailure(const std::exception& reason, bool quiet) {
-    if (!quiet)
-        CMessageBox(FormatString(ViewerText::kPrintFailed, FromUtf8(reason.what())), MB_OK | MB_ICONWARNING);
+    if (!quiet) CMessageBox(FormatString(ViewerText::kPrintFailed, FromUtf8(reason.what())), MB_OK | MB_ICONWARNING);
 }
 
 CString AskForPdfFile(CWnd* parent) {
@@ -79,7 +78,7 @@ _PRINT_RESULT CPrintGenericHandler::PrintPass(CWnd* parent, bool evenPages, bool
 bool CPrintGenericHandler::StartDocW(CDC& dc, CWnd* parent) {
     m_document = std::make_shared<Document>();
     if (m_printer->WritesFile()) {
-        m_document->file = m_outputFile.IsEmpty() ? AskForPdfFile(parent) : m_outputFile;
+        m_document->file = m_outputFile.IsEmpty() ? AskForPdfFile(parent) : std::exchange(m_outputFile, {});
         if (m_document->file.IsEmpty()) return false;
     }
     m_document->bytes.open(QIODevice::WriteOnly);

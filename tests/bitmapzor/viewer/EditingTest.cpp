@@ -1,6 +1,7 @@
 #include "bitmapzor/dialogs/display/NTBitmap.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/viewer/editing/2DParamDlg.h"
+#include "bitmapzor/viewer/editing/PreviewBitmapControl.h"
 #include "tests/bitmapzor/viewer/ViewerTest.h"
 
 #include <QSlider>
@@ -29,6 +30,10 @@ public:
     CommandResult OnApplyCommand(CLayerBitmap* input, CLayerBitmap*&) override {
         int level;
         m_parameters.GetInt("PAR1"_4cc, level);
+        if (IsPreviewing() && input->GetWidth() != 1000) {
+            part = ToQImage(*input->GetLayer(0));
+            m_parameters.GetInt(CPreviewBitmapControl::kFullWidthKey, fullWidth);
+        }
         std::memset(input->GetLayer(0)->GetLine(0), level, input->GetLayer(0)->GetMemorySize());
         if (IsPreviewing()) (input->GetWidth() == 1000 ? inViewer : inControl).push_back(level);
         return COMMAND_DONE;
@@ -37,6 +42,9 @@ public:
 
     C2DParamDlg* dialog = nullptr;
     std::vector<int> inViewer, inControl;
+    // What the control gave it last
+    QImage part;
+    int fullWidth = 0;
 };
 
 struct FillCommandHolder {
@@ -79,6 +87,31 @@ TEST_F(Editing, QuickChangesGiveOnePreviewAndCancelLeavesNoTrace) {
     EXPECT_EQ(GetShown(), shown);
     EXPECT_EQ(GetPixels(), pixels);
     EXPECT_FALSE(viewer->GetModifiedFlag() || fill.GetCustomData().HasData("PAR1"_4cc));
+}
+
+TEST_F(Editing, ThePreviewControlComputesThePartThatIsDraggedAndZoomedToOrTheWholeImage) {
+    Insert(MakeGradient(1000, 800));
+    viewer->RunCommand(&fill);
+    auto* control = fill.dialog->GetDlgItem<CPreviewBitmapControl>(C2DParamDlg::kPreview);
+    const auto nextPart = [&] {
+        fill.part = {};
+        return WaitFor([&] { return !fill.part.isNull(); });
+    };
+    const auto imageX = [&](int x) { return qRed(fill.part.pixel(x, 0)) * 1000. / 255; }; // by the gradient
+    Drag(control, {150, 50}, {50, 50});
+    ASSERT_TRUE(nextPart());
+    const int width = fill.part.width();
+    EXPECT_NEAR(imageX(width / 2), 600, 8);
+    Click(control, ToQt(control->GetZoomInRect().CenterPoint()));
+    ASSERT_TRUE(nextPart());
+    EXPECT_NEAR(imageX(width / 2), 600, 8);
+    EXPECT_NEAR(imageX(width - 1) - imageX(0), width / 2., 8);
+
+    control->SetFlag(PREVIEW_WHOLE_IMAGE, true);
+    control->Init(fill.dialog, &fill, viewer->GetCurrentLayerBitmap());
+    ASSERT_TRUE(nextPart());
+    EXPECT_NEAR(imageX(fill.part.width() - 1) - imageX(0), 1000, 20);
+    EXPECT_EQ(fill.fullWidth, 1000);
 }
 
 TEST_F(Editing, TheBlurPluginIsUndoneAndRedoneExactlyAndClosingAsks) {

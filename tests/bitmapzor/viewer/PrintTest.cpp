@@ -1,3 +1,4 @@
+#include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/viewer/print/PrintBitmapPage.h"
 #include "bitmapzor/viewer/print/PrintPageSetup.h"
 #include "bitmapzor/viewer/print/PrintPreviewButton.h"
@@ -15,7 +16,34 @@
 
 namespace {
 
-/// A print server of the tests' own. Its queues are paused, so jobs stay in its spool; "shut" takes none.
+/// A printer that turns the paper, and has borders on A4.
+constexpr char kDriver[] = R"(*PPD-Adobe: "4.3"
+*ModelName: "Office"
+*NickName: "Office"
+*cupsFilter2: "application/pdf application/pdf 0 -"
+*OpenUI *PageSize: PickOne
+*DefaultPageSize: A5
+*PageSize A4: ""
+*PageSize A5: ""
+*CloseUI: *PageSize
+*PaperDimension A4: "595 842"
+*PaperDimension A5: "420 595"
+*ImageableArea A4: "18 27 586 806"
+*ImageableArea A5: "0 0 420 595"
+*OpenUI *Duplex: PickOne
+*DefaultDuplex: DuplexNoTumble
+*Duplex None: ""
+*Duplex DuplexNoTumble: ""
+*Duplex DuplexTumble: ""
+*CloseUI: *Duplex
+*OpenUI *Resolution: PickOne
+*DefaultResolution: 300dpi
+*Resolution 300dpi: ""
+*CloseUI: *Resolution
+)";
+
+/// A print server of the tests' own. Its queues are paused, so jobs stay in its spool; "shut" takes none, and only
+/// "with-driver" has one.
 class CPrintServer {
 public:
     CPrintServer() {
@@ -33,7 +61,10 @@ public:
         for (const char* place : {"RequestRoot", "TempDir"}) create_directory(m_folder.Path() / place);
         m_folder.Write("files.conf", places);
         m_folder.Write("mime.types", "application/pdf pdf string(0,%PDF)\napplication/octet-stream\n");
+        create_directory(m_folder.Path() / "ppd");
+        m_folder.Write("ppd/with-driver.ppd", kDriver);
         m_folder.Write("printers.conf",
+                       "<Printer with-driver>\nDeviceURI file:///dev/null\nState Stopped\nAccepting Yes\n</Printer>\n"
                        "<Printer paper>\nDeviceURI file:///dev/null\nState Stopped\nAccepting Yes\n</Printer>\n"
                        "<Printer shut>\nDeviceURI file:///dev/null\nState Stopped\nAccepting No\n</Printer>\n");
         m_process.start(program, {"-f", "-c", (home + "/cupsd.conf").c_str(), "-s", (home + "/files.conf").c_str()});
@@ -165,6 +196,8 @@ TEST_F(Printing, DotsPerCentimetreAreConvertedAndARefusalFails) {
         EXPECT_EQ(page.GetText(CPrintBitmapPage::kWidth), L"300.00");
         EXPECT_GE(page.GetText(CPrintBitmapPage::kInformation).Find(L"Image resolution 254 dpi"), 0);
         Choose(FindControl(&sheet, sheet.kUnit), "Centimeters");
+        Fill(page.GetDlgItem(CPrintBitmapPage::kHeight), "0.5"); // by way of a size that is refused
+        EXPECT_EQ(page.GetText(CPrintBitmapPage::kWidth), L"0.75");
         Fill(page.GetDlgItem(CPrintBitmapPage::kHeight), "10");
         EXPECT_EQ(page.GetText(CPrintBitmapPage::kWidth), L"15.00");
         sheet.SetActivePage(1);
@@ -205,6 +238,65 @@ TEST_F(Printing, TwoSidesByHandAreTwoJobsAndCancelSendsNothing) {
     book.SetPrinterName(L"PDF file");
     book.SetOutputFile(L"/dev/full");
     EXPECT_EQ(book.DoPrint(nullptr, true), PRINT_FAILED);
+    book.SetOutputFile(folder.File("odd.pdf"));
+    answers.Press(IDOK).Then(ChooseFile("even.pdf"));
+    ASSERT_EQ(book.DoPrint(viewer.get(), false), PRINT_DONE);
+    EXPECT_EQ(RunTool("pdftotext", {(folder.Path() / "odd.pdf").c_str(), "-"}).simplified(), "1 3 5");
+}
+
+TEST_F(Printing, ADriverGivesItsPapersAndBordersAndTurnsThePaperItself) {
+    const auto earlier = server->GetJobs().size();
+    CBook book;
+    book.Init(PRINT_MULTI_PAGE);
+    book.SetPrinterName(L"with-driver");
+    CStringArray names;
+    CArray<uint16_t> ids;
+    int current;
+    ASSERT_EQ(book.GetPaperForms(names, ids, current), 2);
+    EXPECT_EQ(names[size_t(current)], L"A5");
+    EXPECT_EQ(book.GetPrinterResolution(UNIT_INCH).cx, 300);
+    book.SetFormID(ids[size_t(1 - current)], true);
+    const CFRect borders = book.GetPrintableMargins(UNIT_INCH);
+    EXPECT_NEAR(borders.left, 18 / 72., 0.01);
+    EXPECT_NEAR(borders.top, 36 / 72., 0.01);
+    EXPECT_NEAR(borders.right, 9 / 72., 0.01);
+    EXPECT_NEAR(borders.bottom, 27 / 72., 0.01);
+
+    ASSERT_TRUE(book.DriverSupportTwoSidedMode() && book.DriverSelectTwoSidedMode());
+    book.EnableTwoSide(true);
+    ASSERT_EQ(book.DoPrint(viewer.get(), true), PRINT_DONE);
+    const QStringList jobs = server->GetJobs().mid(earlier);
+    ASSERT_EQ(jobs.size(), 1);
+    EXPECT_EQ(RunTool("pdftotext", {jobs[0], "-"}).simplified(), "1 2 3 4 5");
+}
+
+TEST_F(Printing, TransparentBordersAreCutAndHolesComeOutWhite) {
+    QImage picture(100, 100, QImage::Format_ARGB32);
+    picture.fill(0);
+    QPainter painter(&picture);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.fillRect(10, 20, 60, 30, Qt::red);
+    painter.fillRect(30, 30, 20, 10, QColor(0, 0, 0, 0));
+    painter.end();
+    auto image = std::make_unique<CLayerBitmap>();
+    image->AddLayer(FromQImage(picture));
+    Insert(std::move(image));
+    viewer->ShowAlphaChannel(true);
+    CModalAnswers answers;
+    answers.Then([&](QWidget& window) {
+        auto& sheet = dynamic_cast<CGenericPrintSetupSheet&>(window);
+        EXPECT_EQ(sheet.GetPage(0)->GetText(CPrintBitmapPage::kInformation).Find(L"Image 60 x 30\n"), 0);
+        auto* preview = sheet.findChild<CPrintPreviewButton*>();
+        const QImage page = preview->viewport()->grab(preview->GetPageRect()).toImage();
+        EXPECT_EQ(page.pixelColor(page.rect().center()), QColor(Qt::white));
+        EXPECT_EQ(page.pixelColor(page.width() / 6, page.height() / 2), QColor(Qt::red));
+
+        for (int click = 0; click < 4; ++click) Click(FindControl(&sheet, sheet.kZoomIn));
+        EXPECT_EQ(preview->GetZoom(), 8);
+        EXPECT_LT((preview->GetPageRect().center() - preview->viewport()->rect().center()).manhattanLength(), 100);
+        Click(FindControl(&sheet, IDCANCEL));
+    });
+    viewer->RunCommand(ViewerCommand::kPrint);
 }
 
 TEST_F(Printing, ThePrinterPageClampsRangesStepsThroughPassesAndRemembers) {

@@ -139,6 +139,9 @@ TEST_F(Viewer, ToolsZoomAndMoveAndTheSpaceBarBorrowsOne) {
     QTest::keyRelease(viewer->windowHandle(), Qt::Key_Space);
     EXPECT_TRUE(WaitFor([&] { return viewer->GetCurrentCommand()->GetID() == Id::kZoom; }));
 
+    PressKey(Qt::Key_M);
+    EXPECT_EQ(viewer->GetCurrentCommand()->GetID(), Id::kMove);
+
     PressKey(Qt::Key_Period, Qt::KeypadModifier | Qt::ControlModifier);
     const float locked = View().GetZoom();
     EXPECT_EQ(C2DFrameViewer::GetDefaultSettings(), SETTINGS_ZOOM_LOCKED | SETTINGS_LARGE_BUTTONS);
@@ -149,6 +152,9 @@ TEST_F(Viewer, ToolsZoomAndMoveAndTheSpaceBarBorrowsOne) {
 TEST_F(Viewer, PastedTransparencySurvivesSavingAndAFullDiskLosesNothing) {
     PasteTransparent();
     const std::string pasted = GetPixels();
+    QApplication::clipboard()->clear();
+    PressKey(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->image(), ToQImage(*viewer->GetCurrentLayerBitmap()));
     PressKey(Qt::Key_A, Qt::ControlModifier);
     EXPECT_TRUE(viewer->IsAlphaChannelShown());
     SaveScreenshot(*viewer, "viewer-transparency");
@@ -189,6 +195,35 @@ TEST_F(Viewer, SaveAsksForAnotherNameRatherThanDropPages) {
     EXPECT_FALSE(viewer->RunCommand(Id::kSave));
     EXPECT_EQ(viewer->GetRunCommandResult(), COMMAND_FAILED);
     EXPECT_EQ(folder.Read("pages.tif"), file);
+}
+
+TEST_F(Viewer, AnImageThatACommandMadeIsStillOnePageOfItsFile) {
+    SaveFrames("pages.tif", 3);
+    const std::string file = folder.Read("pages.tif");
+    Open("pages.tif");
+    viewer->SetCurrentBitmap(MakeGradient(10, 10).release(), 0);
+    viewer->SetModifiedFlag(true);
+    EXPECT_EQ(viewer->GetCurrentBitmap()->GetFilename().GetFileName(), folder.File("pages.tif"));
+    ASSERT_EQ(viewer->GetCurrentFrameNbr(), 3u);
+    CModalAnswers answers;
+    answers.Press(IDYES).Then([](QWidget& dialog) { dynamic_cast<QFileDialog&>(dialog).reject(); });
+    EXPECT_FALSE(viewer->close());
+    EXPECT_EQ(folder.Read("pages.tif"), file);
+}
+
+TEST_F(Viewer, ChangesThatAreLeftWithTheirFrameLeaveTheHistory) {
+    SaveFrames("loop.gif", 3);
+    Open("loop.gif");
+    const auto colors = [&] { return ToQImage(*viewer->GetCurrentLayerBitmap()).convertedTo(QImage::Format_RGB32); };
+    const QImage sharp = colors();
+    ASSERT_TRUE(viewer->RunCommand("BLUR"_4cc, OPEN_APPLY));
+    CModalAnswers answers;
+    answers.Press(IDNO);
+    ASSERT_TRUE(viewer->LoadCurrentBitmap(folder.File("loop.gif"), 0, 1));
+    viewer->CloseVideo();
+    viewer->RunCommand(Id::kUndo);
+    EXPECT_EQ(colors(), sharp);
+    EXPECT_FALSE(IsEnabled(Id::kUndo) || viewer->GetModifiedFlag());
 }
 
 TEST_F(Viewer, PlaysAnAnimationInOrderAndUndoesItsSteps) {
