@@ -210,7 +210,6 @@ TreeDragDropMode CShellTreeCtrl::UserCanDragItem(HTREEITEM item) {
 
 bool CShellTreeCtrl::DoDrag(HTREEITEM item, const QPoint&) {
     const CString path = GetPath(item);
-    if (GetSelectedItemsNbr() > 1) SelectItem(item);
     CCustomOleDataSource().DoFilesDrop({path}, this, Qt::CopyAction | Qt::MoveAction | Qt::LinkAction);
     EndDrag();
     Refresh();
