@@ -61,7 +61,7 @@ run() {
             flock 9 # another call may be building
             need $packages
             touch "build/$preset.started" # what changes while it builds counts for the next call
-            echo "Building Ombrevax; this takes a moment the first time." >&2
+            echo "Building Ombrevax; the first time this takes a few minutes." >&2
             build "$preset"
             mv "build/$preset.started" "$stamp"
         )
