@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <atomic>
 #include <cassert>
+#include <cstdio>
 #include <cstdlib>
+#include <cwchar>
 #include <mutex>
 #include <shared_mutex>
 #include <string_view>
@@ -36,12 +38,26 @@ std::atomic<TextLanguage>& CurrentLanguage() {
     return language;
 }
 
+/// Whether no other table gives one of these numbers to another text.
+[[maybe_unused]] bool AreNumbersFree(std::span<const TextEntry> entries, const Tables& tables) {
+    for (const auto& others : tables.entries)
+        for (const TextEntry& entry : entries) {
+            const auto other = std::ranges::lower_bound(others, entry.id, {}, &TextEntry::id);
+            if (other == others.end() || other->id != entry.id || std::wcscmp(other->english, entry.english) == 0)
+                continue;
+            std::fprintf(stderr, "Text %u is both \"%ls\" and \"%ls\"\n", entry.id, entry.english, other->english);
+            return false;
+        }
+    return true;
+}
+
 }
 
 CTextTable::CTextTable(std::span<const TextEntry> entries) : m_entries(entries) {
     assert(std::ranges::is_sorted(entries, {}, &TextEntry::id));
     Tables& tables = GetTables();
     const std::unique_lock lock(tables.lock);
+    assert(AreNumbersFree(entries, tables));
     tables.entries.push_back(entries);
 }
 

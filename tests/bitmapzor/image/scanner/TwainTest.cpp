@@ -12,7 +12,8 @@ public:
     explicit CScanner(const std::string& settings) {
         static const TemporaryFolder configuration; // SANE keeps its name
         configuration.Write("dll.conf", "test\n");
-        configuration.Write("test.conf", "number_of_devices 1\nresolution 50.0\ntest-picture \"Solid white\"\n" + settings);
+        configuration.Write("test.conf",
+                            "number_of_devices 1\nresolution 50.0\ntest-picture \"Solid white\"\n" + settings);
         setenv("SANE_CONFIG_DIR", configuration.Path().c_str(), 1);
         InitTwain(reinterpret_cast<CWnd*>(this)); // nobody looks at the window
     }
