@@ -11,7 +11,7 @@ namespace {
 
 // Memory is reckoned in corners of faces.
 constexpr int64_t kRoomOfAnyFile = 4'000'000, kRoomPerByte = 16, kNodeCost = 32;
-constexpr size_t kStepsForHoles = 2'000'000'000; // some seconds; enough for a plate with 9,000 round holes
+constexpr size_t kStepsForHoles = 8'000'000'000; // enough for a plate with 18,000 holes of 24 corners
 
 C4x4TMatrix<float> ToMatrix(const skp::Transformation& values) {
     C4x4TMatrix<float> matrix;

@@ -206,11 +206,13 @@ void CLauncherDlg::RunBatch(const CStringArray& files) {
 }
 
 void CLauncherDlg::dragEnterEvent(QDragEnterEvent* event) {
-    if (!CCustomFrameWnd::GetLocalFiles(*event->mimeData()).IsEmpty()) event->acceptProposedAction();
+    if (CCustomFrameWnd::GetLocalFiles(*event->mimeData()).IsEmpty()) return;
+    event->setDropAction(Qt::CopyAction); // a file that was moved would be deleted where it came from
+    event->accept();
 }
 
 void CLauncherDlg::dropEvent(QDropEvent* event) {
-    event->setDropAction(Qt::CopyAction); // a file that was moved would be deleted where it came from
+    event->setDropAction(Qt::CopyAction);
     event->accept();
     // Queued: whoever dragged waits for the end of this event.
     QMetaObject::invokeMethod(

@@ -126,8 +126,9 @@ private:
     std::vector<int> GetWrittenFaces(const C3DGeomObject& object) const;
     std::vector<WrittenCorner> GetWrittenCorners(const C3DGeomObject& object, bool isMirrored) const;
     std::optional<CMayaMesh> MakeGeometry(const C3DGeomObject& object, const CMayaMatrix& toMesh) const;
-    /// The channel's value at each corner of the mesh, -1 for none.
-    std::vector<int> GetValueIds(const C3DGeomObject& object, CMayaNode& mesh, const CChannel& channel);
+    /// The channel's value at each corner of the mesh: -1 for none, `ifUnset` for one that is marked as unset.
+    std::vector<int> GetValueIds(const C3DGeomObject& object, CMayaNode& mesh, const CChannel& channel,
+                                 int ifUnset = -1);
     void WriteAttributes(const C3DGeomObject& object, CMayaNode& mesh);
     void LinkTexture(const C3DGeomObject& object, CMayaNode& mesh, unsigned material);
 

@@ -8,6 +8,10 @@
 #include "zortools/foundation/io/FileIo.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
 namespace {
 
 /// Turns what the work throws into a result and its reason.
@@ -25,12 +29,18 @@ IO_FILE_RESULT Run(CIoOptions& log, const std::function<void()>& work) {
         return fail(error.m_cause == CFileException::accessDenied ? IO_ACCESS_REFUSED
                     : error.m_cause == CFileException::diskFull   ? IO_DISK_FULL
                                                                   : IO_CANNOT_OPEN,
-                    FromUtf8(error.what()));
+                    FromUtf8(error.m_systemError ? std::strerror(error.m_systemError) : error.what()));
     } catch (const std::bad_alloc&) {
         return fail(IO_NO_MEMORY, CFileIo::GetIoErrorTxtFromCode(log.IsLoading(), IO_NO_MEMORY, L""));
     } catch (const std::exception& error) {
         return fail(IO_EXCEPTION, FromUtf8(error.what()));
     }
+}
+
+/// No scene can be read from one, but opening it can wait for ever, and with this program all those that it serves.
+void RefusePipeOrDevice(const CString& path) {
+    std::error_code ignored;
+    if (std::filesystem::is_other(ToUtf8(path), ignored)) throw CFileException::FromSystem(ENOTSUP, path);
 }
 
 void RefuseBinaryTarget(const CString& path) {
@@ -42,6 +52,7 @@ void RefuseBinaryTarget(const CString& path) {
 C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
     CRef<C3DScene> result;
     Run(log, [&] {
+        RefusePipeOrDevice(path);
         CRef<C3DScene> scene;
         CSceneImportOptions options;
         {
@@ -79,6 +90,7 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
 IO_FILE_RESULT UpdateMayaFile(const CString& destination, const CString& source, C3DScene& scene, CIoOptions& log) {
     return Run(log, [&] {
         RefuseBinaryTarget(destination);
+        RefusePipeOrDevice(source);
         CMayaFile file;
         file.Open(source);
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).UpdateScene(scene);

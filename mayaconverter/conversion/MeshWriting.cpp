@@ -108,7 +108,8 @@ std::optional<CMayaMesh> CMayaConverter::MakeGeometry(const C3DGeomObject& objec
     return mesh;
 }
 
-std::vector<int> CMayaConverter::GetValueIds(const C3DGeomObject& object, CMayaNode& mesh, const CChannel& channel) {
+std::vector<int> CMayaConverter::GetValueIds(const C3DGeomObject& object, CMayaNode& mesh, const CChannel& channel,
+                                             int ifUnset) {
     const CFaceList& faces = *channel.GetFaceList();
     std::vector<int> ids;
     for (const auto [face, place] : GetWrittenCorners(object, GetMatrix(mesh).GetDeterminant() < 0)) {
@@ -116,7 +117,7 @@ std::vector<int> CMayaConverter::GetValueIds(const C3DGeomObject& object, CMayaN
             face < faces.GetSize() && faces.IsValid(face) && place < std::ssize(faces.GetCorners(face));
         const int id = hasValue ? faces.GetCorners(face)[place] : -1;
         const CPt* const value = id < 0 ? nullptr : channel.GetPointList()->ElementAt(id);
-        ids.push_back(value && !value->IsFlagSet(POINT_UNSET) ? id : -1);
+        ids.push_back(!value ? -1 : value->IsFlagSet(POINT_UNSET) ? ifUnset : id);
     }
     return ids;
 }
@@ -161,13 +162,17 @@ void CMayaConverter::WriteNormals(const C3DGeomObject& object, CMayaNode& mesh) 
     const CSpecNormalChannel* const channel =
         IsSet(MAYA_NORMALS) ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
     if (!channel) return;
-    constexpr float kNone = CMayaMesh::kNoNormal;
+    constexpr int kZero = -2;
     const CMayaMatrix matrix = GetMatrix(mesh).GetInverse().value_or(CMayaMatrix()).ForNormals();
     const auto normals = std::as_const(*channel->GetNormalVectorList()).GetPoints();
     mesh.mesh->normals.clear();
-    for (const int id : GetValueIds(object, mesh, *channel))
-        mesh.mesh->normals.push_back(id < 0 ? MayaFloat3{kNone, kNone, kNone}
-                                            : Normalized(matrix.Apply({normals[id].x, normals[id].y, normals[id].z})));
+    for (const int id : GetValueIds(object, mesh, *channel, kZero)) {
+        MayaFloat3& normal = mesh.mesh->normals.emplace_back();
+        if (id >= 0)
+            normal = Normalized(matrix.Apply({normals[id].x, normals[id].y, normals[id].z}));
+        else if (id != kZero)
+            normal.fill(CMayaMesh::kNoNormal);
+    }
 }
 
 void CMayaConverter::WriteSelectionFlags(const C3DGeomObject& object, CMayaNode& mesh) {

@@ -69,6 +69,7 @@ void CMayaFile::Read(std::string bytes, const std::string& path) {
     graph.budget.GrantFor(bytes.size());
     m_isBinary = IsBinary(bytes);
     CMayaLoader(*this, path).Load(bytes);
+    if (graph.GetNodes().empty() && graph.losses.contains(MayaLoss::cutShort)) throw CMayaError(CMayaError::damaged);
     if (!m_isBinary) m_text = std::move(bytes);
 }
 

@@ -1,5 +1,7 @@
 #include "platform/maya/MayaMesh.h"
 
+#include "platform/core/PolygonOutline.h"
+
 #include <cmath>
 #include <numeric>
 
@@ -142,6 +144,30 @@ CMayaNormals CMayaMesh::GetNormals() const {
         result.ids.push_back(id);
     }
     return result;
+}
+
+CMayaOutlines CMayaMesh::GetOutlines(CMayaBudget& budget) const {
+    CMayaOutlines outlines;
+    outlines.corners.reserve(GetCornerCount());
+    std::vector<uint32_t> limits;
+    for (size_t face = 0; face < GetFaceCount(); face++) {
+        const size_t before = outlines.corners.size();
+        GetLoops(face, limits);
+        const uint32_t first = limits.front(), end = limits.back();
+        if (limits.size() == 2) {
+            for (uint32_t corner = first; corner < end; corner++) outlines.corners.push_back(corner);
+        } else {
+            std::vector<MayaFloat3> places;
+            for (uint32_t corner = first; corner < end; corner++) places.push_back(points[GetPoint(corner)]);
+            std::vector<uint32_t> holes(limits.begin() + 1, limits.end() - 1);
+            for (uint32_t& start : holes) start -= first;
+            budget.Spend(places.size() * holes.size() / 4);
+            for (const uint32_t place : JoinHoles(places, holes)) outlines.corners.push_back(first + place);
+            outlines.facesWithHoles.push_back(uint32_t(face));
+        }
+        outlines.sizes.push_back(uint32_t(outlines.corners.size() - before));
+    }
+    return outlines;
 }
 
 void CMayaMesh::Transform(const CMayaMatrix& matrix) {

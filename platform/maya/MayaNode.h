@@ -84,7 +84,7 @@ struct CMayaNode {
     ByName<CMayaConnection*> inputs;                                   ///< by their plug here
     std::multimap<std::string, CMayaConnection*, std::less<>> outputs; ///< the same
     ByName<size_t> arrayEnds;                                          ///< behind the last connected element
-    /// As far as the reader put it together, see `CMayaMeshes`; all of it after `SetMesh`.
+    /// As far as the reader put it together, see `EvaluateMayaMesh`; all of it after `SetMesh`.
     std::unique_ptr<CMayaMesh> mesh;
     double lengthUnit = 1; ///< centimetres and radians for each unit of the stored numbers
     double angleUnit = 1;

@@ -5,6 +5,7 @@
 #include "platform/core/Settings.h"
 #include "tests/formats/FormatTest.h"
 #include "zortools/foundation/filetypes/Zip.h"
+#include "zortools/foundation/user/UserInterface.h"
 
 #include <gmock/gmock.h>
 
@@ -131,4 +132,35 @@ TEST_F(MayaProgram, AStoredPathIsTriedAndAChangeOfItEndsTheConverter) {
     EXPECT_EQ(result, IO_CANNOT_OPEN);
     preferences.SetMayaPath(cube, true, false); // cannot be run
     EXPECT_EQ(GetProgram(), usual);
+}
+
+TEST_F(MayaProgram, TheUserIsAskedForItUntilThatHasFailedOnce) {
+    struct User : CUserInterface {
+        int ShowNotice(unsigned, unsigned id, const CString&, const CString&, const CString&, const CString&) override {
+            return shown.push_back(id), 0;
+        }
+        bool ChooseProgram(CString& path, const CString&, CWnd*) override {
+            if (!choice.IsEmpty()) path = choice;
+            return !choice.IsEmpty();
+        }
+        CString choice;
+        std::vector<unsigned> shown;
+    } user;
+    user.choice = GetProgram();
+    GetMayaWaits().quit = GetMayaWaits().start = 60s;
+    SetUserInterface(&user);
+    const auto readWithBrokenConverter = [&] {
+        C3DPreferences::Get3DPreferences().SetMayaPath(L"/bin/false", true, false);
+        C3DIo io(CFileNameSpec(cube, 0), FILE_PARSER_LOADING);
+        CSceneImportOptions options;
+        return bool(CRef<C3DScene>(io.Read(false, &options)));
+    };
+    EXPECT_TRUE(readWithBrokenConverter());
+    EXPECT_EQ(GetProgram(), user.choice);
+    user.choice.Empty();
+    EXPECT_FALSE(readWithBrokenConverter());
+    EXPECT_FALSE(readWithBrokenConverter());
+    EXPECT_THAT(user.shown, testing::ElementsAre(2006u, 2006u, 2005u));
+    SetUserInterface(nullptr);
+    C3DPreferences::Get3DPreferences().SetMayaPath({}, true, true);
 }

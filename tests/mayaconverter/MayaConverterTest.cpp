@@ -6,8 +6,11 @@
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 #include "tests/support/SourceFolder.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
 
 #include <gmock/gmock.h>
+
+#include <sys/stat.h>
 
 using namespace testing;
 
@@ -143,7 +146,7 @@ TEST_F(MayaConverter, HolesStayOpenAndMirroredFacesLookOutwards) {
     const CRef<C3DScene> scene = ReadText(Transform("t") + R"(setAttr ".sx" -1; createNode mesh -n "m" -p "t";
 setAttr ".vt[0:9]" 0 0 0 10 0 0 10 10 0 0 10 0  2 2 0 2 4 0 4 2 0  6 2 0 8 2 0 6 4 0;
 setAttr ".ed[0:9]" 0 1 0 1 2 0 2 3 0 3 0 0  4 5 0 5 6 0 6 4 0  7 8 0 8 9 0 9 7 0;
-setAttr ".fc[0]" -type "polyFaces" f 4 0 1 2 3 h 3 4 5 6 h 3 7 8 9;)");
+setAttr ".fc[0:1]" -type "polyFaces" f 3 -7 -6 -5 f 4 0 1 2 3 h 3 4 5 6 h 3 7 8 9;)");
     ASSERT_TRUE(scene);
     const C3DGeomObject& mesh = GetMesh(*scene);
     const auto points = mesh.GetPointList()->GetPoints();
@@ -154,7 +157,7 @@ setAttr ".fc[0]" -type "polyFaces" f 4 0 1 2 3 h 3 4 5 6 h 3 7 8 9;)");
         EXPECT_GE(part, 0);
         area += part;
     }
-    EXPECT_EQ(area, 96);
+    EXPECT_EQ(area, 98) << "one of the holes is filled by a face of its own";
     EXPECT_THAT(Describe(*scene), Each(EndsWith("| 0 -100 0 | ")));
 }
 
@@ -306,4 +309,44 @@ TEST_F(MayaConverter, SelectionsLimitsAndObjectGroupsOfSingleMeshes) {
     ASSERT_TRUE(converter.ReadMesh(*made, *back));
     EXPECT_THAT(std::vector(back->GetFaceList()->GetMaterials().begin(), back->GetFaceList()->GetMaterials().end()),
                 ElementsAre(7u));
+}
+
+TEST_F(MayaConverter, WhatIsNoSceneIsRefusedWithoutWaiting) {
+    EXPECT_FALSE(ReadText("some words"));
+    EXPECT_THAT(GetLog(), StartsWith("The file is no Maya scene"));
+
+    const CString pipe = folder.File("pipe.ma");
+    ASSERT_EQ(mkfifo(ToUtf8(pipe).c_str(), S_IRWXU), 0);
+    EXPECT_FALSE(ReadFile(pipe));
+    EXPECT_THAT(GetLog(), Not(HasSubstr("pipe.ma"))) << "whoever asked names the file as the user did";
+}
+
+TEST_F(MayaConverter, TheExtensionThatDialogsProposeCanBeWritten) {
+    EXPECT_EQ(fileFindParser(L"a.ma", FILE_WRITABLE), "MAYA"_4cc);
+    for (const wchar_t* source : {L"a.ma", L"a.mb"})
+        EXPECT_TRUE(Save(*ReadText(kRich), folder.File("out") + fileGetMainExtension(fileGetClass(source))));
+}
+
+TEST_F(MayaConverter, ZeroNormalsAreWrittenAsZeros) {
+    const CRef<C3DScene> scene = ReadText(Transform("t") + Square("s", "t") +
+                                          R"(setAttr ".n[0:5]" -type "float3" 0 0 1 0 0 0 0 0 1 0 0 0 0 0 0 0 0 0;)");
+    ASSERT_EQ(WriteMayaFile(folder.File("out.ma"), *scene, log), IO_SUCCESS);
+    CMayaFile file;
+    file.Open(folder.File("out.ma"));
+    const std::optional<CMayaShape> shape = EvaluateMayaMesh(file.graph, *file.graph.Find("|s|s").GetNode());
+    const MayaFloat3 front{0, -1, 0}, zero{}, none{CMayaMesh::kNoNormal, CMayaMesh::kNoNormal, CMayaMesh::kNoNormal};
+    EXPECT_THAT(shape->mesh.normals, ElementsAre(front, zero, front, none, none, none)) << "the second face has none";
+}
+
+TEST_F(MayaConverter, FaceSetsOfAMeshWithHistoryGoThroughGroupParts) {
+    CMayaFile file;
+    file.Read(R"(createNode mesh -n "m"; createNode polyCube -n "c"; connectAttr "c.out" "m.i";)", "");
+    CMayaConverter converter(file.graph, MAYA_WHOLE_FILE, log);
+    CMayaNode& mesh = *converter.FindDagNode(L"m");
+    converter.AssignFacesToSet(*converter.FindShadingGroup(converter.CreateShader(L"red")), mesh, 0, {1, 4});
+    EXPECT_EQ(mesh.GetSource("i")->type, "groupParts");
+    const std::vector<CMayaMembership> sets =
+        GetMayaSets(file.graph, mesh, EvaluateMayaMesh(file.graph, mesh).value(), 0);
+    ASSERT_EQ(sets.size(), 1u);
+    EXPECT_THAT(sets[0].faces, ElementsAre(1, 4));
 }

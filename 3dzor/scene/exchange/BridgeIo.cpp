@@ -35,6 +35,10 @@ void RegisterBridges() {
         if (!fileGetExtensionInfo(fileClass, type)) continue;
         type.m_properties |= FILE_READABLE | FILE_WRITABLE;
         type.m_loader = type.m_saver = FILE_BY_LIBRARY;
+        if (fileClass == kMayaClass) { // dialogs give new files the first extension, so it is the one that is written
+            type.m_extensions = L".ma|.mb";
+            type.m_description.Replace(L"MB - ", L"MA - ");
+        }
         fileRegisterFile(type);
     }
 }

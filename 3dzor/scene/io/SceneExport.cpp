@@ -2,10 +2,12 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/materials/TextureProjection.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
+#include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -135,6 +137,8 @@ private:
     void RemoveObjects();
     void RemoveChannels(C3DSceneNode& node, C3DGeomObject& object);
     void CleanObject(C3DGeomObject& object);
+    bool HasProjectedTexture(const C3DGeomObject& object) const;
+    void PinProjectedTextures();
     void ConvertToGlobalCoordinates();
     void CutFaces();
     bool FitsLimits();
@@ -202,10 +206,36 @@ void CExportPreparation::CleanObject(C3DGeomObject& object) {
     object.CleanChannels();
 }
 
+bool CExportPreparation::HasProjectedTexture(const C3DGeomObject& object) const {
+    const auto* materials = object.GetMaterialsHashMap(true);
+    if (!materials) return false;
+    for (const auto& [id, faceCount] : *materials) {
+        const C3DMaterial* material = m_scene.GetMaterialByID(id);
+        const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+        if (map && CTextureProjection::IsGenerated(map->GetProjection())) return true;
+    }
+    return false;
+}
+
+/// A texture is projected in its object's own coordinates and would slide when the points take in their
+/// transformation, so its coordinates are stored first.
+void CExportPreparation::PinProjectedTextures() {
+    const bool isDeclined = m_options.m_defaultFlags & EXPORT_GENERATE_UV && !IsSet(EXPORT_GENERATE_UV);
+    if (isDeclined || IsSet(EXPORT_REMOVE_UV)) return;
+    CNodeTransforms transforms(m_scene.GetTickCount(), true);
+    bool wouldSlide = false;
+    ForEachNode([&](const C3DSceneNode& node) {
+        const bool isMoved = transforms.GetNodeTM(&node) != C4x4TMatrix<float>();
+        wouldSlide = wouldSlide || (isMoved && node.GetGeomObject() && HasProjectedTexture(*node.GetGeomObject()));
+    });
+    if (wouldSlide && m_scene.GenerateUVW()) Log(9129);
+}
+
 void CExportPreparation::ConvertToGlobalCoordinates() {
     bool isMoved = m_scene.GetRoot()->GetKeyNbr() > 0;
     ForEachNode([&](const C3DSceneNode& node) { isMoved |= node.GetKeyNbr() > 0; });
     if (!isMoved) return;
+    PinProjectedTextures();
     m_scene.ConvertToGlobalCoordinates();
     Log(9128);
 }

@@ -114,6 +114,7 @@ void CCommandStatusBar::paintEvent(QPaintEvent*) {
 void CCommandStatusBar::OnDrawPane(CDC* dc, const StatusPane& pane, const CRect& rect) {
     const QRect inner = ToQt(rect).adjusted(kPaneIndent, kMargin, 0, -kMargin);
     if (pane.id == StatusPane::kHelpId) {
+        dc->setClipRect(inner.adjusted(-kPaneIndent, 0, 0, 0)); // or the top of a third line would show
         DrawEnhancedText(dc, pane.text, inner.x(), inner.y(), inner.width(), inner.height(),
                          IsFlagSet(STATUSBAR_TWO_LINES) ? unsigned(TEXT_MULTILINE) : 0);
     } else {

@@ -76,6 +76,7 @@ enum HelpInfo : int {
     HELP_KEYS = 5,    ///< keys and mouse actions with their effect
     HELP_INFO = 6,    ///< for the status bar's information pane
     HELP_PARAMETERS = 7,
+    HELP_DOCUMENT = 8, ///< what the status bar tells of the document
 };
 
 /// Under a script mode no undo step is recorded.

@@ -186,6 +186,12 @@ bool CZorCommand::HasDialogWithMode(unsigned mode) const {
     return std::ranges::any_of(m_dialogs, [&](const auto& entry) { return entry.second.mode & mode; });
 }
 
+std::vector<CCommandDlg*> CZorCommand::GetDialogs() const {
+    std::vector<CCommandDlg*> dialogs;
+    for (const auto& [id, entry] : m_dialogs) dialogs.push_back(entry.dialog);
+    return dialogs;
+}
+
 void CZorCommand::AddDialog(CCommandDlg* dialog, unsigned id, unsigned mode) {
     if (CCommandDlg* replaced = GetDialog(id); replaced && replaced != dialog) replaced->DestroyWindow();
     m_dialogs[id] = {dialog, mode};

@@ -176,6 +176,7 @@ public:
     void RemoveDialog(CCommandDlg* dialog);
     void DialogClosed(unsigned id);
     CCommandDlg* GetDialog(unsigned id) const;
+    std::vector<CCommandDlg*> GetDialogs() const;
     /// All bits set when it is not registered.
     unsigned GetDialogID(const CCommandDlg* dialog) const;
     unsigned GetDialogMode(unsigned id) const;

@@ -6,7 +6,7 @@
 /// The codes under which a picture's record keeps what it carries besides pixels. Numbers are unsigned integers.
 enum ImageAttribute : uint32_t {
     ATTRIBUTE_ALPHA = "ALPH"_4cc,
-    ATTRIBUTE_ANIMATION_DELAY = "ANDE"_4cc, ///< in milliseconds
+    ATTRIBUTE_ANIMATION_DELAY = "ANDE"_4cc, ///< in hundredths of a second
     ATTRIBUTE_ANIMATION_ITERATION = "ANIT"_4cc,
     ATTRIBUTE_BACKGROUND_COLOR = "BKCL"_4cc, ///< a colour
     ATTRIBUTE_RED_CHROMA_X = "RCHX"_4cc,     ///< the chromaticities are floats

@@ -38,6 +38,8 @@ class CMovieReader {
 public:
     virtual ~CMovieReader() = default;
     virtual int GetFrameNbr() const = 0;
+    /// In seconds; above 0.
+    virtual double GetFrameDuration() const = 0;
     /// Fastest in ascending order. Fails when the thread is asked to cancel.
     virtual bool ReadFrame(int index, MovieFrame& frame) = 0;
 };

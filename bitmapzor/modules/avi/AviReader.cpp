@@ -18,6 +18,7 @@ public:
     /// Starts from the file's beginning, and decodes the first picture.
     bool Open();
     int GetFrameNbr() const override { return m_frameCount; }
+    double GetFrameDuration() const override { return m_frameDuration; }
     bool ReadFrame(int index, MovieFrame& frame) override;
 
 private:
@@ -33,6 +34,7 @@ private:
     AvPointer<AVCodecContext> m_decoder;
     AVStream* m_stream = nullptr;
     int m_frameCount = 0;
+    double m_frameDuration = 1. / 25;
     int64_t m_start = 0;
     bool m_canSeek = false;
     std::deque<int64_t> m_sent; // positions of the packets whose pictures are still in the decoder
@@ -64,6 +66,7 @@ bool CAviReader::Open() {
         if (stream != m_stream) stream->discard = AVDISCARD_ALL;
     const int64_t count = m_stream->nb_frames > 0 ? m_stream->nb_frames : avformat_index_get_entries_count(m_stream);
     m_frameCount = int(std::clamp<int64_t>(count, 1, INT_MAX));
+    if (const AVRational step = m_stream->time_base; step.num > 0 && step.den > 0) m_frameDuration = av_q2d(step);
     m_start = AV_NOPTS_VALUE;
     if (!OpenDecoder() || !DecodeNext()) return false;
     // Seeking would pass over changes of the palette, and lose count of pictures that are stored out of order.

@@ -201,7 +201,7 @@ int CMultiresolutionObject::SetObjectRatio(double ratio, int count, unsigned siz
     const auto size = [&](const CSize& of) { return countsPoints ? of.points : of.faces; };
     if (!(sizeMode & SIZE_BY_COUNT)) {
         ratio = CSceneOptimizer::GetObjectRatioFromGlobalRatio(m_isProgressive, ratio, m_progressiveThreshold);
-        count = size(m_min) + int(double(size(m_max) - size(m_min)) * ratio);
+        count = size(m_min) + int(double(size(m_max) - size(m_min)) * std::clamp(ratio, 0.0, 1.0));
     }
     if (size(m_current) == count || !m_records) return size(m_current);
 

@@ -321,6 +321,7 @@ CMovementCurve C3DExtObject::MakeCurve(const CContractionLog::CLevel& level, boo
 
 int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     cancelled = false;
+    if (!CanOptimize()) ResetOptimization(); // it may have been reduced before it was left out
     if (!Prepare([&] { return cancelled = m_optimizer && m_optimizer->CheckCancelButton(); })) return 0;
     const bool countsPoints = sizeMode & SIZE_POINTS;
     const size_t toRemove = GetNumberToRemove(size, sizeMode);

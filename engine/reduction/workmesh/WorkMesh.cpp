@@ -16,7 +16,7 @@ bool CWorkChannel::AreAlike(uint32_t a, uint32_t b) const {
     if (a == b) return true;
     if (a == kNoValue || b == kNoValue) return false;
     const CValue &v = values[a], &w = values[b];
-    if (kind == Normal) return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > tolerance;
+    if (kind == Normal) return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > tolerance || v == w;
     if (kind == Texture) return SquaredDistance(v, w) <= tolerance * tolerance;
     for (int i = 0; i < 3; ++i)
         if (std::fabs(v[i] - w[i]) > tolerance) return false;

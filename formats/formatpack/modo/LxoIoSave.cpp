@@ -84,7 +84,8 @@ CSceneWriter::Anchor CSceneWriter::WriteNode(const C3DSceneNode& node, const Anc
         return {above.item, matrix};
 
     Anchor anchor;
-    LxoPlace place{.position = ToVector(matrix.GetColumn(3)), .parentId = above.item};
+    LxoPlace place{
+        .position = ToVector(matrix.GetColumn(3)), .parentId = above.item, .isHidden = node.IsFlagSet(NODE_HIDDEN)};
     CRef<C3DGeomObject> moved;
     if (IffVector scale; SplitRotationAndScale(matrix, rotation, scale)) {
         place.rotation = GetRotationAngles(rotation, kOrderOfItems);

@@ -85,7 +85,8 @@ private:
     CWarnings m_warnings;
     std::string m_text; // not yet in the file
     std::string m_indentation;
-    std::vector<int> m_texturePlaces; // -1 between runs
+    std::vector<int> m_texturePlaces;                          // -1 between runs
+    std::map<const CMaterialMap*, std::string> m_textureNames; // each takes a search on the disk
     // What the runs before have left in force
     bool m_hasTexture = false, m_hasTextureCoordinates = false;
     bool m_hasToldOfNormals = false;
@@ -265,9 +266,10 @@ void CWriter::WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces) {
 }
 
 void CWriter::WriteTexture(const CMaterialMap* map) {
-    if (std::exchange(m_hasTexture, map != nullptr) || map)
-        WriteSmallNode("Texture2", "filename",
-                       Quote(map ? GetTextureName(m_scene, *map, m_options.m_fileName) : CString()));
+    if (!std::exchange(m_hasTexture, map != nullptr) && !map) return;
+    const auto [name, isNew] = m_textureNames.try_emplace(map);
+    if (isNew) name->second = Quote(map ? GetTextureName(m_scene, *map, m_options.m_fileName) : CString());
+    WriteSmallNode("Texture2", "filename", name->second);
 }
 
 std::vector<int> CWriter::WriteTextureCoordinates(const CUVWChannel& channel, Faces faces) {

@@ -155,7 +155,7 @@ TEST_F(SkpTest, WhatIsLeftOutIsTold) {
 
 TEST_F(SkpTest, AFaceWhoseHolesWouldTakeTooLongIsLeftOut) {
     AddFace(top, Square(0, 0, 1000));
-    for (int i = 0; i < 160 * 160; i++) AddHole(top, Square(1 + i % 160 * 2, 1 + i / 160 * 2, 1));
+    for (int i = 0; i < 220 * 220; i++) AddHole(top, Square(1 + i % 220 * 2, 1 + i / 220 * 2, 1));
     AddFace(top, Square(-20));
     const CRef<C3DScene> scene = ReadModel();
     ASSERT_TRUE(scene);

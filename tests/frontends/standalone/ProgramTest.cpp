@@ -149,7 +149,8 @@ TEST_F(ProgramTest, HelpFitsOnAScreen) {
     const Result result = Run({"--help"});
     EXPECT_EQ(result.status, 0);
     EXPECT_LT(std::ranges::count(result.output, '\n'), 25);
-    EXPECT_THAT(result.output, AllOf(HasSubstr("--ratio"), HasSubstr("obj"), HasSubstr("stl")));
+    EXPECT_THAT(result.output,
+                AllOf(HasSubstr("--ratio"), HasSubstr("obj"), HasSubstr("stl"), testing::Not(HasSubstr("wrl wrl "))));
 }
 
 TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {

@@ -13,6 +13,7 @@ enum FILE_PARSER_FLAGS : unsigned {
     FILE_PARSER_SHOW_DIALOG = 0x4,     ///< the options dialog is wanted whatever the format says
     FILE_PARSER_DEFAULT_OPTIONS = 0x8, ///< stored options are neither read nor written
     FILE_PARSER_FAST_PREVIEW = 0x10,   ///< a smaller or rougher picture will do
+    FILE_PARSER_PLAYING = 0x20,        ///< frame after frame will be read, each as it looks in its animation
     FILE_PARSER_SHOW_LOG = 0x1000,     ///< the whole log is shown in place of a single warning
 };
 

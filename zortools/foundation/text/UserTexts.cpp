@@ -89,7 +89,8 @@ CString Key2String(unsigned key, unsigned modifiers) {
         {0x20, L"Space"},     {0x21, L"Page up"},  {0x22, L"Page down"}, {0x23, L"End"},   {0x24, L"Home"},
         {0x25, L"Left"},      {0x26, L"Up"},       {0x27, L"Right"},     {0x28, L"Down"},  {0x2D, L"Insert"},
         {0x2E, L"Delete"},    {0x6A, L"Num *"},    {0x6B, L"Num +"},     {0x6D, L"Num -"}, {0x6E, L"Num ."},
-        {0x6F, L"Num /"},     {0x90, L"Num lock"},
+        {0x6F, L"Num /"},     {0x90, L"Num lock"}, {0xBB, L"+"},         {0xBC, L","},     {0xBD, L"-"},
+        {0xBE, L"."},
     };
     if (key == 0) return {};
     CString text;

@@ -7,6 +7,7 @@
 
 #include <QDropEvent>
 #include <QRegularExpression>
+#include <QUrl>
 #include <QWidget>
 
 namespace {
@@ -39,9 +40,13 @@ bool CFileDropTarget::eventFilter(QObject* object, QEvent* event) {
     auto* const drop = static_cast<QDropEvent*>(event);
     switch (event->type()) {
     case QEvent::DragEnter: // accepted wherever it is, or no moves would follow
+        m_isControlDown = drop->modifiers() & Qt::ControlModifier;
         drop->setAccepted(IsFileDrop(*drop->mimeData()) && BeginDrag(window, drop->position().toPoint()));
         return true;
-    case QEvent::DragMove: Answer(*drop, OnDragOver(window, *drop)); return true;
+    case QEvent::DragMove: // not at the drop, which does what was shown: Ctrl is often let go with the button
+        m_isControlDown = drop->modifiers() & Qt::ControlModifier;
+        Answer(*drop, OnDragOver(window, *drop));
+        return true;
     case QEvent::Drop: Answer(*drop, OnDropEx(window, *drop)); [[fallthrough]];
     case QEvent::DragLeave: OnDragLeave(window); return true;
     default: return false;
@@ -52,6 +57,7 @@ bool CFileDropTarget::IsFileDrop(const QMimeData& data) {
     CStringArray files;
     Qt::DropAction preferred;
     m_flags = GetFilesFromHDrop(&data, files, preferred) > 0 ? unsigned(DRAG_FILES) : 0;
+    m_canMove = !files.empty() && std::ssize(files) >= data.urls().size();
     m_folder = files.empty() ? CString() : GetFolder(files[0]);
     for (const CString& file : files)
         if (GetFolder(file) != m_folder) m_flags |= DRAG_SEVERAL_FOLDERS;
@@ -62,10 +68,9 @@ bool CFileDropTarget::IsFileDrop(const QMimeData& data) {
 
 Qt::DropAction CFileDropTarget::OnDragOver(CWnd* window, const QDropEvent& event) {
     if (m_flags == 0) return Qt::IgnoreAction;
-    m_isControlDown = event.modifiers() & Qt::ControlModifier;
     Qt::DropAction effect = m_isControlDown || m_flags & DRAG_SEVERAL_FOLDERS ? Qt::CopyAction : Qt::MoveAction;
     if (!CanDrop(window, m_flags, effect, event.position().toPoint())) return Qt::IgnoreAction;
-    if (!(m_flags & DRAG_FILES) || !event.possibleActions().testFlag(effect)) effect = Qt::CopyAction;
+    if (!m_canMove || !event.possibleActions().testFlag(effect)) effect = Qt::CopyAction;
     return event.possibleActions().testFlag(effect) ? effect : Qt::IgnoreAction;
 }
 

@@ -53,4 +53,5 @@ private:
     unsigned m_flags = 0;
     CString m_folder;
     bool m_isControlDown = false;
+    bool m_canMove = false; // all that is dragged is a file here; the source would delete what we skip
 };

@@ -8,6 +8,7 @@
 #include "zortools/shell/files/Gio.h"
 #include "zortools/shell/files/Texts.h"
 
+#include <array>
 #include <filesystem>
 #include <sys/stat.h>
 
@@ -36,13 +37,35 @@ bool IsWithin(const fs::path& path, const fs::path& folder) {
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
 
-bool IsOnSameVolume(const fs::path& a, const fs::path& b) {
-    struct stat first, second;
-    return lstat(a.c_str(), &first) == 0 && lstat(b.c_str(), &second) == 0 && first.st_dev == second.st_dev;
-}
-
 void Trash(const fs::path& path) {
     if (!ShellTrash(ToText(path))) throw Stop{FormatString(TEXT_NO_TRASH, ToText(path))};
+}
+
+/// Changes when a file is written to or replaced; all folders have the same.
+std::array<int64_t, 4> GetStamp(const fs::path& path) {
+    struct stat status;
+    if (lstat(path.c_str(), &status) != 0) return {};
+    if (S_ISDIR(status.st_mode)) return {S_IFDIR};
+    return {status.st_mode & S_IFMT, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+/// Moves by renaming; false when that takes a copy. What is replaced goes only once the source has proved movable.
+bool MoveInPlace(const fs::path& source, const fs::path& target, bool replaces) {
+    const fs::path first =
+        replaces ? fs::path(ToUtf8(fileCreateUniqueName(ToText(target.parent_path() / ".moving"), true))) : target;
+    std::error_code failure;
+    fs::rename(source, first, failure);
+    if (failure == std::errc::cross_device_link) return false;
+    if (failure) throw fs::filesystem_error("", source, failure);
+    if (first == target) return true;
+    try {
+        if (Exists(target)) Trash(target); // where letter case doesn't count, it may have been the source
+        fs::rename(first, target);
+    } catch (...) {
+        fs::rename(first, source);
+        throw;
+    }
+    return true;
 }
 
 /// A hidden folder beside a target, in which its copy grows until it is whole.
@@ -89,24 +112,24 @@ public:
         if (!Exists(source))
             throw fs::filesystem_error("", source, std::make_error_code(std::errc::no_such_file_or_directory));
         if (renames && Exists(target)) target = MakeFreeName(target);
-        if (IsWithin(target, source) || IsWithin(source, target))
+        const bool isMountedTwice =
+            source.filename() == target.filename() && fs::equivalent(source.parent_path(), target.parent_path());
+        if (isMountedTwice || IsWithin(target, source) || IsWithin(source, target))
             throw Stop{FormatString(TEXT_INTO_ITSELF, ToText(source))};
         const bool replaces = Exists(target);
         if (replaces && !fileAskForReplace(ToText(target))) throw Stop{};
 
-        if (moves && IsOnSameVolume(source, target.parent_path())) {
-            if (replaces) Trash(target);
-            std::error_code failure;
-            fs::rename(source, target, failure);
-            if (!failure) return;
-            if (failure != std::errc::cross_device_link) throw fs::filesystem_error("", source, failure);
-        }
+        if (moves && MoveInPlace(source, target, replaces)) return;
         const CStage stage(target);
+        m_copied.clear();
         Copy(source, stage.GetPath());
-        if (Exists(target)) Trash(target);
+        if (Exists(target)) {
+            if (!replaces && !fileAskForReplace(ToText(target))) throw Stop{}; // it came meanwhile
+            Trash(target);
+        }
         fs::rename(stage.GetPath(), target);
         CopyFolderRights(source, target);
-        if (moves) fs::remove_all(source);
+        if (moves) RemoveCopied(source);
     }
 
 private:
@@ -126,6 +149,7 @@ private:
         }
         if (m_progress) m_progress->SetStatus(ToText(source.filename()));
         if (m_progress && m_progress->CheckCancelButton()) throw Stop{};
+        m_copied.emplace_back(source, GetStamp(source));
         if (fs::is_directory(fs::symlink_status(source))) {
             fs::create_directory(target);
             for (const fs::path& child : fs::directory_iterator(source)) Copy(child, target / child.filename());
@@ -150,6 +174,17 @@ private:
         if (!reason.IsEmpty()) throw Stop{reason};
     }
 
+    /// What was made or written to during the copy has no whole copy, and stays.
+    void RemoveCopied(const fs::path& source) {
+        for (auto each = m_copied.rbegin(); each != m_copied.rend(); ++each) {
+            std::error_code failure;
+            if (GetStamp(each->first) == each->second) fs::remove(each->first, failure);
+            if (failure && failure != std::errc::directory_not_empty)
+                throw fs::filesystem_error("", each->first, failure);
+        }
+        if (Exists(source)) throw Stop{FormatString(TEXT_CHANGED_MEANWHILE, ToText(source))};
+    }
+
     /// Last of all: a folder that can't be written could be neither filled nor cleared away.
     static void CopyFolderRights(const fs::path& source, const fs::path& target) {
         const fs::file_status status = fs::symlink_status(source);
@@ -163,6 +198,7 @@ private:
     CWnd* m_owner;
     CNameMapping* m_mapping;
     std::unique_ptr<CProgressWindow> m_progress;
+    std::vector<std::pair<fs::path, std::array<int64_t, 4>>> m_copied; // with their stamps, folders before their files
 };
 
 bool AskToDelete(const CStringArray& paths) {

@@ -45,6 +45,8 @@ constexpr TextEntry kTexts[] = {
     {TEXT_PATH, L"&Path:", L"&Chemin :"},
     {TEXT_WITH_SUBFOLDERS, L"&Include subdirectories", L"&Inclure les sous-dossiers"},
     {TEXT_NEW_BUTTON, L"&New...", L"&Nouveau..."},
+    {TEXT_CHANGED_MEANWHILE, L"%s changed while it was being moved. What changed stays where it is.",
+     L"%s a changé pendant son déplacement. Ce qui a changé reste en place."},
 };
 const CTextTable g_texts(kTexts);
 

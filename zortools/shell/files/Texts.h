@@ -32,4 +32,5 @@ enum ShellText : unsigned {
     TEXT_PATH,
     TEXT_WITH_SUBFOLDERS,
     TEXT_NEW_BUTTON,
+    TEXT_CHANGED_MEANWHILE,
 };

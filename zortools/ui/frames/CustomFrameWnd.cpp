@@ -36,10 +36,12 @@ void RunGuarded(const std::function<void()>& work) {
 CStringArray CCustomFrameWnd::GetLocalFiles(const QMimeData& data) {
     CStringArray files;
     for (const QUrl& url : data.urls()) {
-        if (!url.isLocalFile()) continue;
+        const bool isHere = url.host().isEmpty() || url.host() == "localhost" ||
+                            url.host().compare(QSysInfo::machineHostName(), Qt::CaseInsensitive) == 0;
+        if (!url.isLocalFile() || !isHere) continue;
         // Through the bytes: a name need not be UTF-8.
         const QByteArray path = QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1());
-        files.push_back(FromUtf8(path.toStdString()));
+        if (path.startsWith('/') && !path.contains('\0')) files.push_back(FromUtf8(path.toStdString()));
     }
     return files;
 }

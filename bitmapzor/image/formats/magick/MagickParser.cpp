@@ -14,6 +14,7 @@
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/UserInterface.h"
 
+#include <Magick++/STL.h>
 #include <atomic>
 #include <cstdio>
 #include <utility>
@@ -198,13 +199,23 @@ CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
     return Guard(true, [&]() -> CLayerBitmap* {
         CFileIo& io = GetIoMgr();
         Images images;
-        if (IoFile file; file.OpenFile(path, true)) {
+        if (m_playedFrames) {
+            images = *m_playedFrames; // which shares their pixels
+        } else if (IoFile file; file.OpenFile(path, true)) {
             std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {})
                                                           : RecognizeFormat(file.GetText());
             if (format.empty() && !io.GetAlternativeClass())
                 format = FindMagickFormat(io.GetClass(), io.GetExtension());
             if (file.GetBytes().empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
             images = Decode(file.GetBytes(), format, std::max(frame, 0));
+            if (IsFlagSet(FILE_PARSER_PLAYING) && !IsAmongClasses(io.GetClass(), kPostScriptClasses)) {
+                // A frame of a GIF may hold only what has changed.
+                if (format.starts_with("GIF") && images.size() > 1) {
+                    Images parts = std::exchange(images, {});
+                    Magick::coalesceImages(&images, parts.begin(), parts.end());
+                }
+                m_playedFrames = std::make_shared<Images>(images);
+            }
         } else {
             return io.SetIoError(IO_CANNOT_OPEN), nullptr;
         }

@@ -49,4 +49,5 @@ private:
     template <class Step> auto Guard(bool checkCancel, Step step) -> decltype(step());
 
     CSize m_neededSize{-1, -1};
+    std::shared_ptr<Images> m_playedFrames; // with `FILE_PARSER_PLAYING`
 };

@@ -29,6 +29,7 @@ struct LXtGeomData : IffLayer {
 struct LxoPlace {
     IffVector position{}, rotation{}, scale{1, 1, 1};
     uint32_t parentId = kIffNone;
+    bool isHidden = false; ///< itself, not its children
 };
 
 struct LxoShaderRecord {

@@ -220,13 +220,13 @@ void LxoWriter::WritePlace(uint32_t owner, const LxoPlace& place) {
 uint32_t LxoWriter::WriteMesh(std::string_view name, const LXtGeomData& geometry, const LxoPlace& place) {
     WriteLayerRecord({TakeLayerIndex(), m_itemCount + 1, name, geometry.pivot});
     WriteGeometry(geometry);
-    const uint32_t id = WriteLinkedItem(*this, "mesh", name, 0, place.parentId);
+    const uint32_t id = WriteLinkedItem(*this, "mesh", name, 0, place.parentId, place.isHidden);
     WritePlace(id, place);
     return id;
 }
 
 uint32_t LxoWriter::WriteGroup(std::string_view name, const LxoPlace& place) {
-    const uint32_t id = WriteLinkedItem(*this, "groupLocator", name, 0, place.parentId);
+    const uint32_t id = WriteLinkedItem(*this, "groupLocator", name, 0, place.parentId, place.isHidden);
     WritePlace(id, place);
     return id;
 }
@@ -244,7 +244,8 @@ uint32_t LxoWriter::WriteCurveLayer(std::span<const IffVector> points, float rad
                                   {{"", LxoLayerLink{m_layerCount}},
                                    {"curves", 1},
                                    {"radius", radius},
-                                   {"parent", LxoLink{parent}, parent != kIffNone}});
+                                   {"parent", LxoLink{parent}, parent != kIffNone},
+                                   {"visible", "off", place && place->isHidden}});
     if (place) WritePlace(id, *place);
     return id;
 }

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <sys/socket.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -165,4 +166,15 @@ TEST_F(Exchange, OnlyAPrivateFolderIsUsedAndANameOnlyOnce) {
     fs::rename(sockets, runtime / "moved");
     fs::create_directory_symlink("moved", sockets);
     EXPECT_FALSE(CExchangeConnection::ToClass(L"name"));
+}
+
+TEST_F(Exchange, AnotherUserIsRefused) {
+    constexpr uid_t kNobody = 65534;
+    const uid_t own = geteuid();
+    if (own == kNobody || seteuid(kNobody) != 0) GTEST_SKIP() << "needs the right to become another user";
+    int ends[2] = {-1, -1};
+    EXPECT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
+    EXPECT_TRUE(CExchangeConnection(CDescriptor(ends[0])));
+    ASSERT_EQ(seteuid(own), 0);
+    EXPECT_FALSE(CExchangeConnection(CDescriptor(ends[1])));
 }

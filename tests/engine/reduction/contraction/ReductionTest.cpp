@@ -313,6 +313,11 @@ TEST(Reduction, ValuesAreComparedAsTheirKindAsks) {
     EXPECT_FALSE(channel.AreAlike(0, 1));
     EXPECT_TRUE(channel.Match(0, 1));
     EXPECT_FALSE(channel.Match(0, 2));
+    channel.kind = CWorkChannel::Normal;
+    channel.tolerance = 1; // no angle at all
+    channel.values = {{0, 0, 1, 0}, {0, 0, 1, 0}, {0, 0.6f, 0.8f, 0}};
+    EXPECT_TRUE(channel.AreAlike(0, 1));
+    EXPECT_FALSE(channel.AreAlike(0, 2));
 }
 
 TEST(Reduction, SymmetryIsKept) {

@@ -142,6 +142,7 @@ TEST(Levels, ByRatioEndAtTheFirstThatReachesIt) {
     EXPECT_EQ(levels->SetObjectRatio(ratio, 0, SIZE_FACES | SIZE_BY_RATIO), 104);
     levels->SetObjectRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
     EXPECT_EQ(levels->SetObjectRatio(0, 103, SIZE_FACES | SIZE_BY_COUNT), 102);
+    EXPECT_EQ(levels->SetObjectRatio(1e9, 0, SIZE_FACES | SIZE_BY_RATIO), 432);
 }
 
 TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
@@ -171,7 +172,7 @@ TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
     const CRef<CMultiresolutionObject> levels(C3DExtObject::SetMultiresolutionData(*makeQuads(), data.GetData(), 0));
     ASSERT_TRUE(levels);
     levels->SetObjectRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
-    EXPECT_EQ(CountFaces(*levels), object->GetInitialRemovableFacesNumber() ? CountFaces(*levels) : 0);
+    EXPECT_EQ(GetShape(*levels), GetShape(*object));
 }
 
 // Scenes

@@ -92,6 +92,15 @@ TEST_F(LifeCycle, AChangedSettingTakesTheReductionBack) {
     EXPECT_EQ(optimizer.GetRemovedPointsNumber(), 0);
 }
 
+TEST_F(LifeCycle, AnObjectThatIsLeftOutLaterLosesItsReduction) {
+    object->GetNode()->SetFlag(NODE_HIDDEN, true);
+    optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, true);
+    EXPECT_NEAR(Optimize(0.5), 100, 1);
+    optimizer.SetFlag(SCENEOPTIMIZER_HIDDEN_NODES, false);
+    EXPECT_EQ(Optimize(0.9), 0);
+    EXPECT_EQ(object->GetFaceNbr(), 200);
+}
+
 TEST_F(LifeCycle, AChannelThatIsNotKeptGoesAtEveryLevel) {
     optimizer.SetOptimizeMode(nullptr, OPTIMIZE_KEEP_UV, false);
     for (const double ratio : {1.0, 0.5}) {

@@ -193,6 +193,19 @@ TEST_F(LightwaveObject, ReadsBackTheSameWorld) {
         ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*MakeProjectedScene(projection), "b.lwo"), "c.lwo");
 }
 
+TEST_F(LightwaveObject, AProjectedTextureFollowsItsNodeIntoTheWorld) {
+    const auto scene = MakeProjectedScene(PROJECTION_PLANAR);
+    ASSERT_TRUE(Save(*scene, folder.File("a.lwo")));
+    EXPECT_THAT(folder.Read("a.lwo"), HasSubstr("TMAP")); // what doesn't move stays projected
+
+    C3DSceneNode* square = FindNode(*scene, L"Square");
+    square->AddKey(0, C3DRotateKey(0.7f, {0, 1, 1}));
+    Move(AddNode(*scene, L"Instance", square->GetBaseObject()->Copy(COPY_INSTANCE)), 1, 2, 3);
+    ExpectSameWorldAfterSaving(*scene, "b.lwo");
+    ExpectSameWorldAfterSaving(*scene, "b.wrl");
+    EXPECT_EQ(scene->GetMaterialByName(L"Map")->GetDiffuseMaps()->GetProjection(), PROJECTION_PLANAR);
+}
+
 TEST_F(LightwaveObject, CutsFacesOfTooManyCorners) {
     std::vector<C3DTPoint<float>> points;
     TinyFaces faces(1);

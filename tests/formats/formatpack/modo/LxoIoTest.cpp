@@ -163,6 +163,25 @@ TEST_F(Modo, ReadsBackTheSameWorld) {
                 AllOf(HasSubstr("Group(Curve"), HasSubstr("Sheared(Below)")));
 }
 
+TEST_F(Modo, HiddenNodesStayHidden) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DSceneNode* hidden = AddNode(*scene, L"Hidden", MakeSquare());
+    hidden->SetFlag(NODE_HIDDEN, true);
+    AddNode(*scene, L"Shown", MakeSquare(), hidden);
+    AddNode(*scene, L"Line", MakeCurve(2))->SetFlag(NODE_HIDDEN, true);
+    CSceneExportOptions options(EXPORT_HIDDEN_OBJECTS);
+    ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.lxo"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+
+    const auto again = Read(folder.File("a.lxo"));
+    ASSERT_TRUE(again);
+    EXPECT_TRUE(FindNode(*again, L"Hidden")->IsFlagSet(NODE_HIDDEN));
+    EXPECT_FALSE(FindNode(*again, L"Shown")->IsFlagSet(NODE_HIDDEN));
+    C3DGeomObject* curve = nullptr;
+    C3DNodePos position = again->GetFirstNode(OBJECT_CURVE);
+    ASSERT_TRUE(position);
+    EXPECT_TRUE(again->GetNextNode(curve, position)->IsFlagSet(NODE_HIDDEN));
+}
+
 TEST_F(Modo, TexturesSurviveReadingBack) {
     ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*MakeTexturedScene(), "a.lxo"), "b.lxo");
     EXPECT_THAT(folder.Read("b.lxo"), HasSubstr(Text("uvMap", "Wood_uv1")));

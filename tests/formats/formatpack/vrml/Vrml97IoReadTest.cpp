@@ -147,6 +147,22 @@ TEST_F(Vrml97, InflatesAndTellsOfDamage) {
     EXPECT_THAT(GetLog(), HasSubstr("compressed data is damaged"));
 }
 
+TEST_F(Vrml97, StopsInflatingAFileThatHasNoEnd) {
+    // One block of fixed codes: a blank, and then "258 more of the same" in 13 bits, again and again.
+    std::string packed("\x1F\x8B\x08\0\0\0\0\0\0\x03", 10);
+    int bitCount = 0;
+    const auto addBits = [&](std::string_view bits) {
+        for (const char bit : bits) {
+            if (bitCount % 8 == 0) packed += '\0';
+            packed.back() |= char((bit - '0') << bitCount++ % 8);
+        }
+    };
+    addBits("11001010000");
+    for (int i = 0; i < 400000; i++) addBits("1100010100000");
+    EXPECT_FALSE(ReadText(packed));
+    EXPECT_THAT(GetLog(), HasSubstr("far more than its size"));
+}
+
 TEST_F(Vrml97, ALastFaceWithoutEndKeepsItsValuesWhenTurned) {
     ASSERT_TRUE(
         ReadText(MakeSquare("ccw FALSE creaseAngle 1 texCoord TextureCoordinate { point [0 0, 1 0, 0.25 0.75, 0 1] }"

@@ -1,6 +1,7 @@
 #include "platform/ui/QtText.h"
 #include "tests/windows/Driver.h"
 #include "tests/zortools/shell/ShellTest.h"
+#include "zortools/foundation/user/UserInterface.h"
 #include "zortools/shell/files/CustomJumpList.h"
 #include "zortools/shell/files/ShellContextMenu.h"
 #include "zortools/shell/files/ShellInfo.h"
@@ -70,6 +71,7 @@ TEST_F(ShellTest, WhatIsReplacedOrDeletedIsAskedForAndLiesInTheTrash) {
     std::ofstream(Trash().parent_path()) << "no trash can be made here";
     EXPECT_FALSE(ShellDeleteFiles({old}, 0));
     EXPECT_FALSE(ShellCopyFiles({folder.Write("new/f", "newer")}, folder.File(""), 0));
+    EXPECT_FALSE(ShellRenameFiles(fresh, old, 0));
     EXPECT_THAT(asked.back(), HasSubstr("trash"));
     EXPECT_THAT(List(), ElementsAre("f", "new/f"));
     EXPECT_EQ(folder.Read("f"), "new");
@@ -96,6 +98,38 @@ TEST_F(ShellTest, AMoveOntoAFullDiskLeavesSourceAndTargetWhole) {
     EXPECT_TRUE(ShellCopyFiles({FromUtf8(other + "/f")}, folder.File(""), SHELL_MOVE));
     EXPECT_EQ(folder.Read("f"), bytes);
     EXPECT_EQ(fs::remove_all(other), 1u);
+}
+
+TEST_F(ShellTest, AMoveLeavesWhatChangedDuringItsCopy) {
+    std::string other = "/dev/shm/test-XXXXXX";
+    if (!mkdtemp(other.data())) GTEST_SKIP() << "no second volume";
+    fs::create_directory(other + "/still");
+    for (const char* name : {"/log", "/still/f"}) std::ofstream(other + name) << "first";
+    const CString to = MakeFolder("to");
+    const fs::path target = folder.Path() / "to" / fs::path(other).filename();
+
+    // The question whether to replace comes after the copy when the target appears during it.
+    struct Intruder : CUserInterface {
+        std::unique_ptr<CProgressWindow> OpenProgress(unsigned, CWnd*, const CString&, const CString&) override {
+            std::ofstream{path} << "a namesake";
+            return std::make_unique<CProgressWindow>();
+        }
+        fs::path path;
+    } intruder;
+    intruder.path = target;
+    CUserInterface& usual = GetUserInterface();
+    SetUserInterface(&intruder);
+    SetPromptHook([&](const Prompt& prompt) {
+        asked.push_back(ToUtf8(prompt.text));
+        for (const char* name : {"/log", "/late"}) std::ofstream(other + name, std::ios::app) << "more";
+        return IDYES;
+    });
+    EXPECT_FALSE(ShellCopyFiles({FromUtf8(other)}, to, SHELL_MOVE));
+    SetUserInterface(&usual);
+    EXPECT_THAT(asked, ElementsAre(HasSubstr("replace"), HasSubstr("changed while")));
+    EXPECT_THAT(List(target), UnorderedElementsAre("log", "still/f"));
+    EXPECT_THAT(List(other), UnorderedElementsAre("log", "late"));
+    fs::remove_all(other);
 }
 
 TEST_F(ShellTest, TheMenuOpensWithTheDesktopsPrograms) {

@@ -12,6 +12,7 @@
 #include <QClipboard>
 #include <QDropEvent>
 #include <QLineEdit>
+#include <QUrl>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -56,7 +57,7 @@ protected:
         const QPoint at = tree.visualItemRect(tree.FindItemByPath(folder.File(name), false)).center();
         const Qt::DropActions actions = Qt::CopyAction | Qt::MoveAction;
         QDragEnterEvent enter(at, actions, &data, Qt::LeftButton, keys);
-        QDropEvent drop(at, actions, &data, Qt::LeftButton, keys);
+        QDropEvent drop(at, actions, &data, Qt::LeftButton, {}); // the keys were let go with the button
         QApplication::sendEvent(tree.viewport(), &enter);
         QApplication::sendEvent(tree.viewport(), &drop);
         return drop.isAccepted() ? drop.dropAction() : Qt::IgnoreAction;
@@ -208,6 +209,13 @@ TEST_F(ShellTreeTest, ADropDoesWhatItShowsAndTellsWhatHappened) {
     attachments.setData("application/octet-stream;name=\"undelivered\"", {});
     EXPECT_EQ(Drop(attachments, "a"), Qt::CopyAction);
     EXPECT_THAT(List(folder.Path() / "a"), ElementsAre("out.obj"));
+    QMimeData partlyRemote;
+    partlyRemote.setUrls({QUrl::fromLocalFile(ToQString(two)), QUrl("sftp://host/three")});
+    EXPECT_EQ(Drop(partlyRemote, "d"), Qt::CopyAction) << "the source would delete what was skipped";
+    for (const QString& url : {"file://elsewhere" + ToQString(two), "file://" + ToQString(two) + "%00x"}) {
+        partlyRemote.setUrls({QUrl(url)});
+        EXPECT_EQ(Drop(partlyRemote, "a"), Qt::IgnoreAction) << "a namesake here is not meant";
+    }
     tree.SetMode(TreeNoFileDrop);
     EXPECT_EQ(Drop({two}, "a"), Qt::IgnoreAction);
 }

@@ -1,0 +1,105 @@
+#include "bitmapzor/viewer/commands/FileCommands.h"
+
+#include "bitmapzor/image/io/2DIo.h"
+#include "bitmapzor/image/layers/LayerBitmap.h"
+#include "bitmapzor/viewer/Texts.h"
+#include "bitmapzor/viewer/frame/2DFrameViewer.h"
+#include "bitmapzor/viewer/print/PrintBitmapHandler.h"
+#include "bitmapzor/viewer/print/PrintBitmapPage.h"
+#include "bitmapzor/viewer/print/PrintSetupSheet.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/user/WaitCursor.h"
+#include "zortools/ui/controls/FileDialogs.h"
+
+namespace {
+
+/// Tells of a failure in the status bar.
+bool SaveImage(C2DFrameViewer& viewer, C2DIo& io) {
+    CLayerBitmap& image = *viewer.GetCurrentBitmap();
+    const IoBitmapResult prepared = io.PrepareSaving(image, 1);
+    if (prepared == IO_BITMAP_READY) {
+        const CExWaitCursor waiting;
+        if (io.Save(image, 0)) return viewer.DocumentSaved(), true;
+    }
+    if (prepared == IO_BITMAP_READY || prepared == IO_BITMAP_FAILED) viewer.SetHelp(ViewerText::kNotSaved, true);
+    return false;
+}
+
+/// The colours that go on paper. With `onWhite`, transparent borders are cut off and what else is transparent is white.
+Bitmap* MakePrintable(const Bitmap& layer, bool onWhite) {
+    CRef<Bitmap> copy(layer.Copy());
+    if (CRect content; onWhite && copy->HasAlpha() && copy->GetAutoCropRect(content, AUTOCROP_TRANSPARENCY, 0)) {
+        copy->Crop(content, 0);
+        copy->InvertAlpha();
+        copy->Colorize(RGB(255, 255, 255), 1, nullptr);
+    }
+    return copy->CopyAsType(BITMAP_RGB);
+}
+
+}
+
+CommandResult C2DOpen::OnApplyCommand() {
+    if (const CommandResult refusal = Viewer().AskForSave(false, false)) return refusal;
+    CStringArray files;
+    fileOpenFiles(&Viewer(), files, C2DFrameViewer::kFileKinds);
+    unsigned flags = 0;
+    for (const CString& file : files)
+        if (Viewer().OpenFile({file, 0}, flags) != C2DFrameViewer::kNoFile) flags = OPENFILE_ADD;
+    return COMMAND_DONE;
+}
+
+void C2DSave::UpdateState() { Enable(Viewer().SaveEnabled() && Viewer().GetModifiedFlag()); }
+
+CommandResult C2DSave::OnApplyCommand() {
+    C2DFrameViewer& viewer = Viewer();
+    if (!viewer.SaveEnabled() || !viewer.GetModifiedFlag()) return COMMAND_DONE;
+    if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
+    const CFileNameSpec file = viewer.GetCurrentFilePath();
+    if (viewer.GetCurrentFrameNbr() > 1 || !fileFindParser(file, FILE_IMAGE | FILE_WRITABLE))
+        return viewer.RunCommand(ViewerCommand::kSaveAs, OPEN_STACKED) ? COMMAND_DONE : COMMAND_FAILED;
+    if (C2DIo io(file, 0, &viewer); !SaveImage(viewer, io)) return COMMAND_FAILED;
+    viewer.InvalidateFile(file, false);
+    viewer.SetHelp(ViewerText::kSaved, true);
+    return COMMAND_DONE;
+}
+
+CommandResult C2DSaveAs::OnApplyCommand() {
+    C2DFrameViewer& viewer = Viewer();
+    if (!viewer.SaveEnabled()) return COMMAND_DONE;
+    if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
+    C2DIo io(viewer.GetCurrentFilePath(), FILE_PARSER_SHOW_DIALOG, &viewer);
+    if (!io.FileDialogBox(C2DFrameViewer::kFileKinds)) return COMMAND_CANCELLED;
+    if (!SaveImage(viewer, io)) return COMMAND_FAILED;
+    viewer.InvalidateFile(viewer.GetCurrentFilePath(), true);
+    const unsigned index = viewer.OpenFile({io.GetCompleteName(), io.GetClass()},
+                                           OPENFILE_SILENT | OPENFILE_ADD | OPENFILE_MAKE_CURRENT | OPENFILE_RELOAD);
+    viewer.SetHelp(index == C2DFrameViewer::kNoFile ? ViewerText::kSavedUnreadable : ViewerText::kSaved, true);
+    return COMMAND_DONE;
+}
+
+void C2DPrint::UpdateState() { Enable(CPrintGenericHandler::IsPrintPossible()); }
+
+CommandResult C2DPrint::OnApplyCommand() {
+    const Bitmap* layer = Viewer().GetCurrentLayerBitmap();
+    if (!layer) return COMMAND_FAILED;
+    CLayerBitmap image(Viewer().GetCurrentBitmap(), true);
+    if (image.AddLayer(MakePrintable(*layer, Viewer().IsAlphaChannelShown())) < 0) return COMMAND_FAILED;
+
+    CPrintBitmapHandler handler(&image);
+    CPrintBitmapPage page(&image, &handler);
+    CGenericPrintSetupSheet sheet(0, &handler, &Viewer());
+    sheet.AddPage(&page);
+    if (sheet.DoModal() != IDOK) return COMMAND_DONE;
+    const _PRINT_RESULT result = sheet.DoPrint(false);
+    return result == PRINT_DONE ? COMMAND_DONE : result == PRINT_ABORTED ? COMMAND_CANCELLED : COMMAND_FAILED;
+}
+
+void C2DCloseViewer::SetNameAndKey(unsigned nameId, unsigned key, unsigned modifiers) {
+    m_nameId = nameId;
+    m_access.SetKeyAccess(key, modifiers);
+}
+
+CommandResult C2DCloseViewer::OnApplyCommand() {
+    Viewer().PostCloseWindow();
+    return COMMAND_DONE;
+}

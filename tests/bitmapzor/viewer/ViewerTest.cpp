@@ -1,0 +1,289 @@
+#include "tests/bitmapzor/viewer/ViewerTest.h"
+
+#include "bitmapzor/dialogs/display/QtImage.h"
+#include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/viewer/frame/2DViewerStatusBar.h"
+#include "bitmapzor/viewer/frame/VideoWindow.h"
+#include "zortools/foundation/tags/TagValue.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMimeData>
+#include <QScopeGuard>
+#include <QTest>
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+namespace Id = ViewerCommand;
+
+class Viewer : public ViewerTest {
+protected:
+    /// Frame n has n times 40 of blue, and lasts 50 ms.
+    void SaveFrames(const std::string& name, int count) {
+        CFrameBitmap frames;
+        for (int i = 0; i < count; ++i) {
+            frames.AddTailFrame(MakeGradient(64, 48, uint8_t(40 * i)).release());
+            frames.GetFrame(i)->GetCustomData().SetUInt(ATTRIBUTE_ANIMATION_DELAY, 5);
+        }
+        CCustomData size;
+        if (name.ends_with(".gif")) size.SetUInt(OPTION_WIDTH, 64), size.SetUInt(OPTION_HEIGHT, 48);
+        ASSERT_TRUE(Save(name, frames, size)) << resultText;
+    }
+    void PasteTransparent() {
+        QImage picture(200, 150, QImage::Format_ARGB32);
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x) picture.setPixel(x, y, qRgba(x, y, x * y, 1 + x));
+        QApplication::clipboard()->setImage(picture);
+        PressKey(Qt::Key_V, Qt::ControlModifier);
+        ASSERT_TRUE(viewer->GetCurrentLayerBitmap());
+        EXPECT_EQ(ToQImage(*viewer->GetCurrentLayerBitmap()), picture);
+    }
+    /// With the zoom tool, whose press returns only when the button is up again.
+    void DragBand(QPoint from, QPoint to) {
+        QWidget* view = View().viewport();
+        QTimer::singleShot(0, view, [=] {
+            MoveMouse(view, to);
+            ReleaseMouse(view, to);
+        });
+        QTest::mousePress(viewer->windowHandle(), Qt::LeftButton, {}, view->mapTo(viewer.get(), from));
+        Settle();
+    }
+    CPoint GetPixelAt(QPoint place) {
+        CPoint point = FromQt(place);
+        View().GetCoord(false).ClientToDoc(point);
+        return point;
+    }
+};
+
+TEST_F(Viewer, StartsEmptyAndOpensDroppedPictures) {
+    QApplication::clipboard()->setImage(ToQImage(*MakeGradient(4, 4)->GetLayer(0)));
+    for (const uint32_t id : {Id::kOpen, Id::kPaste, Id::kClose}) EXPECT_TRUE(IsEnabled(id));
+    for (const uint32_t id : {Id::kSaveAs, Id::kPrint, Id::kZoom, Id::kCopy}) EXPECT_FALSE(IsEnabled(id));
+    EXPECT_FALSE(viewer->RunCommand(Id::kPrint));
+    QApplication::clipboard()->setText("no picture");
+    EXPECT_FALSE(IsEnabled(Id::kPaste));
+    EXPECT_FALSE(viewer->RunCommand(Id::kPaste));
+
+    ASSERT_TRUE(Save("a.png", *MakeGradient(900, 600)) && Save("c.png", *MakeGradient(20, 20, 255)));
+    CStringArray files{folder.File("a.png"), folder.Write("b.obj", "v 0 0 0"), folder.File("c.png")};
+    viewer->OnDropFiles(files);
+    EXPECT_EQ(viewer->GetFileNbr(), 2u);
+    EXPECT_EQ(viewer->GetCurrentFileName(), L"a.png");
+    EXPECT_EQ(viewer->GetStatusBar()->GetPaneText(0), L"Layer 0 : 900 x 600 pixels\nRGB Channel (24 bits)");
+
+    CModalAnswers answers;
+    answers.Press(IDOK);
+    EXPECT_EQ(viewer->OpenFile({folder.Write("bad.png", "junk"), 0}, OPENFILE_ADD | OPENFILE_MAKE_CURRENT),
+              viewer->kNoFile);
+    EXPECT_EQ(viewer->GetCurrentBitmap()->GetWidth(), 900);
+}
+
+TEST_F(Viewer, FitsUntilTheUserZoomsAndKeepsThePointUnderThePointer) {
+    auto checker = MakeGradient(3000, 2000);
+    for (int y = 0; y < 2000; ++y)
+        for (int x = 0; x < 3000; ++x)
+            std::memset(static_cast<rgbBitmap*>(checker->GetLayer(0))->GetLine(y) + x, (x + y) % 2 * 255, 3);
+    Insert(std::move(checker));
+    EXPECT_FALSE(View().CanScroll());
+    viewer->CancelFastDrawMode();
+    const QImage shown = View().viewport()->grab().toImage();
+    for (int x = -100; x < 100; ++x) ASSERT_NEAR(qGray(shown.pixel(shown.rect().center() + QPoint(x, x))), 127, 6);
+
+    TurnWheel(View().viewport(), 1);
+    const QPoint pointer(400, 120);
+    for (int step = 0; step < 7; ++step) {
+        const float zoom = View().GetZoom();
+        const CPoint before = GetPixelAt(pointer);
+        TurnWheel(View().viewport(), 1, pointer);
+        ASSERT_GT(View().GetZoom(), zoom);
+        const CSize moved = GetPixelAt(pointer) - before;
+        EXPECT_LE(std::max(std::abs(moved.cx), std::abs(moved.cy)), 1 + 1 / zoom) << zoom;
+    }
+    EXPECT_TRUE(viewer->IsFastDrawMode());
+    const float zoom = View().GetZoom();
+    viewer->resize(600, 400);
+    Settle();
+    EXPECT_EQ(View().GetZoom(), zoom);
+
+    View().SetZoom(0.999f);
+    EXPECT_EQ(viewer->GetStatusBar()->GetPaneText(1), L"Zoom 99 %");
+    View().SetZoom(0.05f);
+    viewer->resize(640, 480);
+    Settle();
+    EXPECT_GT(View().GetZoom(), 0.1f) << "the fit is back once all of the picture shows";
+}
+
+TEST_F(Viewer, ToolsZoomAndMoveAndTheSpaceBarBorrowsOne) {
+    Insert(MakeGradient(2000, 2000));
+    QWidget* view = View().viewport();
+    ASSERT_EQ(viewer->GetCurrentCommand()->GetID(), Id::kZoom);
+    PressKey(Qt::Key_Period, Qt::KeypadModifier);
+    ASSERT_EQ(View().GetZoom(), 1);
+    EXPECT_TRUE(WaitFor([&] {
+        return DragBand({100, 100}, {100, 100}), View().GetZoom() == 2;
+    })); // the click that activates is swallowed
+    Click(view, QPoint(100, 100), Qt::RightButton);
+    EXPECT_EQ(View().GetZoom(), 1);
+    DragBand({100, 100}, {105, 105});
+    EXPECT_EQ(View().GetZoom(), 1);
+    DragBand({100, 100}, {200, 200});
+    EXPECT_NEAR(View().GetZoom(), view->height() / 100., 0.1);
+
+    QTest::keyPress(viewer->windowHandle(), Qt::Key_Space);
+    ASSERT_TRUE(WaitFor([&] { return viewer->GetCurrentCommand()->GetID() == Id::kMove; }));
+    const CSize before = View().GetCoord(false).GetScrollPos();
+    Drag(view, {200, 200}, {170, 160});
+    EXPECT_EQ(View().GetCoord(false).GetScrollPos() - before, CSize(30, 40));
+    QTest::keyRelease(viewer->windowHandle(), Qt::Key_Space);
+    EXPECT_TRUE(WaitFor([&] { return viewer->GetCurrentCommand()->GetID() == Id::kZoom; }));
+
+    PressKey(Qt::Key_M);
+    EXPECT_EQ(viewer->GetCurrentCommand()->GetID(), Id::kMove);
+
+    PressKey(Qt::Key_Period, Qt::KeypadModifier | Qt::ControlModifier);
+    const float locked = View().GetZoom();
+    EXPECT_EQ(C2DFrameViewer::GetDefaultSettings(), SETTINGS_ZOOM_LOCKED | SETTINGS_LARGE_BUTTONS);
+    Restart();
+    EXPECT_NEAR(View().GetZoom(), locked, 0.001);
+}
+
+TEST_F(Viewer, PastedTransparencySurvivesSavingAndAFullDiskLosesNothing) {
+    PasteTransparent();
+    const std::string pasted = GetPixels();
+    QApplication::clipboard()->clear();
+    PressKey(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->image(), ToQImage(*viewer->GetCurrentLayerBitmap()));
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_TRUE(viewer->IsAlphaChannelShown());
+    SaveScreenshot(*viewer, "viewer-transparency");
+    {
+        CModalAnswers answers;
+        answers.Then(ChooseFile("pasted.png")).Press(IDOK);
+        ASSERT_TRUE(viewer->RunCommand(Id::kSave));
+    }
+    EXPECT_EQ(viewer->GetCurrentFileName(), L"pasted.png");
+    EXPECT_FALSE(viewer->GetModifiedFlag());
+    EXPECT_EQ(GetBytes(Read("pasted.png")->GetLayer(0)), pasted);
+
+    const std::string file = folder.Read("pasted.png");
+    viewer->GetCurrentLayerBitmap()->Invert(false);
+    viewer->SetModifiedFlag(true);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{100, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    CModalAnswers answers;
+    answers.Press(IDCANCEL).Press(IDYES).Press(IDOK).Press(IDOK); // the format's options, the failure
+    EXPECT_FALSE(viewer->close());
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool closed = viewer->close();
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(closed);
+    EXPECT_TRUE(viewer->isVisible() && viewer->GetModifiedFlag());
+    EXPECT_EQ(folder.Read("pasted.png"), file);
+}
+
+TEST_F(Viewer, SaveAsksForAnotherNameRatherThanDropPages) {
+    SaveFrames("pages.tif", 3);
+    const std::string file = folder.Read("pages.tif");
+    Open("pages.tif");
+    viewer->SetModifiedFlag(true);
+    CModalAnswers answers;
+    answers.Then([](QWidget& dialog) { dynamic_cast<QFileDialog&>(dialog).reject(); });
+    EXPECT_FALSE(viewer->RunCommand(Id::kSave));
+    EXPECT_EQ(viewer->GetRunCommandResult(), COMMAND_FAILED);
+    EXPECT_EQ(folder.Read("pages.tif"), file);
+}
+
+TEST_F(Viewer, AnImageThatACommandMadeIsStillOnePageOfItsFile) {
+    SaveFrames("pages.tif", 3);
+    const std::string file = folder.Read("pages.tif");
+    Open("pages.tif");
+    viewer->SetCurrentBitmap(MakeGradient(10, 10).release(), 0);
+    viewer->SetModifiedFlag(true);
+    EXPECT_EQ(viewer->GetCurrentBitmap()->GetFilename().GetFileName(), folder.File("pages.tif"));
+    ASSERT_EQ(viewer->GetCurrentFrameNbr(), 3u);
+    CModalAnswers answers;
+    answers.Press(IDYES).Then([](QWidget& dialog) { dynamic_cast<QFileDialog&>(dialog).reject(); });
+    EXPECT_FALSE(viewer->close());
+    EXPECT_EQ(folder.Read("pages.tif"), file);
+}
+
+TEST_F(Viewer, ChangesThatAreLeftWithTheirFrameLeaveTheHistory) {
+    SaveFrames("loop.gif", 3);
+    Open("loop.gif");
+    const auto colors = [&] { return ToQImage(*viewer->GetCurrentLayerBitmap()).convertedTo(QImage::Format_RGB32); };
+    const QImage sharp = colors();
+    ASSERT_TRUE(viewer->RunCommand("BLUR"_4cc, OPEN_APPLY));
+    CModalAnswers answers;
+    answers.Press(IDNO);
+    ASSERT_TRUE(viewer->LoadCurrentBitmap(folder.File("loop.gif"), 0, 1));
+    viewer->CloseVideo();
+    viewer->RunCommand(Id::kUndo);
+    EXPECT_EQ(colors(), sharp);
+    EXPECT_FALSE(IsEnabled(Id::kUndo) || viewer->GetModifiedFlag());
+}
+
+TEST_F(Viewer, PlaysAnAnimationInOrderAndUndoesItsSteps) {
+    SaveFrames("loop.gif", 4);
+    Open("loop.gif");
+    std::vector<unsigned> shown;
+    viewer->onLayerChanged = [&] {
+        shown.push_back(viewer->GetCurrentFrame());
+        EXPECT_NEAR(GetColor(*viewer->GetCurrentBitmap(), 0, 0).b, 40 * shown.back(), 8);
+        if (shown.size() == 6)
+            QMetaObject::invokeMethod(
+                viewer.get(), [&] { viewer->CloseVideo(); }, Qt::QueuedConnection);
+    };
+    QElapsedTimer clock;
+    clock.start();
+    PressKey(Qt::Key_Space, Qt::ControlModifier);
+    EXPECT_TRUE(IsEnabled(Id::kZoomIn));
+    EXPECT_FALSE(IsEnabled(Id::kOpen));
+    ASSERT_TRUE(WaitFor([&] { return !viewer->IsPlayingVideo(); }));
+    EXPECT_GE(clock.elapsed(), 6 * 50);
+    EXPECT_EQ(shown, (std::vector<unsigned>{1, 2, 3, 0, 1, 2}));
+    viewer->RunCommand(Id::kUndo);
+    EXPECT_EQ(viewer->GetCurrentFrame(), 1u);
+    EXPECT_FALSE(viewer->IsPlayingVideo() || viewer->GetModifiedFlag());
+
+    std::filesystem::resize_file(folder.Path() / "loop.gif", 900);
+    const std::string pixels = GetPixels();
+    viewer->RunCommand(Id::kPlayVideo);
+    EXPECT_TRUE(WaitFor([&] { return !viewer->IsPlayingVideo(); }));
+    EXPECT_EQ(GetPixels(), pixels);
+}
+
+TEST_F(Viewer, PlaysAMovieToItsEndUnlessItIsStopped) {
+    SaveFrames("movie.avi", 6);
+    Open("movie.avi");
+    ASSERT_TRUE(viewer->OpenVideo(viewer->GetCurrentBitmap()));
+    auto* video = viewer->findChild<CVideoWindow*>();
+    video->Stop();
+    EXPECT_FALSE(IsEnabled(Id::kZoomIn));
+    MoveMouse(video);
+    SaveScreenshot(*viewer, "viewer-movie");
+    EXPECT_TRUE(WaitFor([&] { return video->cursor().shape() == Qt::BlankCursor; }));
+    QElapsedTimer clock;
+    clock.start();
+    video->PlayFrom(1);
+    EXPECT_EQ(video->GetPosition(), 1);
+    EXPECT_TRUE(WaitFor([&] { return !viewer->IsPlayingVideo(); }));
+    EXPECT_GE(clock.elapsed(), 5 * 40);
+}
+
+TEST_F(Viewer, HelpOnAsksForTheNextClick) {
+    Insert(MakeGradient(20, 20));
+    int asked = 0;
+    QObject::connect(viewer.get(), &C2DFrameViewer::HelpRequested, [&] { ++asked; });
+    PressKey(Qt::Key_F1);
+    EXPECT_TRUE(WaitFor([&] { return asked == 1; }));
+    viewer->RunCommand(Id::kHelpOn);
+    Click(View().viewport());
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(View().GetZoom(), 1);
+}
+
+}

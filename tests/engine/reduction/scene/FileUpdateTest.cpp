@@ -1,0 +1,41 @@
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "formats/formatpack/modo/LxoIo.h"
+#include "formats/formatpack/modo/LxoSource.h"
+#include "tests/engine/reduction/TestScene.h"
+#include "tests/formats/FormatTest.h"
+
+#include <gmock/gmock.h>
+
+using namespace std::string_literals;
+using FileUpdate = FormatTest;
+
+TEST_F(FileUpdate, AReducedMeshFindsItsLayerAndKeepsTheNameOfItsMap) {
+    CTestMesh sheet = MakeSheet(10, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
+    sheet.texture = [](const CPoint& p, int) { return CUVWPoint(p.x, p.y, 0); };
+    const CTestScene original{sheet};
+    C3DGeomObject& mesh = *original.scene->GetChildNode(nullptr)->GetGeomObject();
+    mesh.GetChannelByIndex(0, CHANNEL_UVW)->GetCustomData().SetString(kLxoMapNameKey, L"Lightmap");
+    ASSERT_TRUE(Save(*original.scene, folder.File("a.lxo")));
+    const std::string unknownChunk = "MINE\0\0\0\2ab"s; // which only an update keeps
+    const CString path = folder.Write("a.lxo", folder.Read("a.lxo") + unknownChunk);
+
+    CSceneImportOptions keeping(CLxoIo::kKeepForUpdate);
+    const CRef<C3DScene> scene(
+        C3DIo(CFileNameSpec(path, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT).Read(false, &keeping));
+    ASSERT_TRUE(scene);
+    C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
+    scene->ConvertToType(nullptr, &creator);
+    CSceneOptimizer optimizer;
+    optimizer.SetScene(*scene, false);
+    optimizer.SetOptimizeMode(OPTIMIZE_KEEP_UV);
+    bool cancelled = false;
+    ASSERT_GT(optimizer.Optimize(0.5, cancelled, SIZE_FACES | SIZE_BY_RATIO), 0);
+    C3DScene* reduced = optimizer.GetScene(GETSCENE_APPLY);
+
+    CSceneExportOptions updating(EXPORT_UPDATE);
+    ASSERT_TRUE(C3DIo(CFileNameSpec(path, 0), FILE_PARSER_SILENT).Save(false, reduced, &updating));
+    EXPECT_THAT(folder.Read("a.lxo"),
+                testing::AllOf(testing::HasSubstr("TXUV\0\2Lightmap"s), testing::EndsWith(unknownChunk)));
+    EXPECT_EQ(Read(path)->GetFaceNbr(), reduced->GetFaceNbr());
+    EXPECT_LT(reduced->GetFaceNbr(), original.CountAll());
+}
