@@ -54,7 +54,11 @@ void KeepToOneCore() {
 /// Not inlined, since `vfork` shares the frame that calls it.
 [[gnu::noinline]] pid_t Start(const char* path, int input, int output) {
     char* const arguments[] = {const_cast<char*>(path), nullptr};
+#ifdef __SANITIZE_ADDRESS__
+    const pid_t process = _Fork(); // the sanitizer's `vfork` does not work on a signal stack
+#else
     const pid_t process = vfork();
+#endif
     if (process != 0) return process;
     dup2(input, STDIN_FILENO);
     dup2(output, STDOUT_FILENO);
