@@ -5,6 +5,13 @@
 
 namespace {
 
+/// Shares the image's pixels where it can, and then must not outlive them.
+QImage GetPart(const QImage& image, const QRect& rect) {
+    if (image.depth() != 32) return image.copy(rect);
+    return {image.constScanLine(rect.top()) + rect.left() * sizeof(QRgb), rect.width(), rect.height(),
+            image.bytesPerLine(), image.format()};
+}
+
 void Stretch(QPainter& painter, const QImage& image, const CRect& source, const CRect& destination, unsigned flags,
              float opacity = 1) {
     if (image.isNull() || source.IsRectEmpty() || destination.IsRectEmpty()) return;
@@ -17,7 +24,7 @@ void Stretch(QPainter& painter, const QImage& image, const CRect& source, const 
     const QSize dots = painter.deviceTransform().mapRect(ToQt(destination)).size().expandedTo({1, 1});
     if (smooth && (source.Width() > 2 * dots.width() || source.Height() > 2 * dots.height()) &&
         image.rect().contains(ToQt(source))) {
-        const QImage part = ToQt(source) == image.rect() ? image : image.copy(ToQt(source));
+        const QImage part = GetPart(image, ToQt(source));
         painter.drawImage(ToQt(destination),
                           part.scaled(dots.boundedTo(part.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     } else {

@@ -3,6 +3,8 @@
 #include "bitmapzor/viewer/frame/2DViewerStatusBar.h"
 #include "platform/core/Settings.h"
 
+#include <QEvent>
+
 namespace {
 
 constexpr wchar_t kLockedZoomEntry[] = L"zoomlock";
