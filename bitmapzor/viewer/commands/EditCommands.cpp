@@ -13,6 +13,7 @@
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QScopeGuard>
+#include <tuple>
 
 CUndoAction* CHistoryCommand::GetStep(bool take) const {
     CCommandMgr* manager = GetCommandMgr();

@@ -12,6 +12,7 @@
 #include <QScrollBar>
 #include <QWheelEvent>
 #include <cmath>
+#include <tuple>
 
 C2DView::C2DView(QWidget* parent) : CCommandView(parent) {
     constexpr int kKeyPeriod = 200; // milliseconds

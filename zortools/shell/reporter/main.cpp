@@ -15,6 +15,7 @@
 #include <csignal>
 #include <cstdio>
 #include <sys/stat.h>
+#include <tuple>
 #include <unistd.h>
 
 namespace {
