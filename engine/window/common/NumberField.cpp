@@ -2,6 +2,7 @@
 
 #include "platform/core/TextTable.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 #include <cmath>
