@@ -243,6 +243,29 @@ TEST_F(OnlineUpgrade, TheCommandAsksAtOnce) {
     EXPECT_THAT(service.requests, SizeIs(1));
 }
 
+TEST_F(OnlineUpgrade, TheCommandTakesTheNextStepOrTellsWhyNot) {
+    CModalAnswers answers;
+    const auto ask = [&](std::optional<Service::CPage> answer, unsigned button) {
+        if (answer) { // held back until the window that waits for it is seen
+            service.pages["/check"] = *answer;
+            service.SetPaused(true);
+            answers.Then([this](QWidget&) { service.SetPaused(false); });
+        }
+        answers.Press(button);
+        RunUpgradeCommand(nullptr);
+    };
+    ask({{"down"}}, IDOK);
+    ask({{"0"}}, IDOK);
+    Publish(1000, "other");
+    ask(service.pages["/check"], IDOK);
+    ASSERT_EQ(Await(), UPGRADE_DOWNLOADED);
+    ask({}, IDOK);
+    const auto& told = answers.GetMessages();
+    ASSERT_EQ(told.size(), 3);
+    EXPECT_TRUE(told[0].contains("no answer") && told[1].contains("latest") && told[2].contains("not started"));
+    EXPECT_EQ(folder.Read("started"), "");
+}
+
 TEST_F(OnlineUpgrade, TheDialogFitsItsTexts) {
     CheckDialog("update", [] { return std::make_unique<CDownloadUpgradeDlg>(L"Ombrevax 11", L""); });
 }
