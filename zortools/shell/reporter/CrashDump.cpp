@@ -3,6 +3,7 @@
 #include <cxxabi.h>
 #include <elfutils/libdwfl.h>
 
+#include <map>
 #include <memory>
 #include <sstream>
 
@@ -14,6 +15,7 @@ struct CDump {
     const CFault& fault;
     Dwfl* process;
     std::ostringstream faulting{}, others{};
+    std::map<Dwarf_Addr, std::string> places{}; // each search reads all symbols of a module, and threads are much alike
 };
 
 std::string Demangle(const char* symbol) {
@@ -23,15 +25,18 @@ std::string Demangle(const char* symbol) {
 }
 
 /// "0x7f01 Function(int) in /path/module+0x1f01"
-void WritePlace(std::ostream& out, Dwfl* process, Dwarf_Addr address) {
+const std::string& DescribePlace(CDump& dump, Dwarf_Addr address) {
+    std::string& place = dump.places[address];
+    if (!place.empty()) return place;
+    std::ostringstream out;
     out << "0x" << std::hex << address;
-    if (Dwfl_Module* const module = dwfl_addrmodule(process, address)) {
+    if (Dwfl_Module* const module = dwfl_addrmodule(dump.process, address)) {
         Dwarf_Addr base = 0;
         const char* const path = dwfl_module_info(module, nullptr, &base, nullptr, nullptr, nullptr, nullptr, nullptr);
         if (const char* symbol = dwfl_module_addrname(module, address)) out << ' ' << Demangle(symbol);
         out << " in " << path << "+0x" << address - base;
     }
-    out << std::dec << '\n';
+    return place = out.str();
 }
 
 int WriteThread(Dwfl_Thread* thread, void* data) {
@@ -39,16 +44,17 @@ int WriteThread(Dwfl_Thread* thread, void* data) {
     const bool isFaulting = dwfl_thread_tid(thread) == dump.fault.thread;
     struct CStack {
         std::ostream& out;
-        Dwfl* process;
+        CDump& dump;
         int count = 0;
-    } stack{isFaulting ? dump.faulting : dump.others, dump.process};
+    } stack{isFaulting ? dump.faulting : dump.others, dump};
     stack.out << "\nThread " << dwfl_thread_tid(thread) << (isFaulting ? " (reporting)\n" : "\n");
     const auto writeFrame = [](Dwfl_Frame* frame, void* data) -> int {
         CStack& stack = *static_cast<CStack*>(data);
         Dwarf_Addr address = 0;
         bool isRunning = false; // else the address is the one behind a call
         if (!dwfl_frame_pc(frame, &address, &isRunning)) return DWARF_CB_ABORT;
-        WritePlace(stack.out << "  #" << stack.count << ' ', stack.process, isRunning ? address : address - 1);
+        stack.out << "  #" << stack.count << ' ' << DescribePlace(stack.dump, isRunning ? address : address - 1)
+                  << '\n';
         return ++stack.count < kMostFrames ? DWARF_CB_OK : DWARF_CB_ABORT;
     };
     if (dwfl_thread_getframes(thread, writeFrame, &stack) < 0 && stack.count == 0)
@@ -77,8 +83,8 @@ std::string MakeCrashDump(const CFault& fault, std::vector<CModule>& modules) {
 
     std::ostringstream out;
     out << GetCrashTypeName(fault.type) << " in process " << fault.process << '\n';
-    if (fault.address) WritePlace(out << "At ", process.get(), fault.address);
     CDump dump{fault, process.get()};
+    if (fault.address) out << "At " << DescribePlace(dump, fault.address) << '\n';
     if (dwfl_linux_proc_attach(process.get(), fault.process, false) == 0)
         dwfl_getthreads(process.get(), WriteThread, &dump);
     else
