@@ -3,6 +3,7 @@
 #include <cxxabi.h>
 #include <elfutils/libdwfl.h>
 
+#include <fstream>
 #include <map>
 #include <memory>
 #include <sstream>
@@ -62,13 +63,16 @@ int WriteThread(Dwfl_Thread* thread, void* data) {
     return DWARF_CB_OK;
 }
 
-int AddModule(Dwfl_Module* module, void**, const char* path, Dwarf_Addr base, void* modules) {
-    Dwarf_Addr end = base;
-    dwfl_module_info(module, nullptr, nullptr, &end, nullptr, nullptr, nullptr, nullptr);
-    // Models and fonts are mapped, too.
-    if (Dwarf_Addr bias; dwfl_module_getelf(module, &bias))
-        static_cast<std::vector<CModule>*>(modules)->push_back({path, base, end - base});
-    return DWARF_CB_OK;
+/// The files with code; models and fonts are mapped, too.
+void ListModules(const CDump& dump, std::vector<CModule>& modules) {
+    std::ifstream maps("/proc/" + std::to_string(dump.fault.process) + "/maps");
+    for (std::string range, rights, rest; std::getline(maps >> range >> rights, rest);) {
+        if (rights.find('x') == rights.npos) continue;
+        Dwfl_Module* const module = dwfl_addrmodule(dump.process, std::stoull(range, nullptr, 16));
+        Dwarf_Addr base = 0, end = 0;
+        const char* const path = dwfl_module_info(module, nullptr, &base, &end, nullptr, nullptr, nullptr, nullptr);
+        if (path && (modules.empty() || modules.back().base != base)) modules.push_back({path, base, end - base});
+    }
 }
 
 }
@@ -90,7 +94,7 @@ std::string MakeCrashDump(const CFault& fault, std::vector<CModule>& modules) {
     else
         out << "The stacks cannot be read.\n";
     out << dump.faulting.str() << dump.others.str() << "\nModules\n" << std::hex;
-    dwfl_getmodules(process.get(), AddModule, &modules, 0);
+    ListModules(dump, modules);
     for (const CModule& module : modules)
         out << "  0x" << module.base << "-0x" << module.base + module.size << ' ' << module.path << '\n';
     return out.str();
