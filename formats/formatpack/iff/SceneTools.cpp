@@ -2,8 +2,8 @@
 
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
-#include "formats/formatpack/iff/IffWriter.h"
 #include "formats/formatpack/iff/Warnings.h"
+#include "platform/core/IffWriter.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/StringTools.h"

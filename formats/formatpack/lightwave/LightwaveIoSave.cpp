@@ -1,10 +1,10 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/WriterTools.h"
-#include "formats/formatpack/iff/IffWriter.h"
 #include "formats/formatpack/iff/MeshToLayer.h"
 #include "formats/formatpack/iff/SceneTools.h"
 #include "formats/formatpack/lightwave/LightwaveIo.h"
 #include "formats/formatpack/lightwave/LwoTextures.h"
+#include "platform/core/IffWriter.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/text/StringTools.h"
 

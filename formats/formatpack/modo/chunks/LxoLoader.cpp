@@ -2,6 +2,7 @@
 
 #include "formats/formatpack/iff/SceneTools.h"
 #include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 
 namespace {
 
@@ -11,15 +12,11 @@ std::string_view Cut(std::string_view text) {
     return text.substr(0, kLongestText);
 }
 
-bool IsSameWord(std::string_view a, std::string_view b) {
-    return std::ranges::equal(a, b, [](char x, char y) { return (x | 0x20) == (y | 0x20); });
-}
-
 /// Files name the axes in the order in which they act.
 std::optional<IffAxisOrder> ParseOrder(std::string_view text) {
     if (text.size() != 3) return {};
     IffAxisOrder order;
-    for (int i = 0; i < 3; i++) order[2 - i] = (text[i] | 0x20) - 'x';
+    for (int i = 0; i < 3; i++) order[2 - i] = ToAsciiLower(text[i]) - 'x';
     return std::ranges::is_permutation(order, IffAxisOrder{0, 1, 2}) ? std::optional(order) : std::nullopt;
 }
 
