@@ -65,3 +65,12 @@ std::string ToLineText(const CString& name) {
         text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, '_');
     return text;
 }
+
+bool HasOtherTextures(const C3DScene& scene) {
+    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(position);
+        for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
+            if (material.GetMaterialMap(type)) return true;
+    }
+    return false;
+}

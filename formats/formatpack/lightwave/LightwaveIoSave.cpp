@@ -2,6 +2,7 @@
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/iff/MeshToLayer.h"
 #include "formats/formatpack/iff/SceneTools.h"
+#include "formats/formatpack/iff/Warnings.h"
 #include "formats/formatpack/lightwave/LightwaveIo.h"
 #include "formats/formatpack/lightwave/LwoTextures.h"
 #include "platform/core/IffWriter.h"
@@ -191,6 +192,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    if (HasOtherTextures(*scene)) CWarnings(options).Add(TEXT_OTHER_TEXTURES);
     CIffWriter out;
     CObjectWriter(*scene, fileName).Write(out);
     return SaveChunks(out, fileName, *this, options);

@@ -21,9 +21,8 @@ std::optional<IffAxisOrder> ParseOrder(std::string_view text) {
 }
 
 MapProjection ParseProjection(std::string_view text) {
-    constexpr std::string_view kNames[] = {"", "uv", "planar", "cylindrical", "spherical", "cubic", "front"};
-    const auto found = std::ranges::find(kNames, text);
-    return found == std::end(kNames) ? PROJECTION_NONE : MapProjection(found - kNames);
+    const auto found = std::ranges::find(kLxoProjections, text);
+    return found == std::end(kLxoProjections) ? PROJECTION_NONE : MapProjection(found - kLxoProjections);
 }
 
 template <class Map> auto* Find(Map& map, uint32_t id) {
@@ -311,8 +310,10 @@ void LxoLoader::ApplyTransforms() {
 
 void LxoLoader::BindImages() {
     for (const ImageMap& map : m_imageMaps) {
-        if (!map.givesColor || map.mask == kIffNone) continue;
+        if (map.mask == kIffNone) continue;
         LXtMaterialData& material = m_masks[map.mask];
+        material.textureCount++;
+        if (!map.givesColor) continue;
         for (const uint32_t link : map.links) {
             if (const std::string_view* file = Find(m_videoStills, link)) material.imageFile = *file;
             if (const LXtTextureLocator* locator = Find(m_locators, link)) material.locator = *locator;
