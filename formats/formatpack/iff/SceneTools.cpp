@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
+#include "formats/formatpack/iff/IffChunks.h"
 #include "formats/formatpack/iff/Warnings.h"
 #include "platform/core/IffWriter.h"
 #include "zortools/foundation/files/FilePath.h"
