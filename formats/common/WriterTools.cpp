@@ -6,6 +6,7 @@
 #include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
 
