@@ -92,7 +92,7 @@ void CSceneWriter::Write(const CString& fileName) {
 
     std::map<const C3DSceneNode*, uint32_t> items; // its own, or the nearest above it
     for (const Placement& placement : placements) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         const auto above = items.find(m_scene.GetParent(placement.node));
         const uint32_t parent = above == items.end() ? kIffNone : above->second;
         items[placement.node] = placement.isItem ? WriteItem(placement, parent) : parent;
