@@ -45,10 +45,10 @@ C3DExportPage::C3DExportPage(const CSceneExportOptions& options, bool showsRepor
 
 void C3DExportPage::BuildDialog(CDialogBuilder& b) {
     b.Title(TEXT_EXPORT_PAGE);
-    b.Row(TEXT_EXPORT_FACES).Combo(kFaces, TEXT_EXPORT_FACE_CHOICES).Last()->setDisabled(m_forcedFlags & kFaceFlags);
+    b.Row(TEXT_EXPORT_FACES).Combo(kFaces, TEXT_EXPORT_FACE_CHOICES).Disabled(m_forcedFlags & kFaceFlags);
     for (const auto& [text, flag] : kChoices)
         if (flag)
-            b.Row().Check(GetCheckId(flag), text).Last()->setDisabled(m_forcedFlags & flag);
+            b.Row().Check(GetCheckId(flag), text).Disabled(m_forcedFlags & flag);
         else
             b.Section(0, text);
     b.Row(TEXT_TEXTURE_FOLDER).Indent().Edit(kTextureFolder);

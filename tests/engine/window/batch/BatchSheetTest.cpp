@@ -1,10 +1,13 @@
 #include "engine/window/batch/BatchSheet.h"
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/viewer/export/3DExportSheet.h"
 #include "engine/window/batch/BatchListDlg.h"
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
 
 #include <QAbstractButton>
 #include <QListWidget>
+#include <bit>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -102,7 +105,7 @@ TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
     }
 }
 
-TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatHoldsItUp) {
+TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatIsNotKept) {
     options.flags |= BATCH_WITH_ALBUM;
     options.sourceFolder = folder.File("");
     options.albumFiles = {L"old.a3d"};
@@ -110,13 +113,37 @@ TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatHoldsI
     answers.Then([](QWidget& wizard) {
         Click(Next(wizard));
         Click(Next(wizard));
-        EXPECT_FALSE(Next(wizard)->isEnabled());
-        EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))),
-                    HasSubstr("old.a3d is in a format"));
+        EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("old.obj"));
         PressKey(Qt::Key_Escape);
     });
     EXPECT_FALSE(DoBatchOptimization(options));
     EXPECT_FALSE(record.HasData());
+}
+
+TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTheNext) {
+    options.flags |= BATCH_WITHOUT_LIST;
+    for (const std::string name : {"first", "second"}) {
+        options.files = {folder.Write(name + ".stl", "solid\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\n"
+                                                     "vertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\nendsolid\n")};
+        CModalAnswers answers;
+        answers.Then([&](QWidget& wizard) {
+            Click(Next(wizard));
+            Click(Next(wizard));
+            if (name == "first") {
+                EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("first.stl"));
+                Click(OnPage(wizard, CDlgFormatSelection::kAlwaysConvert));
+                answers.Then([](QWidget& sheet) {
+                    Click(FindControl(&sheet,
+                                      C3DExportPage::kFirstFlag + std::countr_zero<unsigned>(EXPORT_GENERATE_UV)));
+                    PressKey(Qt::Key_Return);
+                });
+                Click(OnPage(wizard, CDlgFormatSelection::kProperties));
+            }
+            Click(Next(wizard));
+        });
+        ASSERT_TRUE(DoBatchOptimization(options));
+        EXPECT_THAT(folder.Read("optimized/" + name + ".obj"), HasSubstr("\nvt "));
+    }
 }
 
 TEST_F(BatchSheetTest, CancelEndsTheRunAndLeavesItsList) {
