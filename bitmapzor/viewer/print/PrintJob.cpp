@@ -58,11 +58,14 @@ _PRINT_RESULT CPrintGenericHandler::PrintPass(CWnd* parent, bool evenPages, bool
         CPrintStatus status(parent);
         status.setEnabled(true); // whatever its parent is
         status.GetDlgItem<QProgressBar>(CPrintStatus::kProgress)->setRange(first, last + 1);
-        for (int page = first; page <= last; ++page) {
-            if (byHand && (page % 2 == 0) != evenPages) continue;
-            if (const _PRINT_RESULT result = PrintPage(dc, page, &status, quiet); result != PRINT_DONE) return result;
-            if (status.CheckCancelButton()) return PRINT_ABORTED;
-        }
+        const int copies = m_printer->WritesFile() ? GetCopies() : 1; // a queue makes them itself
+        for (int copy = 0; copy < copies; ++copy)
+            for (int page = first; page <= last; ++page) {
+                if (byHand && (page % 2 == 0) != evenPages) continue;
+                const _PRINT_RESULT result = PrintPage(dc, page, &status, quiet);
+                if (result != PRINT_DONE) return result;
+                if (status.CheckCancelButton()) return PRINT_ABORTED;
+            }
     }
     return EndDoc(dc, quiet) ? PRINT_DONE : PRINT_FAILED;
 }
@@ -71,7 +74,7 @@ bool CPrintGenericHandler::StartDocW(CDC& dc, CWnd* parent) {
     m_document = std::make_shared<Document>();
     if (m_printer->WritesFile()) {
         m_document->file = m_outputFile.IsEmpty()
-                               ? AskForFileToSave(parent, CPrinter::GetPdfName(), L"PDF (*.pdf)", L"pdf")
+                               ? AskForFileToSave(parent, LoadStringW(ViewerText::kPdfPrinter), L"PDF (*.pdf)", L"pdf")
                                : std::exchange(m_outputFile, {});
         if (m_document->file.IsEmpty()) return false;
     }

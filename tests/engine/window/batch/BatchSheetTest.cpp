@@ -133,7 +133,7 @@ TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTh
                 EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("first.stl"));
                 Click(OnPage(wizard, CDlgFormatSelection::kAlwaysConvert));
                 answers.Then([](QWidget& sheet) {
-                    Click(FindControl(&sheet,
+                    Click(FindControl(sheet.findChild<C3DExportPage*>(),
                                       C3DExportPage::kFirstFlag + std::countr_zero<unsigned>(EXPORT_GENERATE_UV)));
                     PressKey(Qt::Key_Return);
                 });
