@@ -122,19 +122,27 @@ TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatIsNotK
 
 TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTheNext) {
     options.flags |= BATCH_WITHOUT_LIST;
-    for (const std::string name : {"first", "second"}) {
-        options.files = {folder.Write(name + ".stl", "solid\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\n"
-                                                     "vertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\nendsolid\n")};
+    folder.Write("all.mtl", "newmtl used\nKd 1 0 0\nnewmtl spare\nKd 0 1 0\n");
+    for (const std::string name : {"converted", "changed", "remembered"}) {
+        options.files = {
+            folder.Write(name + "-plain.stl", "solid\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\n"
+                                              "vertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\nendsolid\n"),
+            folder.Write(name + ".obj", "mtllib all.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl used\nf 1 2 3\n")};
         CModalAnswers answers;
         answers.Then([&](QWidget& wizard) {
             Click(Next(wizard));
             Click(Next(wizard));
-            if (name == "first") {
-                EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("first.stl"));
+            if (name == "converted") {
+                EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("plain.stl"));
                 Click(OnPage(wizard, CDlgFormatSelection::kAlwaysConvert));
+            } else if (name == "changed") {
                 answers.Then([](QWidget& sheet) {
-                    Click(FindControl(sheet.findChild<C3DExportPage*>(),
-                                      C3DExportPage::kFirstFlag + std::countr_zero<unsigned>(EXPORT_GENERATE_UV)));
+                    const auto box = [&](unsigned flag) {
+                        return FindControl(sheet.findChild<C3DExportPage*>(),
+                                           C3DExportPage::kFirstFlag + std::countr_zero(flag));
+                    };
+                    EXPECT_FALSE(box(EXPORT_REMOVE_UV)->isEnabled()); // a record does not keep it
+                    Click(box(EXPORT_KEEP_MATERIALS));
                     PressKey(Qt::Key_Return);
                 });
                 Click(OnPage(wizard, CDlgFormatSelection::kProperties));
@@ -142,7 +150,10 @@ TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTh
             Click(Next(wizard));
         });
         ASSERT_TRUE(DoBatchOptimization(options));
-        EXPECT_THAT(folder.Read("optimized/" + name + ".obj"), HasSubstr("\nvt "));
+        EXPECT_TRUE(folder.Has("optimized/" + name + "-plain.obj"));
+        const std::string materials = folder.Read("optimized/" + name + ".mtl");
+        EXPECT_THAT(materials, HasSubstr("used"));
+        EXPECT_EQ(materials.find("spare") != std::string::npos, name != "converted") << name;
     }
 }
 
