@@ -43,6 +43,14 @@ void RegisterBridges() {
     }
 }
 
+bool MayBridgeWork(const CString& fileName, unsigned fileClass, bool loading) {
+    CFileExt type;
+    if (!fileGetExtensionInfo(fileClass, type) || (loading ? type.m_loader : type.m_saver) != FILE_BY_LIBRARY)
+        return true;
+    if (fileClass == kMaxClass) return bool(CExchangeConnection::ToClass(k3DSMaxClientClass));
+    return fileClass != kMayaClass || loading || fileGetExtension(fileName).CompareNoCase(L".mb") != 0;
+}
+
 std::unique_ptr<C3DParser> CreateBridge(CFileIo& io) {
     if (io.GetClass() == kMayaClass) return std::make_unique<CMayaIo>(io);
     if (io.GetClass() == kMaxClass) return std::make_unique<C3DSMaxIo>(io);

@@ -35,5 +35,8 @@ private:
 
 /// Offers the formats of the bridges for reading and writing.
 void RegisterBridges();
+/// False where a bridge is registered for the file and is known to fail: for 3ds Max files unless that program listens,
+/// and for writing binary Maya files.
+bool MayBridgeWork(const CString& fileName, unsigned fileClass, bool loading);
 /// Null for other classes.
 std::unique_ptr<C3DParser> CreateBridge(CFileIo& io);

@@ -12,6 +12,9 @@ namespace {
 constexpr unsigned kTitleText = 9253;
 constexpr unsigned kFaceFlags = EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE;
 constexpr unsigned kFaceChoices[] = {0, EXPORT_TRIANGULATE, EXPORT_QUADRANGULATE};
+/// An update leaves the file's objects, materials and texture names as they are.
+constexpr unsigned kNotInUpdates = EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_REMOVE_GROUPS |
+                                   EXPORT_REMOVE_CURVES | EXPORT_KEEP_MATERIALS | EXPORT_MOVE_TEXTURES;
 
 /// A check box, or without a flag the caption of a section.
 struct CChoice {
@@ -46,9 +49,10 @@ C3DExportPage::C3DExportPage(const CSceneExportOptions& options, bool showsRepor
 void C3DExportPage::BuildDialog(CDialogBuilder& b) {
     b.Title(TEXT_EXPORT_PAGE);
     b.Row(TEXT_EXPORT_FACES).Combo(kFaces, TEXT_EXPORT_FACE_CHOICES).Last()->setDisabled(m_forcedFlags & kFaceFlags);
+    const unsigned fixed = m_forcedFlags | (m_flags & EXPORT_UPDATE ? kNotInUpdates : 0);
     for (const auto& [text, flag] : kChoices)
         if (flag)
-            b.Row().Check(GetCheckId(flag), text).Last()->setDisabled(m_forcedFlags & flag);
+            b.Row().Check(GetCheckId(flag), text).Last()->setDisabled(fixed & flag);
         else
             b.Section(0, text);
     b.Row(TEXT_TEXTURE_FOLDER).Indent().Edit(kTextureFolder);

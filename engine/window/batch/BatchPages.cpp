@@ -10,7 +10,7 @@
 #include "platform/ui/DialogBuilder.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
-#include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/filetypes/FileExt.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/ui/controls/FileDialogs.h"
 
@@ -179,8 +179,7 @@ void CResultsPage::Update() {
     CBatchRun run(options);
     const CStringArray& sources = run.GetFiles();
     const auto unwritable = std::ranges::find_if(sources, [&](const CString& file) {
-        return settings.extension.IsEmpty() && fileFindParser(file, FILE_3D | FILE_READABLE) &&
-               !fileFindParser(file, FILE_WRITABLE);
+        return settings.extension.IsEmpty() && CanReadModel(file) && !CanWriteModel(file);
     });
     m_isComplete =
         !sources.IsEmpty() && unwritable == sources.end() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
