@@ -45,7 +45,7 @@ struct LwoObject {
     std::deque<LwoLayer> layers;
     std::vector<LwoSurface> surfaces;            ///< those of the file, then plain ones for tags without one
     std::map<uint32_t, std::string> stillImages; ///< by the number of their clip
-    std::string damage;                          ///< where a list ended within an entry, if one did
+    std::optional<size_t> damagedAt;             ///< where a list ended within an entry, if one did
 };
 
 /// The form that the bytes claim to have; nothing when they are no chunks at all.

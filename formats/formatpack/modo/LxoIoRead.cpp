@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/LayerToMesh.h"
 #include "formats/formatpack/iff/SceneTools.h"
@@ -107,7 +108,7 @@ void CSceneMaker::AddItems() {
     std::vector<C3DSceneNode*> nodes(ids.size());
     std::vector<bool> hidesChildren(ids.size());
     for (const uint32_t i : OrderParentsFirst(parents)) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         const LXtObjectData& item = m_contents.objects.at(ids[i]);
         const bool hasParent = parents[i] != kIffNone;
         hidesChildren[i] = item.visible == LXtObjectData::ALL_OFF || (hasParent && hidesChildren[parents[i]]);
@@ -235,7 +236,7 @@ void CLxoIo::LoadDefaultOptions(CSceneImportOptions& options) {
 C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     LxoContents contents;
     const LxoResult result = LxoLoader(CParserFile(fileName, CParserFile::READ).GetText()).Load(contents);
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     if (result != LXO_OK) return Fail(IO_BAD_FORMAT, options);
 
     // These leave the scene without the meshes of the file.

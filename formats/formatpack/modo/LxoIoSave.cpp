@@ -52,7 +52,7 @@ void CSceneWriter::Write(const CString& fileName) {
     std::map<const C3DSceneNode*, Anchor> anchors;
     C3DBaseObject* object = nullptr;
     for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_ALL); position;) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         const C3DSceneNode* node = m_scene.GetNextNode(object, position);
         anchors[node] = WriteNode(*node, anchors[m_scene.GetParent(node)]);
     }

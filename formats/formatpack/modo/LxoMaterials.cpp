@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/materials/Material.h"
 #include "3dzor/scene/materials/TextureProjection.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/iff/SceneTools.h"
 
