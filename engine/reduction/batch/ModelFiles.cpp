@@ -30,11 +30,6 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
     return reason;
 }
 
-bool HasParser(const CString& fileName, bool loading) {
-    const unsigned fileClass = fileFindParser(fileName, FILE_3D | (loading ? FILE_READABLE : FILE_WRITABLE));
-    return fileClass && MayBridgeWork(fileName, fileClass, loading);
-}
-
 /// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.
 bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
     io.GetParser()->SaveDefaultOptions(options);
@@ -46,9 +41,11 @@ bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
 
 }
 
-bool CanReadModel(const CString& fileName) { return HasParser(fileName, true); }
+bool CanReadModel(const CString& fileName) { return fileFindParser(fileName, FILE_3D | FILE_READABLE); }
 
-bool CanWriteModel(const CString& fileName) { return HasParser(fileName, false); }
+bool CanWriteModel(const CString& fileName) {
+    return fileFindParser(fileName, FILE_3D | FILE_WRITABLE) && !IsOnlyReadByBridge(fileName);
+}
 
 CStringArray FindModels(CString folder) {
     fileSlashTerminate(folder);

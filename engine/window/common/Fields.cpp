@@ -17,7 +17,7 @@ CFormatCombo::CFormatCombo(const UiText& anyFormat) {
     if (!anyFormat.IsEmpty()) addItem(ToQString(anyFormat));
     for (const CFileExt& format : fileGetRegisteredFiles(FILE_3D | FILE_WRITABLE)) {
         const CString extension = fileGetMainExtension(format.GetClass());
-        if (CanWriteModel(extension) && findData(ToQString(extension)) < 0)
+        if (findData(ToQString(extension)) < 0)
             addItem(ToQString(format.GetDescription() + L" (" + extension + L")"), ToQString(extension));
     }
 }

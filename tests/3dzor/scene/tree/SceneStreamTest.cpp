@@ -222,7 +222,7 @@ TEST(SceneStream, ACopyKeepsTheAxesOfItsProjectedTextures) {
     AddNode(*scene, nullptr, new C3DDummy, L"any");
     CMaterialMap& map = *scene->CreateNewMaterial(7)->AddMaterialMap(L"wood.png", 0, MAP_DIFFUSE, PROJECTION_PLANAR);
     map.SwapCoordinates(1);
-    const CRef<C3DScene> loaded = LoadScene(Store(*CRef(scene->Copy())));
+    const CRef<C3DScene> loaded = LoadScene(Stored(*CRef(scene->Copy())));
     C4x4TMatrix<float> before, after;
     map.GetMatrix(0, before);
     loaded->GetMaterialByID(7)->GetDiffuseMaps()->GetMatrix(0, after);
@@ -241,6 +241,6 @@ TEST(SceneStream, ObjectsAreToldBeforeAndAfterTheyAreWritten) {
     std::string calls;
     const CRef<C3DScene> scene(new C3DScene);
     AddNode(*scene, AddNode(*scene, nullptr, new CListener(calls), L"parent"), new CListener(calls), L"child");
-    Store(*scene);
+    Stored(*scene);
     EXPECT_EQ(calls, "[(..)]");
 }
