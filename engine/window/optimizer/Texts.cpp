@@ -61,8 +61,6 @@ constexpr TextEntry kTexts[] = {
     {TEXT_SAVE_COPY, L"Save under &another name", L"Enregistrer sous un &autre nom"},
     {TEXT_NAME, L"&Name:", L"&Nom :"},
     {TEXT_SAVE_REPLACE, L"&Replace %s", L"&Remplacer %s"},
-    {TEXT_SAVE_UPDATE, L"&Replace the meshes in %s and keep the rest of it",
-     L"&Remplacer les maillages de %s et en garder le reste"},
     {TEXT_NOT_WRITABLE, L"Files of the kind \"%s\" cannot be written, so the result needs another format.",
      L"Les fichiers du genre « %s » ne peuvent pas être écrits : le résultat demande un autre format."},
     {TEXT_SHOW_OPTIONS, L"Show the format's o&ptions before saving", L"Montrer d'abord les &options du format"},
@@ -74,6 +72,8 @@ constexpr TextEntry kTexts[] = {
      L"%s n'a pas pu être enregistré :\n%s\n\nLe résultat est toujours là : vous pouvez essayer un autre endroit ou un "
      L"autre format."},
     {TEXT_SAVED_WITH_REMARKS, L"%s was saved, with these remarks:", L"%s a été enregistré, avec ces remarques :"},
+    {TEXT_SAVE_UPDATE, L"&Replace the meshes in %s and keep the rest of it",
+     L"&Remplacer les maillages de %s et en garder le reste"},
 };
 
 const CTextTable g_texts(kTexts);
