@@ -3,6 +3,7 @@
 #include "bitmapzor/image/io/2DIo.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/ui/controls/FileDialogs.h"
 #include "zortools/ui/dialogs/DefaultDlg.h"
 
 #include <QComboBox>
@@ -72,11 +73,11 @@ void CDlgFormatSelection::InitFileFormatsList() {
     list->clear();
     for (const CFileExt& format : fileGetRegisteredFiles()) {
         if (m_commonOnly && !(format.GetProperties() & FILE_MAIN_FORMAT)) continue;
-        if ((Has(FORMATS_FOR_LOADING) && !format.IsReadable()) || (Has(FORMATS_FOR_SAVING) && !format.IsWritable()))
-            continue;
+        if (Has(FORMATS_FOR_LOADING) && !format.IsReadable()) continue;
+        if (Has(FORMATS_FOR_SAVING) && !(format.GetProperties() & FILE_WRITABLE)) continue;
         if (!IsOfWantedKind(format.GetKindOf()) && !(Has(FORMATS_WEB) && IsWebFormat(format.GetClass()))) continue;
         const QString extensions = ToQString(format.GetExtension()).split('|', Qt::SkipEmptyParts).join(", ");
-        list->addItem(ToQString(format.GetDescription()) + " (" + extensions + ')', format.GetClass());
+        list->addItem(ToQString(GetFormatName(format)) + " (" + extensions + ')', format.GetClass());
     }
     list->setCurrentIndex(m_index = FindFormat(m_format));
     m_format = list->currentData().toUInt();

@@ -41,8 +41,6 @@ bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
 
 }
 
-bool CanReadModel(const CString& fileName) { return fileFindParser(fileName, FILE_3D | FILE_READABLE); }
-
 bool CanWriteModel(const CString& fileName) {
     return fileFindParser(fileName, FILE_3D | FILE_WRITABLE) && !IsOnlyReadByBridge(fileName);
 }
@@ -51,7 +49,7 @@ CStringArray FindModels(CString folder) {
     fileSlashTerminate(folder);
     CStringArray models;
     for (const CString& entry : fileFindFiles(folder))
-        if (!fileIsSlashTerminated(entry) && CanReadModel(entry)) models.Add(entry);
+        if (!fileIsSlashTerminated(entry) && fileFindParser(entry, FILE_3D | FILE_READABLE)) models.Add(entry);
     return models;
 }
 
@@ -80,10 +78,11 @@ bool IsUpdate(const CString& fileName, C3DScene& scene) {
 
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow) {
-    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
-             FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS, askingWindow);
+    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)), FILE_PARSER_DEFAULT_OPTIONS,
+             askingWindow);
     if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;
     if (askingWindow && io.PrepareSaving() && !AskForOptions(io, options)) return false;
+    io.SetSilentMode(true);
     {
         const CExWaitCursor wait(askingWindow != nullptr);
         const CFileNameSpec source = scene.GetFilename(); // textures are still found from there at the next level

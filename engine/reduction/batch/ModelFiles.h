@@ -9,10 +9,9 @@ class CIoOptions;
 // for a format.
 
 /// By the extension alone.
-bool CanReadModel(const CString& fileName);
 bool CanWriteModel(const CString& fileName);
 
-/// The files in a folder that `CanReadModel`, as paths, in the order of their names.
+/// The files in a folder that some 3D format claims to read, as paths, in the order of their names.
 CStringArray FindModels(CString folder);
 
 /// A scene of engine objects; null with the reason. `log` receives what the reader had to say.

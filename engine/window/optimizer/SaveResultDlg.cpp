@@ -39,10 +39,8 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     m_folder = AddFolderField(b.Row(TEXT_FOLDER).Indent(), kFolder);
     b.Row()
         .Radio(kReplace, FormatString(m_canUpdate ? TEXT_SAVE_UPDATE : TEXT_SAVE_REPLACE, shownName))
-        .Last()
-        ->setEnabled(isWritable);
-    b.Row().Text({});
-    b.Row().Check(kShowOptions, TEXT_SHOW_OPTIONS);
+        .Disabled(!isWritable);
+    b.Space().Row().Check(kShowOptions, TEXT_SHOW_OPTIONS);
     b.Ok(TEXT_SAVE).Cancel();
 
     GetDlgItem<QAbstractButton>(kCopy)->setChecked(true);
