@@ -4,11 +4,11 @@
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
+#include "zortools/ui/controls/FileDialogs.h"
 #include "zortools/ui/dialogs/PrintStatus.h"
 #include "zortools/ui/frames/CustomFrameWnd.h"
 
 #include <QBuffer>
-#include <QFileDialog>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QProgressBar>
@@ -25,14 +25,6 @@ namespace {
 
 void ShowFailure(const std::exception& reason, bool quiet) {
     if (!quiet) CMessageBox(FormatString(ViewerText::kPrintFailed, FromUtf8(reason.what())), MB_OK | MB_ICONWARNING);
-}
-
-CString AskForPdfFile(CWnd* parent) {
-    QFileDialog dialog(parent, ToQString(CPrinter::GetPdfName()), {}, "PDF (*.pdf)");
-    dialog.setOption(QFileDialog::DontUseNativeDialog);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix("pdf");
-    return dialog.exec() ? FromQString(dialog.selectedFiles().value(0)) : CString();
 }
 
 }
@@ -66,11 +58,14 @@ _PRINT_RESULT CPrintGenericHandler::PrintPass(CWnd* parent, bool evenPages, bool
         CPrintStatus status(parent);
         status.setEnabled(true); // whatever its parent is
         status.GetDlgItem<QProgressBar>(CPrintStatus::kProgress)->setRange(first, last + 1);
-        for (int page = first; page <= last; ++page) {
-            if (byHand && (page % 2 == 0) != evenPages) continue;
-            if (const _PRINT_RESULT result = PrintPage(dc, page, &status, quiet); result != PRINT_DONE) return result;
-            if (status.CheckCancelButton()) return PRINT_ABORTED;
-        }
+        const int copies = m_printer->WritesFile() ? GetCopies() : 1; // a queue makes them itself
+        for (int copy = 0; copy < copies; ++copy)
+            for (int page = first; page <= last; ++page) {
+                if (byHand && (page % 2 == 0) != evenPages) continue;
+                const _PRINT_RESULT result = PrintPage(dc, page, &status, quiet);
+                if (result != PRINT_DONE) return result;
+                if (status.CheckCancelButton()) return PRINT_ABORTED;
+            }
     }
     return EndDoc(dc, quiet) ? PRINT_DONE : PRINT_FAILED;
 }
@@ -78,7 +73,9 @@ _PRINT_RESULT CPrintGenericHandler::PrintPass(CWnd* parent, bool evenPages, bool
 bool CPrintGenericHandler::StartDocW(CDC& dc, CWnd* parent) {
     m_document = std::make_shared<Document>();
     if (m_printer->WritesFile()) {
-        m_document->file = m_outputFile.IsEmpty() ? AskForPdfFile(parent) : std::exchange(m_outputFile, {});
+        m_document->file = m_outputFile.IsEmpty()
+                               ? AskForFileToSave(parent, LoadStringW(ViewerText::kPdfPrinter), L"PDF (*.pdf)", L"pdf")
+                               : std::exchange(m_outputFile, {});
         if (m_document->file.IsEmpty()) return false;
     }
     m_document->bytes.open(QIODevice::WriteOnly);

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <new>
 
 namespace {
 
@@ -94,6 +95,23 @@ TEST(CommandFrame, ShortcutsStayOutOfEditFieldsAndOtherWindows) {
     PressKey(Qt::Key_M, Qt::AltModifier);
     EXPECT_EQ(open.applied, 2);
     EXPECT_EQ(mark.applied, 1);
+}
+
+TEST(CommandFrame, AFailureBehindAShortcutIsShownAndTheWindowGoesOn) {
+    CTestFrame frame;
+    auto &blur = frame.Add("Blur", COMMAND_DIALOG), &open = frame.Add("Open");
+    blur.m_access.SetKeyAccess('B', kControl);
+    blur.openDialog = []() -> bool { throw std::bad_alloc(); };
+    open.m_access.SetKeyAccess('O', kControl);
+    frame.Start();
+    Show(frame);
+    int warnings = 0;
+    const PromptHook before = SetPromptHook([&](const Prompt&) { return ++warnings; });
+    PressKey(Qt::Key_B, Qt::ControlModifier);
+    PressKey(Qt::Key_O, Qt::ControlModifier);
+    SetPromptHook(before);
+    EXPECT_EQ(warnings, 1);
+    EXPECT_EQ(open.applied, 1);
 }
 
 TEST(CommandFrame, ClosesOnlyWhenNothingIsLost) {
