@@ -72,3 +72,10 @@ std::string ToLineText(const CString& name) {
         text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, '_');
     return text;
 }
+
+bool HasOtherTextures(const C3DScene& scene) {
+    for (const C3DMaterial* material : GetMaterials(scene))
+        for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
+            if (material->GetMaterialMap(type)) return true;
+    return false;
+}

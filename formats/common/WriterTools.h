@@ -33,3 +33,6 @@ std::string ToNarrowText(const CString& name);
 
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
+
+/// Whether a material has a texture other than that of its colour, which is all that many formats are given.
+bool HasOtherTextures(const C3DScene& scene);

@@ -5,6 +5,7 @@
 #include "formats/common/ParserFile.h"
 #include "formats/xsiport/XsiPort.h"
 #include "formats/xsiport/XsiReadContext.h"
+#include "platform/core/Words.h"
 #include "platform/dotxsi/XsiFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -29,7 +30,7 @@ bool HasShiftedArrays(std::string_view originator, std::string_view file) {
     if (text.Find(kProgram) < 0 || at < 0) return false;
     const std::string rest = text.Mid(at + int(strlen(kVersion))).TrimLeft().Str();
     int32_t version = 0;
-    return ParseNumber(rest.data(), rest.data() + rest.size(), version) != rest.data() && version < kFirstGoodVersion;
+    return ParseLeadingNumber(rest, version) && version < kFirstGoodVersion;
 }
 
 C4x4TMatrix<float> ToMatrix(const XsiTransform& transform) {

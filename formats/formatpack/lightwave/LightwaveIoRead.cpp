@@ -84,6 +84,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
         if (!texture.uvMap.empty()) look.uvMap = texture.uvMap;
         AddLwoTexture(material, texture, image->second, kTextureChannel);
     }
+    if (surface.textureCount > (material.GetDiffuseMaps() ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
 
     material.SetName(GetUniqueName(m_materialNames, DecodeIffName(surface.name), kLongestMaterialName));
     material.SetFlag(MATERIAL_UNTINTED);

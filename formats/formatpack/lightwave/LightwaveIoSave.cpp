@@ -2,11 +2,12 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
-#include "formats/formatpack/iff/IffWriter.h"
 #include "formats/formatpack/iff/MeshToLayer.h"
 #include "formats/formatpack/iff/SceneTools.h"
+#include "formats/formatpack/iff/Warnings.h"
 #include "formats/formatpack/lightwave/LightwaveIo.h"
 #include "formats/formatpack/lightwave/LwoTextures.h"
+#include "platform/core/IffWriter.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/text/StringTools.h"
 
@@ -192,6 +193,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    if (HasOtherTextures(*scene)) CWarnings(options).Add(TEXT_OTHER_TEXTURES);
     CIffWriter out;
     CObjectWriter(*scene, fileName).Write(out);
     return SaveChunks(out, fileName, *this, options);

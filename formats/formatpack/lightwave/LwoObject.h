@@ -27,6 +27,7 @@ struct LwoSurface {
     float luminosity = 0, diffuse = 1, specularity = 0, glossiness = 0.4f, transparency = 0;
     float smoothingAngle = 0;
     std::vector<LwoTexture> colorTextures, diffuseTextures; ///< in the order of their ordinals
+    int textureCount = 0;                                   ///< of all kinds and channels
     std::string colorMap;
     float colorMapIntensity = 0;
 };

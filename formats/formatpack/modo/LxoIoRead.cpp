@@ -21,11 +21,10 @@ constexpr int kMostMapsOfAKind = 16;
 constexpr unsigned kFirstSpareChannel = 5;
 
 C4x4TMatrix<float> GetMatrix(const LXtTransform& transform, bool withPivot) {
-    const auto toVector = [](const IffVector& v) { return C3DTVector<float>(v[0], v[1], v[2]); };
-    const C3DTVector<float> pivot = toVector(withPivot ? transform.pivot : IffVector{});
+    const C3DTVector<float> pivot = FromIffVector(withPivot ? transform.pivot : IffVector{});
     C4x4TMatrix<float> matrix = GetRotationMatrix(transform.rotation, transform.rotationOrder);
-    matrix.Scale(toVector(transform.scale));
-    matrix.SetTranslation(toVector(transform.position) + (pivot - C3DTVector<float>(pivot, matrix)));
+    matrix.Scale(FromIffVector(transform.scale));
+    matrix.SetTranslation(FromIffVector(transform.position) + (pivot - C3DTVector<float>(pivot, matrix)));
     return matrix;
 }
 
@@ -91,6 +90,7 @@ void CSceneMaker::AddMaterials() {
                 channel = m_channelOfUvMap.emplace(uvMap, unsigned(m_channelOfUvMap.size())).first->second;
             SetFromLxoMaterial(material, mask->second, channel);
             CMaterialMap* texture = material.GetDiffuseMaps();
+            if (mask->second.textureCount > (texture ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
             if (texture && texture->GetChannelID() == channel && !uvMaps.contains(uvMap))
                 m_texturesWithoutMap[tag] = texture;
         }
@@ -242,7 +242,7 @@ C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     // These leave the scene without the meshes of the file.
     constexpr unsigned kRebuilding = IMPORT_GLOBAL_COORDINATES | IMPORT_CONCATENATE | IMPORT_CONCATENATE_BY_MATERIAL;
     std::unique_ptr<LxoSource> source;
-    if (options.m_flags & kKeepForUpdate && !(options.m_flags & kRebuilding))
+    if (options.m_flags & IMPORT_KEEP_FOR_UPDATE && !(options.m_flags & kRebuilding))
         source.reset(new LxoSource{fileMakeAbsolutePath(fileGetCurrentDirectory(), fileName), {}});
 
     CRef<C3DScene> scene(C3DScene::Create());

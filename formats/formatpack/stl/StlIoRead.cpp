@@ -9,6 +9,7 @@
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/stl/StlFacets.h"
 #include "formats/formatpack/stl/StlIo.h"
+#include "platform/core/Words.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
@@ -159,11 +160,11 @@ private:
 /// a comment.
 class CTextReader {
 public:
-    explicit CTextReader(std::string_view text, bool withNormals = false) : m_text(text), m_withNormals(withNormals) {}
+    explicit CTextReader(std::string_view text, bool withNormals = false) : m_words(text), m_withNormals(withNormals) {}
 
     static bool IsText(std::string_view text) {
         const std::string_view start = text.substr(0, 512);
-        return Is(CTextReader(text).NextWord(), "solid") && start.find('\0') == start.npos;
+        return IsSameWord(Words(text).NextWord(), "solid") && start.find('\0') == start.npos;
     }
 
     /// Whether the text ended within a facet.
@@ -172,54 +173,34 @@ public:
     void ReadInto(C3DScene& scene, const CStdioFileEx& file) {
         CString name;
         while (true) {
-            const std::string_view word = NextWord();
-            if (word.empty() || Is(word, "solid")) AddSolid(scene, name);
+            const std::string_view word = m_words.NextWord();
+            if (word.empty() || IsSameWord(word, "solid")) AddSolid(scene, name);
             if (word.empty()) return;
-            if (Is(word, "solid")) {
-                const std::string_view line = RestOfLine();
+            if (IsSameWord(word, "solid")) {
+                const std::string_view line = m_words.RestOfLine();
                 name = file.Decode(line.substr(0, line.find('#')));
-            } else if (Is(word, "endsolid")) {
-                RestOfLine();
-            } else if (Is(word, "facet")) {
+            } else if (IsSameWord(word, "endsolid")) {
+                m_words.RestOfLine();
+            } else if (IsSameWord(word, "facet")) {
                 m_isInFacet = true;
                 m_loop.clear();
                 m_normal = C3DTVector<float>();
-            } else if (Is(word, "vertex")) {
+            } else if (IsSameWord(word, "vertex")) {
                 m_loop.push_back(ReadVector());
-            } else if (m_withNormals && Is(word, "normal")) {
+            } else if (m_withNormals && IsSameWord(word, "normal")) {
                 m_normal = ReadVector();
-            } else if (Is(word, "endloop") && !AddLoop()) {
+            } else if (IsSameWord(word, "endloop") && !AddLoop()) {
                 return;
             }
         }
     }
 
 private:
-    static bool EndsWord(char c) { return c == ' ' || c == '#' || (c >= '\t' && c <= '\r'); }
-    static bool Is(std::string_view word, std::string_view lower) {
-        return std::equal(word.begin(), word.end(), lower.begin(), lower.end(),
-                          [](char a, char b) { return (a | 0x20) == b; });
-    }
-
-    std::string_view NextWord() {
-        while (m_at < m_text.size() && EndsWord(m_text[m_at]))
-            if (m_text[m_at++] == '#') RestOfLine();
-        const size_t start = m_at;
-        while (m_at < m_text.size() && !EndsWord(m_text[m_at])) m_at++;
-        return m_text.substr(start, m_at - start);
-    }
-    std::string_view RestOfLine() {
-        const size_t start = m_at;
-        m_at = std::min(m_text.find_first_of("\r\n", m_at), m_text.size());
-        return m_text.substr(start, m_at - start);
-    }
+    using Words = CWordReader<IsAsciiSpace, '#'>;
 
     C3DTPoint<float> ReadVector() {
         float values[3] = {};
-        for (float& value : values) {
-            const std::string_view word = NextWord();
-            ParseNumber(word.data(), word.data() + word.size(), value);
-        }
+        for (float& value : values) m_words.ReadNumber(value);
         return {values[0], values[1], values[2]};
     }
 
@@ -243,9 +224,8 @@ private:
         m_corners.clear();
     }
 
-    std::string_view m_text;
+    Words m_words;
     bool m_withNormals;
-    size_t m_at = 0;
     bool m_isInFacet = false;
     C3DTVector<float> m_normal;               // of the facet
     std::vector<C3DTVector<float>> m_normals; // of the solid

@@ -1,11 +1,13 @@
 #include "formats/formatpack/truespace/TruespaceSceneMaker.h"
-#include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <algorithm>
 
 namespace truespace {
 namespace {
+
+constexpr bool IsBetweenWords(char c) { return IsAsciiSpace(c) || c == ',' || c == '<' || c == '>'; }
 
 /// Chunks as lines of words:
 ///     PolH V0.06 Id 17 Parent 0 Size 00092450
@@ -23,21 +25,22 @@ public:
     bool Read();
 
 private:
-    static constexpr const char* kBetweenWords = " \t\r\n,<>";
+    using Words = CWordReader<IsBetweenWords>;
 
     bool FindChunk(Chunk& chunk);
-    std::string_view NextWord();
+    std::string_view NextWord() { return m_words.NextWord(); }
     std::string_view RestOfLine();
     template <class Number> Number ReadNumber() {
-        const std::string_view word = NextWord();
         Number value = 0;
-        ParseNumber(word.data(), word.data() + word.size(), value);
+        m_words.ReadNumber(value);
         return value;
     }
     float ReadFloat() { return ReadNumber<float>(); }
     int ReadInt() { return ToInt(ReadNumber<double>()); } // ids have more digits than a float
     /// A number of things that take two characters each at least.
-    int ReadCount() { return static_cast<int>(std::clamp<int64_t>(ReadInt(), 0, int64_t(m_end - m_at) / 2)); }
+    int ReadCount() {
+        return static_cast<int>(std::clamp<int64_t>(ReadInt(), 0, int64_t(m_words.GetLengthLeft()) / 2));
+    }
 
     void ReadPlaceWord(std::string_view word, Place& place);
     Place ReadPlace();
@@ -45,8 +48,8 @@ private:
     Looks ReadLooks();
 
     std::string_view m_text;
-    size_t m_at = 0;
     size_t m_end = 0; // of the chunk
+    Words m_words;    // of the chunk
     CSceneMaker& m_maker;
 };
 
@@ -72,12 +75,12 @@ bool CTextReader::FindChunk(Chunk& chunk) {
         while (line + 6 < m_text.size() && !isHeader(line)) line = std::min(m_text.find('\n', line), m_text.size()) + 1;
         return std::min(line, m_text.size());
     };
-    m_at = findHeader(m_end);
-    if (m_at + 6 >= m_text.size()) return false;
-    m_end = findHeader(std::min(m_text.find('\n', m_at), m_text.size() - 1) + 1);
-    chunk.type = m_text.substr(m_at, 4);
+    const size_t start = findHeader(m_end);
+    if (start + 6 >= m_text.size()) return false;
+    m_end = findHeader(std::min(m_text.find('\n', start), m_text.size() - 1) + 1);
+    chunk.type = m_text.substr(start, 4);
     chunk.type.MakeUpper();
-    m_at += 5;
+    m_words = Words(m_text.substr(start + 5, m_end - start - 5));
     NextWord(); // version
     NextWord(); // "Id"
     chunk.id = ReadInt();
@@ -87,17 +90,9 @@ bool CTextReader::FindChunk(Chunk& chunk) {
     return true;
 }
 
-std::string_view CTextReader::NextWord() {
-    m_at = std::min(m_text.find_first_not_of(kBetweenWords, m_at), m_end);
-    const size_t start = m_at;
-    m_at = std::min(m_text.find_first_of(kBetweenWords, m_at), m_end);
-    return m_text.substr(start, m_at - start);
-}
-
 std::string_view CTextReader::RestOfLine() {
-    const size_t start = std::min(m_text.find_first_not_of(' ', m_at), m_end);
-    m_at = std::min(m_text.find_first_of("\r\n", start), m_end);
-    return m_text.substr(start, m_at - start);
+    const std::string_view line = m_words.RestOfLine();
+    return line.substr(std::min(line.find_first_not_of(' '), line.size()));
 }
 
 void CTextReader::ReadPlaceWord(std::string_view word, Place& place) {
@@ -157,7 +152,7 @@ Looks CTextReader::ReadLooks() {
             const std::string_view facet = NextWord(); // "auto32"
             const size_t digits = std::min(facet.find_first_of("0123456789"), facet.size());
             looks.facet = facet.empty() ? '\0' : facet[0];
-            ParseNumber(facet.data() + digits, facet.data() + facet.size(), looks.degrees);
+            ParseLeadingNumber(facet.substr(digits), looks.degrees);
         } else if (word == "rgb") {
             for (float* value : {&looks.red, &looks.green, &looks.blue}) *value = ReadFloat();
         } else if (word == "alpha") {

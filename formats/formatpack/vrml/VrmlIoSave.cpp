@@ -10,6 +10,7 @@
 #include "formats/common/Warnings.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/vrml/syntax/VrmlTexts.h"
+#include "platform/core/Words.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ using Materials = std::vector<const C3DMaterial*>;
 /// The name's letters, which any reader takes behind "DEF".
 std::string MakeDefName(const CString& name) {
     std::string letters = ToUtf8(name);
-    std::erase_if(letters, [](char c) { return (c | 0x20) < 'a' || (c | 0x20) > 'z'; });
+    std::erase_if(letters, [](char c) { return !IsAsciiLetter(c); });
     for (const char* keyword : {"DEF", "USE", "NULL", "TRUE", "FALSE"})
         if (letters == keyword) letters += '_';
     return letters.empty() ? ToUtf8(LoadStringW(TEXT_OBJECT, L"Object")) : letters;
@@ -112,6 +113,7 @@ void CWriter::WriteSmallNode(std::string_view className, std::string_view field,
 }
 
 void CWriter::WriteScene() {
+    if (HasOtherTextures(m_scene)) m_warnings.Add(VRML_OTHER_TEXTURES);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
     WriteSmallNode("Info", "string", "\"Scene created with Kalmivor\"");
