@@ -101,7 +101,7 @@ void CSceneWriter::Write(const CString& fileName) {
 }
 
 void CSceneWriter::AddMaterials(const CString& fileName) {
-    if (HasOtherTextures(m_scene)) m_warnings.Add(TEXT_OTHER_TEXTURES);
+    ReportOtherTextures(m_scene, m_options);
     CHashTable<CString> used;
     for (const auto& [id, name] : GetUniqueMaterialNames(m_scene, used, kLongestMaterialName)) {
         LXtMaterial material = ToLxoMaterial(*m_scene.GetMaterialByID(id), m_scene, fileName);
