@@ -54,11 +54,6 @@ CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CSt
     return FromUtf8(normalize(lasting).lexically_proximate(normalize(fileName).parent_path()).native());
 }
 
-std::string ToNarrowText(const CString& name) {
-    const std::string bytes = ToCodePage1252(name);
-    return FromCodePage1252(bytes) == name.Str() ? bytes : ToUtf8(name);
-}
-
 std::string ToLineText(const CString& name) {
     std::string text = ToUtf8(name);
     std::replace_if(

@@ -22,8 +22,5 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
 /// that lies among the temporary files is copied to that folder first.
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName);
 
-/// A name for a format that states no encoding: Windows-1252 where that holds it, else UTF-8. Readers tell them apart.
-std::string ToNarrowText(const CString& name);
-
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);

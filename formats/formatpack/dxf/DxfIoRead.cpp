@@ -6,6 +6,7 @@
 #include "formats/formatpack/dxf/DxfColors.h"
 #include "formats/formatpack/dxf/DxfGroups.h"
 #include "formats/formatpack/dxf/DxfIo.h"
+#include "platform/core/CodePage.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -15,7 +16,6 @@
 #include <climits>
 #include <cmath>
 #include <deque>
-#include <iconv.h>
 #include <map>
 #include <numbers>
 #include <optional>
@@ -415,24 +415,10 @@ bool ReadEscape(std::u16string_view text, char16_t& unit) {
     return true;
 }
 
-/// As UTF-8; empty when the code page is not known.
-std::string ConvertText(std::string_view text, const std::string& codePage) {
-    const iconv_t converter = iconv_open("UTF-8", codePage.c_str());
-    if (converter == iconv_t(-1)) return {};
-    std::string converted(4 * text.size(), '\0');
-    char *in = const_cast<char*>(text.data()), *out = converted.data();
-    size_t inLeft = text.size(), outLeft = converted.size();
-    const bool isComplete = iconv(converter, &in, &inLeft, &out, &outLeft) != size_t(-1);
-    iconv_close(converter);
-    converted.resize(isComplete ? converted.size() - outLeft : 0);
-    return converted;
-}
-
 CString CReader::GetName(std::string_view text) const {
-    std::string converted;
-    if (!m_codePage.empty() && !IsValidUtf8(text)) converted = ConvertText(text, m_codePage);
-    const std::u16string escaped =
-        converted.empty() ? ToUtf16(m_file.GetTextFile().Decode(text)) : ToUtf16(FromUtf8(converted));
+    std::optional<std::wstring> converted;
+    if (!m_codePage.empty() && !IsValidUtf8(text)) converted = FromCodePage(text, m_codePage);
+    const std::u16string escaped = converted ? ToUtf16(*converted) : ToUtf16(m_file.GetTextFile().Decode(text));
     std::u16string name;
     for (size_t at = 0; at < escaped.size();) {
         char16_t unit = escaped[at];

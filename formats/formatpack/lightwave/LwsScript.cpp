@@ -61,7 +61,7 @@ const std::string& CScriptReader::NextToken() {
 CString CScriptReader::ReadRestOfLine() {
     const std::string_view line = m_text.substr(0, m_text.find_first_of("\r\n"));
     m_text.remove_prefix(line.size());
-    CString rest = DecodeIffName(line);
+    CString rest = FromNarrowText(line);
     rest.Trim();
     return rest;
 }
