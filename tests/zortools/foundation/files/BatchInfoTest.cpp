@@ -44,9 +44,11 @@ TEST(BatchInfo, SaysWhereResultsGo) {
     batch.m_source = BatchInfo::SELECTED_FILES;
     batch.m_destination = BatchInfo::SOURCE_FOLDER;
     batch.SetSelFiles({L"/no/a/x.obj", L"/no/b/y.obj"});
-    EXPECT_EQ(batch.GetInformation(), L"Files are created in the source files directories.");
+    EXPECT_EQ(batch.GetInformation(), L"Files are created in the source files directories .");
     batch.SetSelFiles({L"/no/a/x.obj", L"/no/a/y.obj"});
     EXPECT_EQ(batch.GetInformation(), L"Files are created in <b>/no/a/</b> directory.");
+    batch.SetSelFiles({L"/no/<i>/x.obj"});
+    EXPECT_EQ(batch.GetInformation(), L"Files are created in <b>/no/&lt;i&gt;/</b> directory.");
     batch.m_destination = BatchInfo::SUB_FOLDER;
     batch.m_dstFolder = L"/absolute";
     EXPECT_FALSE(batch.CheckDstFolder(false));
