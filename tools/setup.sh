@@ -32,6 +32,7 @@ desktop_packages=(
 )
 test_packages=(
     libgtest-dev libgmock-dev desktop-file-utils xvfb xauth openbox xdotool cups-daemon poppler-utils minisign openssl
+    dbus-daemon dbus-bin
 )
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.

@@ -9,6 +9,7 @@
 #include "frontends/desktop/Texts.h"
 #include "platform/core/Settings.h"
 #include "platform/core/TextTable.h"
+#include "platform/ui/Display.h"
 #include "platform/ui/Pictures.h"
 #include "platform/ui/Windows.h"
 #include "zortools/foundation/application/Application.h"
@@ -20,7 +21,6 @@
 #include <QApplication>
 
 #include <cstdio>
-#include <unistd.h>
 
 namespace {
 
@@ -28,17 +28,9 @@ enum EExitStatus { kDone = 0, kNoDisplay = 1, kWrongUsage = 2 };
 
 void Print(unsigned text, FILE* stream) { std::fputs(ToUtf8(LoadStringW(text) + L"\n").c_str(), stream); }
 
-/// Qt aborts with a long story where it finds no display.
-std::unique_ptr<QApplication> ConnectToDisplay(int& count, char** arguments) {
-    const QtMessageHandler usual =
-        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
-            if (type != QtFatalMsg) return;
-            Print(TEXT_NO_DISPLAY, stderr);
-            _exit(kNoDisplay);
-        });
-    auto application = std::make_unique<QApplication>(count, arguments);
-    qInstallMessageHandler(usual);
-    return application;
+int TellOfNoDisplay() {
+    Print(TEXT_NO_DISPLAY, stderr);
+    return kNoDisplay;
 }
 
 void RunLauncher(const CStringArray& files) {
@@ -69,7 +61,7 @@ int main(int count, char** arguments) {
             files.Add(FromUtf8(word));
         }
     }
-    const std::unique_ptr<QApplication> application = ConnectToDisplay(count, arguments);
+    const std::unique_ptr<QApplication> application = ConnectToDisplay(count, arguments, TellOfNoDisplay);
 
     SetProfileName(L"Brindlex", L"Ombrevax");
     InitZorToolsUi();

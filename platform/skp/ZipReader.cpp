@@ -1,12 +1,12 @@
 // The zip form: an archive whose entry "model.dat" is a tree of tagged records, with an XML file for each material.
 #include "platform/core/ByteReader.h"
+#include "platform/core/LibZip.h"
 #include "platform/core/Numbers.h"
 #include "platform/core/Text.h"
 #include "platform/skp/FileForms.h"
 
 #include <map>
 #include <pugixml.hpp>
-#include <zip.h>
 
 namespace skp {
 namespace {
@@ -114,30 +114,30 @@ private:
 class CEntries {
 public:
     CEntries(std::string_view archive, CByteReader& file) : m_file(file), m_room(kBestPacking * archive.size()) {
-        zip_source_t* source = zip_source_buffer_create(archive.data(), archive.size(), 0, nullptr);
-        if (source) m_archive.reset(zip_open_from_source(source, ZIP_RDONLY, nullptr));
-        if (!m_archive) zip_source_free(source);
+        zip_source_t* source = LIBZIP(zip_source_buffer_create)(archive.data(), archive.size(), 0, nullptr);
+        if (source) m_archive.reset(LIBZIP(zip_open_from_source)(source, ZIP_RDONLY, nullptr));
+        if (!m_archive) LIBZIP(zip_source_free)(source);
     }
 
     /// Nothing when the entry is missing or damaged.
     std::optional<std::string> Unpack(const std::string& name) {
         zip_stat_t entry;
-        if (!m_archive || zip_stat(m_archive.get(), name.c_str(), 0, &entry) != 0) return {};
+        if (!m_archive || LIBZIP(zip_stat)(m_archive.get(), name.c_str(), 0, &entry) != 0) return {};
         if (entry.size > m_room) return m_file.Fail("more content than is credible in the archive"), std::nullopt;
         m_room -= entry.size;
-        const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(m_archive.get(), entry.index, 0),
-                                                                      zip_fclose);
+        const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(
+            LIBZIP(zip_fopen_index)(m_archive.get(), entry.index, 0), LIBZIP(zip_fclose));
         std::string bytes(entry.size, 0);
         char more = 0; // asking for it has the checksum compared
-        if (!file || zip_fread(file.get(), bytes.data(), bytes.size()) != zip_int64_t(bytes.size())) return {};
-        return zip_fread(file.get(), &more, 1) == 0 ? std::optional(std::move(bytes)) : std::nullopt;
+        if (!file || LIBZIP(zip_fread)(file.get(), bytes.data(), bytes.size()) != zip_int64_t(bytes.size())) return {};
+        return LIBZIP(zip_fread)(file.get(), &more, 1) == 0 ? std::optional(std::move(bytes)) : std::nullopt;
     }
 
 private:
     static constexpr uint64_t kBestPacking = 100;
 
     CByteReader& m_file;
-    std::unique_ptr<zip_t, decltype(&zip_discard)> m_archive{nullptr, zip_discard};
+    std::unique_ptr<zip_t, decltype(&zip_discard)> m_archive{nullptr, LIBZIP(zip_discard)};
     uint64_t m_room; // for what is still to be unpacked
 };
 

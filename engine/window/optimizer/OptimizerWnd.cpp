@@ -19,6 +19,7 @@
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/foundation/user/UserInterface.h"
 #include "zortools/foundation/user/WaitCursor.h"
+#include "zortools/ui/frames/Taskbar.h"
 
 #include <QBoxLayout>
 #include <QShortcut>
@@ -29,6 +30,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr double kReducingShare = 0.85; // of the time that all levels take; the rest goes into recording them
+
+constexpr unsigned kTaskbarKey = "OPTM"_4cc;
 
 constexpr int kDraftFaces = 100000; // larger levels are smoothed only when the slider rests
 
@@ -41,7 +44,7 @@ CString FormatCaption(unsigned text, const CModelSize& size) {
 COptimizerWnd::COptimizerWnd() {
     setWindowIcon(LoadPicture(PICTURE_LOGO));
     m_progressTimer.setInterval(50ms);
-    m_progressTimer.callOnTimeout(this, [this] { m_panel->ShowProgress(m_progress); });
+    m_progressTimer.callOnTimeout(this, &COptimizerWnd::ShowProgress);
     m_restTimer.setInterval(400ms);
     m_restTimer.setSingleShot(true);
     m_restTimer.callOnTimeout(this, &COptimizerWnd::ShowScene);
@@ -120,7 +123,7 @@ int COptimizerWnd::DoModal(float ratio) {
 
 void COptimizerWnd::OnDestroy() {
     m_work.Abandon();
-    m_progressTimer.stop();
+    EndProgress();
     if (m_view) m_view->ShowScene({}); // the levels are the caller's from now on
     CCustomFrameWnd::OnDestroy();
     m_loop.quit();
@@ -142,7 +145,8 @@ void COptimizerWnd::Compute() {
     ShowState({});
     m_sheet->SetState(true, false);
     m_work.Abandon(); // one that was stopped may not have ended yet
-    m_panel->ShowProgress(m_progress = 0);
+    m_progress = 0;
+    ShowProgress();
     m_progressTimer.start();
     const auto hasLevels = std::make_shared<bool>();
     m_work.Start(
@@ -154,8 +158,18 @@ void COptimizerWnd::Compute() {
 void COptimizerWnd::StopComputing() {
     if (!IsComputing()) return;
     m_work.Cancel();
-    m_progressTimer.stop();
+    EndProgress();
     ShowState(LoadStringW(TEXT_COMPUTE_FIRST));
+}
+
+void COptimizerWnd::ShowProgress() {
+    m_panel->ShowProgress(m_progress);
+    TaskbarScroller(TASKBAR_VALUE, kTaskbarKey, unsigned(100 * m_progress), 100, this);
+}
+
+void COptimizerWnd::EndProgress() {
+    m_progressTimer.stop();
+    TaskbarScroller(TASKBAR_REMOVE, kTaskbarKey, 0, 0, this);
 }
 
 /// On the thread that computes.
@@ -171,7 +185,7 @@ bool COptimizerWnd::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo
 
 void COptimizerWnd::EndCompute(bool hasLevels, const CString& failure) {
     if (m_work.IsCancelled()) return;
-    m_progressTimer.stop();
+    EndProgress();
     if (hasLevels) m_computed = m_recipe;
     ShowState(failure.IsEmpty() ? LoadStringW(TEXT_NOTHING_TO_REDUCE) : failure);
 }

@@ -50,6 +50,8 @@ private:
     void OnRecipeChanged();
     void Compute();
     void StopComputing();
+    void ShowProgress();
+    void EndProgress();
     bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info);
     void EndCompute(bool hasLevels, const CString& failure);
     bool IsComputing() const { return m_work.IsRunning() && !m_work.IsCancelled(); }

@@ -1,5 +1,6 @@
 #include "zortools/foundation/filetypes/Zip.h"
 
+#include "platform/core/LibZip.h"
 #include "platform/core/Numbers.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -9,7 +10,6 @@
 
 #include <set>
 #include <vector>
-#include <zip.h>
 
 namespace {
 
@@ -27,31 +27,31 @@ CString ToPathBelow(const CString& name) {
 }
 
 CFileException ToException(const zip_error_t& error, const CString& path) {
-    if (zip_error_system_type(&error) == ZIP_ET_SYS)
-        return CFileException::FromSystem(zip_error_code_system(&error), path);
-    const bool missing = zip_error_code_zip(&error) == ZIP_ER_NOENT;
+    if (LIBZIP(zip_error_system_type)(&error) == ZIP_ET_SYS)
+        return CFileException::FromSystem(LIBZIP(zip_error_code_system)(&error), path);
+    const bool missing = LIBZIP(zip_error_code_zip)(&error) == ZIP_ER_NOENT;
     return CFileException(missing ? CFileException::fileNotFound : CFileException::genericException, path);
 }
 
 }
 
-void CZip::Discard::operator()(zip* archive) const { zip_discard(archive); }
+void CZip::Discard::operator()(zip* archive) const { LIBZIP(zip_discard)(archive); }
 
-void CZip::ThrowError(zip* archive) const { throw ToException(*zip_get_error(archive), m_path); }
+void CZip::ThrowError(zip* archive) const { throw ToException(*LIBZIP(zip_get_error)(archive), m_path); }
 
 void CZip::Open(const CString& path, Mode mode) {
     if (!IsClosed()) return;
     const int flags = mode == OPEN_READ_ONLY ? ZIP_RDONLY : mode == CREATE ? ZIP_CREATE | ZIP_TRUNCATE : 0;
     int code = 0;
-    m_archive.reset(zip_open(ToUtf8(path).c_str(), flags, &code));
+    m_archive.reset(LIBZIP(zip_open)(ToUtf8(path).c_str(), flags, &code));
     if (m_archive) {
         m_path = path;
         return;
     }
     zip_error_t error;
-    zip_error_init_with_code(&error, code);
+    LIBZIP(zip_error_init_with_code)(&error, code);
     const CFileException failure = ToException(error, path);
-    zip_error_fini(&error);
+    LIBZIP(zip_error_fini)(&error);
     throw failure;
 }
 
@@ -60,7 +60,7 @@ void CZip::Close(bool updateTime) {
     CTime latest;
     CZipHeader header;
     for (int i = 0; updateTime && GetFileInfo(header, i); i++) latest = std::max(latest, header.GetTime());
-    if (zip_close(m_archive.get()) != 0) ThrowError(m_archive.get());
+    if (LIBZIP(zip_close)(m_archive.get()) != 0) ThrowError(m_archive.get());
     m_archive.release();
     if (updateTime) fileSetLastWriteDate(m_path, latest);
 }
@@ -69,11 +69,14 @@ void CZip::Close(bool updateTime) {
 void CZip::Reopen() {
     Close();
     int code = 0;
-    m_archive.reset(zip_open(ToUtf8(m_path).c_str(), ZIP_CREATE, &code)); // an archive without entries has no file
+    m_archive.reset(
+        LIBZIP(zip_open)(ToUtf8(m_path).c_str(), ZIP_CREATE, &code)); // an archive without entries has no file
     if (!m_archive) throw CFileException(CFileException::genericException, m_path);
 }
 
-bool CZip::IsReadOnly() const { return !m_archive || zip_get_archive_flag(m_archive.get(), ZIP_AFL_RDONLY, 0) == 1; }
+bool CZip::IsReadOnly() const {
+    return !m_archive || LIBZIP(zip_get_archive_flag)(m_archive.get(), ZIP_AFL_RDONLY, 0) == 1;
+}
 
 int CZip::GetCount(bool filesOnly) const {
     int count = 0;
@@ -84,7 +87,8 @@ int CZip::GetCount(bool filesOnly) const {
 
 bool CZip::GetFileInfo(CZipHeader& header, int index) const {
     zip_stat_t info;
-    if (!m_archive || index < 0 || zip_stat_index(m_archive.get(), static_cast<zip_uint64_t>(index), 0, &info) != 0)
+    if (!m_archive || index < 0 ||
+        LIBZIP(zip_stat_index)(m_archive.get(), static_cast<zip_uint64_t>(index), 0, &info) != 0)
         return false;
     header.m_name = FromUtf8(info.name);
     header.m_name.Replace(L'\\', L'/');
@@ -117,19 +121,19 @@ int CZip::FindMatchingFiles(CArray<int>& indices, const CString& pattern, bool f
 bool CZip::AddNewFile(const CString& path, const wchar_t* nameInZip, int level) {
     if (!m_archive || !fileCheckAccess(path, ACCESS_READ)) return false;
     zip* archive = m_archive.get();
-    zip_source_t* source = zip_source_file(archive, ToUtf8(path).c_str(), 0, -1);
+    zip_source_t* source = LIBZIP(zip_source_file)(archive, ToUtf8(path).c_str(), 0, -1);
     if (!source) ThrowError(archive);
     zip_int64_t index = FindFile(nameInZip, CASE_SENSITIVE);
-    const bool added = index < 0
-                           ? (index = zip_file_add(archive, ToUtf8(nameInZip).c_str(), source, ZIP_FL_ENC_UTF_8)) >= 0
-                           : zip_file_replace(archive, static_cast<zip_uint64_t>(index), source, 0) == 0;
+    const bool added =
+        index < 0 ? (index = LIBZIP(zip_file_add)(archive, ToUtf8(nameInZip).c_str(), source, ZIP_FL_ENC_UTF_8)) >= 0
+                  : LIBZIP(zip_file_replace)(archive, static_cast<zip_uint64_t>(index), source, 0) == 0;
     if (!added) {
-        zip_source_free(source);
+        LIBZIP(zip_source_free)(source);
         ThrowError(archive);
     }
     const zip_int32_t method = level == 0 ? ZIP_CM_STORE : ZIP_CM_DEFLATE;
     const auto strength = static_cast<zip_uint32_t>(std::max(level, 0));
-    return zip_set_file_compression(archive, static_cast<zip_uint64_t>(index), method, strength) == 0;
+    return LIBZIP(zip_set_file_compression)(archive, static_cast<zip_uint64_t>(index), method, strength) == 0;
 }
 
 bool CZip::AddNewFile(const CString& path, bool fullPath, int level) {
@@ -148,14 +152,14 @@ bool CZip::ExtractFile(int index, const CString& folder, bool fullPath, const CS
     target += newName.IsEmpty() ? WithoutFolders(name) : ToPathBelow(newName);
 
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> entry(
-        zip_fopen_index(m_archive.get(), static_cast<zip_uint64_t>(index), 0), &zip_fclose);
+        LIBZIP(zip_fopen_index)(m_archive.get(), static_cast<zip_uint64_t>(index), 0), LIBZIP(zip_fclose));
     if (!entry) return false;
     try {
         CSafeFile file(target);
         std::vector<char> buffer(65536);
         zip_int64_t count;
         uint64_t left = header.GetUncompressedSize(); // more than that could fill the disk
-        while ((count = zip_fread(entry.get(), buffer.data(), buffer.size())) > 0) {
+        while ((count = LIBZIP(zip_fread)(entry.get(), buffer.data(), buffer.size())) > 0) {
             if (static_cast<uint64_t>(count) > left) return false;
             left -= static_cast<uint64_t>(count);
             file.Write(buffer.data(), static_cast<size_t>(count));
@@ -174,7 +178,7 @@ void CZip::DeleteFiles(const CStringArray& names) {
     for (const CString& name : names) indices.insert(FindFile(name));
     indices.erase(-1);
     for (const int index : indices)
-        if (zip_delete(m_archive.get(), static_cast<zip_uint64_t>(index)) != 0) ThrowError(m_archive.get());
+        if (LIBZIP(zip_delete)(m_archive.get(), static_cast<zip_uint64_t>(index)) != 0) ThrowError(m_archive.get());
     Reopen();
 }
 
@@ -186,8 +190,8 @@ bool CZip::RenameFiles(CStringArray& oldNames, CStringArray& newNames) {
         if (index < 0 || GetFolders(oldNames[i]) != GetFolders(newNames[i]) ||
             FindFile(newNames[i], CASE_SENSITIVE) >= 0)
             continue;
-        if (zip_file_rename(m_archive.get(), static_cast<zip_uint64_t>(index), ToUtf8(newNames[i]).c_str(),
-                            ZIP_FL_ENC_UTF_8) != 0)
+        if (LIBZIP(zip_file_rename)(m_archive.get(), static_cast<zip_uint64_t>(index), ToUtf8(newNames[i]).c_str(),
+                                    ZIP_FL_ENC_UTF_8) != 0)
             continue;
         renamedOld.Add(oldNames[i]);
         renamedNew.Add(newNames[i]);

@@ -18,7 +18,8 @@ const CTextTable g_texts(kTexts);
 constexpr std::pair<uint32_t, CString CCrashReport::*> kFields[] = {{"PROG"_4cc, &CCrashReport::program},
                                                                     {"PROD"_4cc, &CCrashReport::product},
                                                                     {"MAIL"_4cc, &CCrashReport::mailTo},
-                                                                    {"SUBJ"_4cc, &CCrashReport::subject}};
+                                                                    {"SUBJ"_4cc, &CCrashReport::subject},
+                                                                    {"ZIP "_4cc, &CCrashReport::zip}};
 constexpr std::pair<uint32_t, std::optional<CString> CCrashReport::*> kOptionalFields[] = {
     {"EXPR"_4cc, &CCrashReport::expression},
     {"FUNC"_4cc, &CCrashReport::function},
@@ -31,6 +32,9 @@ std::vector<std::byte> CCrashReport::Pack() const {
     record.SetUInt("FLAG"_4cc, flags);
     record.SetBool("FREN"_4cc, language == TextLanguage::French);
     record.SetStringArray("FILS"_4cc, extraFiles);
+    CStringArray written;
+    for (const auto& [path, description] : files) written.insert(written.end(), {path, description});
+    record.SetStringArray("WRIT"_4cc, written);
     for (const auto& [id, field] : kFields) record.SetString(id, this->*field);
     for (const auto& [id, field] : kOptionalFields)
         if (this->*field) record.SetString(id, *(this->*field));
@@ -44,6 +48,9 @@ bool CCrashReport::Unpack(std::span<const std::byte> bytes) {
     record.GetBool("FREN"_4cc, isFrench);
     language = isFrench ? TextLanguage::French : TextLanguage::English;
     record.GetStringArray("FILS"_4cc, extraFiles);
+    CStringArray written;
+    record.GetStringArray("WRIT"_4cc, written);
+    for (size_t i = 0; i + 1 < written.size(); i += 2) files.push_back({written[i], written[i + 1]});
     for (const auto& [id, field] : kFields) record.GetString(id, this->*field);
     for (const auto& [id, field] : kOptionalFields)
         if (CString text; record.GetString(id, text)) this->*field = text;

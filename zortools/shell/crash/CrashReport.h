@@ -6,7 +6,8 @@
 #include <cstddef>
 #include <optional>
 
-// What a program hands to the reporter: a `CFault` as it lies in memory, then a packed `CCrashReport`.
+// What a program hands to the reporter, and that to the sender: a `CFault` as it lies in memory, then a packed
+// `CCrashReport`.
 
 enum _HandlerCrashMode : unsigned { CRASH_REPORT = 1, CRASH_FILE_REPORT = 2 };
 

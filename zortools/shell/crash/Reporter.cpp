@@ -1,14 +1,19 @@
 #include "zortools/shell/crash/Reporter.h"
 
+#include "zortools/foundation/application/Application.h"
+
 #include <cerrno>
 #include <charconv>
 #include <csignal>
+#include <cstdio>
 #include <cstring>
 #include <fcntl.h>
 #include <poll.h>
 #include <sched.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <tuple>
 #include <unistd.h>
@@ -35,11 +40,15 @@ void Await(pid_t process) {
 }
 
 void AwaitOrKill(pid_t process) {
-    for (int waited = 0, slept = 0; waited < kLongestWork && slept < kLongestSleep; waited += kStep) {
-        if (waitpid(process, nullptr, WNOHANG) != 0) return;
-        poll(nullptr, 0, kStep);
+    pollfd end{int(syscall(SYS_pidfd_open, process, 0)), POLLIN, 0}; // without it, each step takes its full time
+    bool hasEnded = false;
+    for (int waited = 0, slept = 0; !hasEnded && waited < kLongestWork && slept < kLongestSleep; waited += kStep) {
+        poll(&end, 1, kStep);
         slept = IsSleeping(process) ? slept + kStep : 0;
+        hasEnded = waitpid(process, nullptr, WNOHANG) != 0;
     }
+    close(end.fd);
+    if (hasEnded) return;
     kill(process, SIGKILL);
     Await(process);
 }
@@ -65,6 +74,15 @@ void KeepToOneCore() {
     dup2(output, STDOUT_FILENO);
     execve(path, arguments, environ);
     _exit(EXIT_FAILURE);
+}
+
+bool ReadInput(CFault& fault, CCrashReport& report) {
+    struct stat input {};
+    if (fstat(STDIN_FILENO, &input) != 0 || input.st_size <= off_t(sizeof fault)) return false;
+    std::vector<std::byte> bytes(size_t(input.st_size) - sizeof fault);
+    return pread(STDIN_FILENO, &fault, sizeof fault, 0) == sizeof fault &&
+           pread(STDIN_FILENO, bytes.data(), bytes.size(), sizeof fault) == ssize_t(bytes.size()) &&
+           report.Unpack(bytes);
 }
 
 }
@@ -107,4 +125,18 @@ void CReporterInput::RunReporter(const char* path, bool untilClosed) const {
     close(written[0]);
     prctl(PR_SET_PTRACER, 0);
     if (reporter > 0 && untilClosed) Await(reporter);
+}
+
+void CReporterInput::HandOver(const char* path) const {
+    if (dup2(m_file, STDIN_FILENO) >= 0) execl(path, path, nullptr);
+}
+
+bool ReceiveReport(CFault& fault, CCrashReport& report) {
+    if (!ReadInput(fault, report)) {
+        std::fputs("This program is started by another one that has crashed.\n", stderr);
+        return false;
+    }
+    SetTextLanguage(report.language);
+    SetInternalProductName(report.product);
+    return true;
 }

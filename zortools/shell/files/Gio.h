@@ -21,7 +21,12 @@ inline GioPtr<GFile> ToGFile(const CString& path) { return GioPtr<GFile>(g_file_
 /// Frees the text; null is an empty one.
 inline std::string TakeText(char* text) { return text ? GioPtr<char>(text).get() : ""; }
 
+/// Before a type or its programs are looked up. GIO drops the tables that it has read by then, without freeing them,
+/// when it first lists their folders.
+inline void PrepareContentTypes() { g_content_type_get_mime_dirs(); }
+
 /// By the name alone; "inode/directory" for a folder.
 inline std::string GuessContentType(const CString& path, bool isFolder) {
+    PrepareContentTypes();
     return isFolder ? "inode/directory" : TakeText(g_content_type_guess(ToUtf8(path).c_str(), nullptr, 0, nullptr));
 }

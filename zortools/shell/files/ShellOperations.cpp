@@ -9,8 +9,11 @@
 #include "zortools/shell/files/Texts.h"
 
 #include <array>
+#include <cerrno>
+#include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -47,6 +50,24 @@ std::array<int64_t, 4> GetStamp(const fs::path& path) {
     if (lstat(path.c_str(), &status) != 0) return {};
     if (S_ISDIR(status.st_mode)) return {S_IFDIR};
     return {status.st_mode & S_IFMT, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+/// Waits until a file, or the entries of a folder, are on the disk. A full or failing one may say so only now.
+void Sync(const fs::path& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return sync(); // we may write what we may not read
+    const int failure = fsync(file) == 0 ? 0 : errno;
+    close(file);
+    if (failure != 0 && failure != EINVAL) // some file systems can't be asked
+        throw fs::filesystem_error("", path, {failure, std::generic_category()});
+}
+
+/// With all that it holds. Links are no more than entries.
+void SyncAll(const fs::path& path) {
+    const fs::file_status status = fs::symlink_status(path);
+    if (fs::is_directory(status))
+        for (const fs::path& child : fs::directory_iterator(path)) SyncAll(child);
+    if (!fs::is_symlink(status)) Sync(path);
 }
 
 /// Moves by renaming; false when that takes a copy. What is replaced goes only once the source has proved movable.
@@ -123,13 +144,16 @@ public:
         const CStage stage(target);
         m_copied.clear();
         Copy(source, stage.GetPath());
+        if (moves) SyncAll(stage.GetPath());
         if (Exists(target)) {
             if (!replaces && !fileAskForReplace(ToText(target))) throw Stop{}; // it came meanwhile
             Trash(target);
         }
         fs::rename(stage.GetPath(), target);
         CopyFolderRights(source, target);
-        if (moves) RemoveCopied(source);
+        if (!moves) return;
+        Sync(target.parent_path());
+        RemoveCopied(source);
     }
 
 private:

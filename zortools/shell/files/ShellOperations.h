@@ -18,7 +18,8 @@ struct CNameMapping {
     CStringArray oldPaths, newPaths;
 };
 
-/// A file that is copied into its own folder gets a number. A moved source goes only when its copy is whole.
+/// A file that is copied into its own folder gets a number. A moved source goes only when its copy is whole, and on the
+/// disk.
 bool ShellCopyFiles(const CStringArray& sources, const CString& folder, int flags, CWnd* owner = nullptr,
                     CNameMapping* mapping = nullptr);
 bool ShellDeleteFiles(const CStringArray& paths, int flags, CWnd* owner = nullptr);

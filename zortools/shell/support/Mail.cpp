@@ -47,6 +47,7 @@ bool RunMailer(const std::vector<std::string>& arguments) {
 }
 
 bool CanSendMail() {
+    PrepareContentTypes();
     return !TakeText(g_find_program_in_path(kMailer)).empty() &&
            GioPtr<GAppInfo>(g_app_info_get_default_for_uri_scheme("mailto"));
 }

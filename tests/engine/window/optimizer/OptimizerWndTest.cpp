@@ -101,7 +101,9 @@ TEST_F(OptimizerWndTest, AChangedSettingAsksForAnotherComputationAndIsRemembered
 TEST_F(OptimizerWndTest, AStoppedComputationLeavesNoLevelsAndCanBeRepeated) {
     Open();
     static_cast<QAbstractButton*>(Level(CLevelPanel::kCompute))->click(); // so that its end cannot come between
+    EXPECT_EQ(info->window->GetTaskbarList().GetState(), CTaskbarProgress::State::Normal);
     static_cast<QAbstractButton*>(Level(CLevelPanel::kStop))->click();
+    EXPECT_EQ(info->window->GetTaskbarList().GetState(), CTaskbarProgress::State::None);
     ASSERT_TRUE(WaitFor([&] { return Level(CLevelPanel::kCompute)->isVisible(); }));
     EXPECT_FALSE(Apply()->isEnabled());
     Compute();

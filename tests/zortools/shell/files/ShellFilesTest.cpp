@@ -15,11 +15,24 @@
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::UnorderedElementsAre;
 namespace fs = std::filesystem;
+
+namespace {
+std::function<bool(const fs::path&)> g_isLostOnDisk;
+}
+
+/// Stands in for the system's, to play a disk that takes bytes and later fails to keep them.
+extern "C" int fsync(int file) {
+    if (g_isLostOnDisk && g_isLostOnDisk(fs::read_symlink("/proc/self/fd/" + std::to_string(file))))
+        return errno = EIO, -1;
+    return int(syscall(SYS_fsync, file));
+}
 
 TEST_F(ShellTest, CopiesAndMovesWithoutFollowingLinks) {
     const std::string odd = kOddName;
@@ -98,6 +111,21 @@ TEST_F(ShellTest, AMoveOntoAFullDiskLeavesSourceAndTargetWhole) {
     EXPECT_TRUE(ShellCopyFiles({FromUtf8(other + "/f")}, folder.File(""), SHELL_MOVE));
     EXPECT_EQ(folder.Read("f"), bytes);
     EXPECT_EQ(fs::remove_all(other), 1u);
+}
+
+TEST_F(ShellTest, AMovedSourceStaysUntilItsCopyIsOnTheDisk) {
+    std::string other = "/dev/shm/test-XXXXXX";
+    if (!mkdtemp(other.data())) GTEST_SKIP() << "no second volume";
+    fs::create_directory(other + "/inner");
+    std::ofstream(other + "/inner/file") << "only here";
+    for (const char* lost : {"file", "inner", "to"}) {
+        g_isLostOnDisk = [lost](const fs::path& path) { return path.filename() == lost; };
+        EXPECT_FALSE(ShellCopyFiles({FromUtf8(other)}, MakeFolder("to"), SHELL_MOVE)) << lost;
+        EXPECT_THAT(List(other), ElementsAre("inner/file")) << lost;
+    }
+    g_isLostOnDisk = {};
+    EXPECT_EQ(asked.size(), 3u);
+    fs::remove_all(other);
 }
 
 TEST_F(ShellTest, AMoveLeavesWhatChangedDuringItsCopy) {

@@ -3,6 +3,7 @@
 #include "tests/TemporaryFolder.h"
 #include "tests/windows/DialogCheck.h"
 #include "tests/windows/Driver.h"
+#include "tests/zortools/shell/support/Browser.h"
 #include "zortools/foundation/filetypes/Zip.h"
 #include "zortools/foundation/user/Notices.h"
 #include "zortools/shell/support/CrashDlg.h"
@@ -200,6 +201,22 @@ TEST_F(Support, ARequestCarriesNoFileOfABugReport) {
     Go(wizard, QWizard::FinishButton);
     EXPECT_THAT(GetField("body"), EndsWith("Commercial information\r\n\r\nHow much?\r\n"));
     EXPECT_THAT(folder.Read("mail"), Not(HasSubstr("private")));
+}
+
+TEST_F(Support, PagesOpenWithTheProductsNumber) {
+    CBrowser browser;
+    CSettings& settings = CSettings::GetUserSettings();
+    settings.SetValue(kServicesKey, kSupportPageSetting, CString(L"https://makers.example/help"));
+    settings.SetValue(kServicesKey, kCheckPageSetting, CString(L"https://makers.example/check?site=1"));
+    settings.SetValue(kServicesKey, kProductNumberSetting, uint32_t(7));
+    RemoveMailProgram();
+    ShowTechnicalSupport(nullptr);
+    WWWCheckUpgrade();
+    ConnectBrindlex(L"https://makers.example/shop");
+    EXPECT_THAT(browser.opened,
+                ElementsAre(ContainsRegex("/help\\?product=7&version=[0-9.]+$"),
+                            ContainsRegex("/check\\?site=1&product=7&intversion=[0-9.]+&version=[0-9.]+$"),
+                            "https://makers.example/shop?productid=7"));
 }
 
 TEST_F(Support, WindowsFitTheirTexts) {

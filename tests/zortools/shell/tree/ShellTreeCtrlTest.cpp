@@ -12,6 +12,8 @@
 #include <QClipboard>
 #include <QDropEvent>
 #include <QLineEdit>
+#include <QMenu>
+#include <QTimer>
 #include <QUrl>
 
 using testing::ElementsAre;
@@ -189,6 +191,88 @@ TEST_F(ShellTreeTest, CreatesRenamesCutsPastesAndDeletes) {
     PressKey(Qt::Key_Delete);
     EXPECT_THAT(List(Trash()), ElementsAre(odd + "/x"));
     EXPECT_THAT(Children(tree.FindItemByPath(folder.File("box"), false)), ElementsAre());
+}
+
+TEST_F(ShellTreeTest, TheMenuHasOurCommandsAboveThoseOfFiles) {
+    MakeFolder("a/b/c");
+    Open();
+    tree.SetMode(TreeSingleSelection, false);
+    const HTREEITEM item = Select("a");
+    QStringList offered;
+    const auto choose = [&](const QString& text) {
+        QTimer::singleShot(0, [&] {
+            auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            ASSERT_TRUE(menu);
+            offered.clear();
+            for (QAction* action : menu->actions()) {
+                offered << action->text().section('\t', 0, 0);
+                if (action->text() == text) menu->setActiveAction(action);
+            }
+            QKeyEvent enter(QEvent::KeyPress, menu->activeAction() ? Qt::Key_Return : Qt::Key_Escape, {});
+            QApplication::sendEvent(menu, &enter);
+        });
+        QContextMenuEvent request(QContextMenuEvent::Keyboard, {}, {});
+        QApplication::sendEvent(tree.viewport(), &request);
+    };
+    choose("Expand All");
+    EXPECT_EQ(offered.mid(0, 5).join('|'), "New Folder||Select Direct Sub-folders|Select All Sub-folders|Expand All");
+    EXPECT_THAT(Children(tree.GetChildItem(item)), ElementsAre("c"));
+    choose("Propert&ies");
+    choose("&Delete");
+    EXPECT_THAT(asked, ElementsAre(HasSubstr("/a/\n\n"), HasSubstr("delete")));
+    EXPECT_THAT(Children(top), ElementsAre());
+    EXPECT_THAT(List(Trash()), ElementsAre("a/b/c"));
+}
+
+TEST_F(ShellTreeTest, AnimationsAreDrawnOnTheirItemAndGoWithIt) {
+    MakeFolder("slow");
+    Open();
+    const HTREEITEM item = Select("slow");
+    Settle();
+    const auto look = [&] { return tree.viewport()->grab(tree.visualItemRect(item)).toImage(); };
+    const QImage plain = look();
+    tree.PreAnimation(item);
+    QImage before = look();
+    EXPECT_NE(before, plain);
+    for (const auto& [turnsWheel, total] : {std::pair{true, 0}, {false, 4}, {false, 0}}) {
+        tree.DoAnimation(turnsWheel, total, 3);
+        EXPECT_NE(std::exchange(before, look()), look()) << turnsWheel << total;
+    }
+    tree.PostAnimation();
+    EXPECT_EQ(look(), plain);
+    tree.PreAnimation(item);
+    tree.DeleteItem(item);
+    tree.DoAnimation(true, 0, 0);
+}
+
+TEST(WaitingTree, FillsOnceUnlessItFailedOrWantsToAgain) {
+    struct CTree : CWaitingTreeCtrl {
+        using CWaitingTreeCtrl::PopulateRoot;
+        bool PopulateItem(HTREEITEM item) override {
+            if (!fails) ShowButton(InsertItem(FromUtf8(std::to_string(++fills)), item), true);
+            return !fails;
+        }
+        bool WantsRefresh(HTREEITEM) override { return forgets; }
+        bool fails = false, forgets = false;
+        int fills = 0;
+    } tree;
+    tree.PopulateRoot();
+    const HTREEITEM item = tree.GetRootItem();
+    const auto reopen = [&] {
+        tree.Expand(item, false);
+        tree.Expand(item, true);
+        return item->childCount() == 1 ? tree.GetItemText(tree.GetChildItem(item)) : CString();
+    };
+    tree.fails = true;
+    EXPECT_EQ(reopen(), L"");
+    EXPECT_TRUE(!tree.IsItemExpanded(item) && tree.ItemHasChildren(item));
+    tree.fails = false;
+    EXPECT_EQ(reopen(), L"2");
+    EXPECT_EQ(reopen(), L"2");
+    tree.RefreshSubItems(item);
+    EXPECT_EQ(reopen(), L"3");
+    tree.forgets = true;
+    EXPECT_EQ(reopen(), L"4");
 }
 
 TEST_F(ShellTreeTest, ADropDoesWhatItShowsAndTellsWhatHappened) {

@@ -5,8 +5,10 @@
 
 #include <QSslKey>
 #include <QSslServer>
+#include <QSslSocket>
 
 #include <map>
+#include <utility>
 
 /// An HTTPS server on this computer, with a certificate of its own. It works while events are processed.
 class CLoopbackService {
@@ -37,6 +39,7 @@ public:
         usual.setCaCertificates(QList<QSslCertificate>(isTrusted, m_server.sslConfiguration().localCertificate()));
         QSslConfiguration::setDefaultConfiguration(usual);
     }
+    void SetPaused(bool isPaused) { isPaused ? m_server.pauseAccepting() : m_server.resumeAccepting(); }
     std::string GetAddress(const std::string& path) const {
         return "https://127.0.0.1:" + std::to_string(m_server.serverPort()) + path;
     }
@@ -67,10 +70,23 @@ private:
             head = "206 Partial\r\nContent-Range: bytes " + std::to_string(start) + '-' +
                    std::to_string(body.size() - 1) + '/' + std::to_string(body.size());
         const size_t end = manner == stallsHalfway || manner == cutsHalfway ? body.size() / 2 : body.size();
-        client.write(QByteArray::fromStdString(
-            "HTTP/1.1 " + head + "\r\nConnection: close\r\nContent-Length: " + std::to_string(body.size() - start) +
-            "\r\n\r\n" + body.substr(start, end - start)));
-        if (manner != stallsHalfway) client.disconnectFromHost();
+        client.write(QByteArray::fromStdString("HTTP/1.1 " + head + "\r\nConnection: close\r\nContent-Length: " +
+                                               std::to_string(body.size() - start) + "\r\n\r\n"));
+        Send(static_cast<QSslSocket&>(client), body.substr(start, end - start), manner != stallsHalfway);
+    }
+
+    /// Piece by piece: the time that a socket takes over one write grows with the square of its length.
+    static void Send(QSslSocket& client, std::string bytes, bool thenClose) {
+        static constexpr size_t kPiece = 1 << 18;
+        QObject::connect(&client, &QSslSocket::encryptedBytesWritten,
+                         [&client, bytes = std::move(bytes), thenClose, sent = size_t(0)]() mutable {
+                             if (client.bytesToWrite() > 0 || client.encryptedBytesToWrite() > 0) return;
+                             const size_t count = std::min(kPiece, bytes.size() - sent);
+                             if (count > 0)
+                                 client.write(bytes.data() + std::exchange(sent, sent + count), qint64(count));
+                             else if (thenClose)
+                                 client.disconnectFromHost();
+                         });
     }
 
     TemporaryFolder m_folder;

@@ -15,8 +15,21 @@
 #include <QLabel>
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <sys/resource.h>
+
 using namespace testing;
 using Service = CLoopbackService;
+
+namespace {
+std::atomic<int> g_askedPriority = 0;
+}
+
+/// Stands in for the system's. At its lowest priority the download would get a hundredth of a busy machine.
+extern "C" int setpriority(__priority_which_t, id_t, int priority) noexcept {
+    g_askedPriority = priority;
+    return 0;
+}
 
 namespace {
 
@@ -48,7 +61,7 @@ protected:
     /// A setup that leaves the file "started".
     void Publish(size_t size, const std::string& key = "ours", const std::string& version = "99.11") {
         std::string setup = "#!/bin/sh\necho yes >" + (folder.Path() / "started").native() + "\nexit\n";
-        while (setup.size() < size) setup += std::to_string(setup.size());
+        while (setup.size() < size) setup += std::to_string(setup.size()) + std::string(100, ' ');
         folder.Write("setup", setup);
         Run("minisign -S -s " + key + ".key -m setup -t 'version " + version + "'");
         service.pages["/setup"] = {setup};
@@ -161,6 +174,7 @@ TEST_F(OnlineUpgrade, ResumesInTheNextRunAndLaunches) {
         EXPECT_TRUE(WaitFor([this] { return folder.Read("started") == "yes\n"; }));
         std::filesystem::remove(folder.Path() / "started");
     }
+    EXPECT_EQ(g_askedPriority, 19);
 }
 
 TEST_F(OnlineUpgrade, StartsNothingThatIsNotOurNewerSetup) {
@@ -227,6 +241,29 @@ TEST_F(OnlineUpgrade, TheCommandAsksAtOnce) {
     });
     RunUpgradeCommand(nullptr);
     EXPECT_THAT(service.requests, SizeIs(1));
+}
+
+TEST_F(OnlineUpgrade, TheCommandTakesTheNextStepOrTellsWhyNot) {
+    CModalAnswers answers;
+    const auto ask = [&](std::optional<Service::CPage> answer, unsigned button) {
+        if (answer) { // held back until the window that waits for it is seen
+            service.pages["/check"] = *answer;
+            service.SetPaused(true);
+            answers.Then([this](QWidget&) { service.SetPaused(false); });
+        }
+        answers.Press(button);
+        RunUpgradeCommand(nullptr);
+    };
+    ask({{"down"}}, IDOK);
+    ask({{"0"}}, IDOK);
+    Publish(1000, "other");
+    ask(service.pages["/check"], IDOK);
+    ASSERT_EQ(Await(), UPGRADE_DOWNLOADED);
+    ask({}, IDOK);
+    const auto& told = answers.GetMessages();
+    ASSERT_EQ(told.size(), 3);
+    EXPECT_TRUE(told[0].contains("no answer") && told[1].contains("latest") && told[2].contains("not started"));
+    EXPECT_EQ(folder.Read("started"), "");
 }
 
 TEST_F(OnlineUpgrade, TheDialogFitsItsTexts) {

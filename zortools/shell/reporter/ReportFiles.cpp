@@ -1,4 +1,4 @@
-#include "zortools/shell/reporter/report/ReportFiles.h"
+#include "zortools/shell/reporter/ReportFiles.h"
 
 #include "platform/core/Exceptions.h"
 #include "zortools/foundation/application/Application.h"

@@ -1,6 +1,6 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/shell/reporter/report/ReportFiles.h"
+#include "zortools/shell/reporter/ReportFiles.h"
 
 #include <pugixml.hpp>
 

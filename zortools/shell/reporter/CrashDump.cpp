@@ -1,4 +1,4 @@
-#include "zortools/shell/reporter/report/ReportFiles.h"
+#include "zortools/shell/reporter/ReportFiles.h"
 
 #include <cxxabi.h>
 #include <elfutils/libdwfl.h>
