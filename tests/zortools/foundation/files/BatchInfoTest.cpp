@@ -99,3 +99,15 @@ TEST(RegUtil, WorksInTheUsersSettings) {
 }
 
 }
+
+TEST(BatchInfo, AnAlbumHasNoTreeAndPerhapsNoFolder) {
+    BatchInfo batch;
+    batch.SetAlbumFiles({L"/no/a/x.obj", L"/no/a/y.obj"}, L"/no/album/");
+    EXPECT_FALSE(batch.CanRecurseFolder(true));
+    EXPECT_EQ(batch.GetDstFolder(L"/no/album/low/x.obj"), L"/no/album/Results/");
+    batch.m_destination = BatchInfo::SOURCE_FOLDER;
+    EXPECT_EQ(batch.GetDstFolder(), L"/no/a/");
+    batch.SetAlbumFiles({L"/no/a/x.obj", L"/no/b/y.obj"}, L"/no/album/");
+    EXPECT_EQ(batch.GetDstFolder(), L"");
+    EXPECT_EQ(batch.GetDstFolder(L"/no/b/y.obj"), L"/no/b/");
+}
