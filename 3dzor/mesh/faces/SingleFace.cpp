@@ -1,7 +1,10 @@
 #include "3dzor/mesh/faces/SingleFace.h"
 
+CSingleFace::CSingleFace(const CFaceList& layoutFrom) : m_own(new CFaceList(nullptr, true)) { SetList(layoutFrom); }
+
 void CSingleFace::SetList(const CFaceList& layoutFrom) {
-    m_own = CRef(new CFaceList(&layoutFrom, layoutFrom.HasMaterials()));
+    m_own->RemoveAll();
+    m_own->Inherit(layoutFrom);
     m_own->SetSize(1, 3);
     m_own->GetFace(0, *this);
 }

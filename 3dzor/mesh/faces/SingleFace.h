@@ -6,7 +6,7 @@
 /// was copied from (see CFaceList::CopyTo).
 class CSingleFace : public CFace {
 public:
-    explicit CSingleFace(const CFaceList& layoutFrom) { SetList(layoutFrom); }
+    explicit CSingleFace(const CFaceList& layoutFrom);
     CSingleFace(const CSingleFace&) = delete;
     CSingleFace& operator=(const CSingleFace&) = delete;
 
