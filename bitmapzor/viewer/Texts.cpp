@@ -108,7 +108,6 @@ constexpr TextEntry kTexts[] = {
     {kPlayOrStop, L"Play or stop", L"Lire ou arrêter"},
     {kVideoPosition, L"Frame", L"Image"},
     {kPreview, L"Preview", L"Aperçu"},
-    {kPickScreenColor, L"Pick a color on the screen", L"Prélever une couleur à l'écran"},
     {kPrintSetup, L"Print setup", L"Mise en page"},
     {kPreviewZoomIn, L"Zoom in", L"Zoom avant"},
     {kPreviewZoomOut, L"Zoom out", L"Zoom arrière"},

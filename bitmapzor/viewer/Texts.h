@@ -91,7 +91,6 @@ enum : unsigned {
     kPlayOrStop,
     kVideoPosition,
     kPreview,
-    kPickScreenColor,
     kPrintSetup,
     kPreviewZoomIn,
     kPreviewZoomOut,

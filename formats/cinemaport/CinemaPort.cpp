@@ -1,5 +1,6 @@
 #include "formats/cinemaport/CinemaPort.h"
 
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/SceneExport.h"
 #include "formats/cinemaport/SceneImport.h"
@@ -11,13 +12,8 @@ using namespace cinema;
 
 namespace {
 
-constexpr int kExchangeYZ = 4;
-
 void Write(const c4d::Document& document, const CString& fileName, CSceneExportOptions& options) {
-    const std::string bytes = document.Save();
-    CParserFile file(fileName, CParserFile::WRITE);
-    file.FileWrite(bytes.data(), bytes.size());
-    file.Finish();
+    SaveBytes(fileName, document.Save());
     options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_UNTRIED));
 }
 
@@ -35,7 +31,7 @@ std::unique_ptr<c4d::Document> Load(const CString& fileName, CString& reason) {
 }
 
 void CinemaPort::LoadDefaultOptions(CSceneImportOptions& options) {
-    options.m_swap = kExchangeYZ;
+    options.m_swap = SWAP_YZ;
     options.m_forcedFlags = options.m_defaultFlags = 0;
 }
 
@@ -64,7 +60,7 @@ C3DScene* CinemaPort::Read(const CString& fileName, CSceneImportOptions& options
 }
 
 void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_swap = kExchangeYZ;
+    options.m_swap = SWAP_YZ;
     options.m_forcedFlags = EXPORT_QUADRANGULATE;
     options.m_defaultFlags = 0;
 }

@@ -2,7 +2,7 @@
 
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/Conversions.h"
-#include "formats/common/WriterTools.h"
+#include "formats/common/TextureFiles.h"
 #include "platform/c4d/Material.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/IoFile.h"
@@ -23,8 +23,7 @@ c4d::Projection ToDocumentProjection(MapProjection projection) {
 
 /// A name that begins with the folder "./tex" or ".tex" becomes absolute, beside the written file.
 CString FixTexturePath(const CString& path, const CString& fileName) {
-    CString slashed = path;
-    slashed.Replace(L'\\', L'/');
+    const CString slashed = WithSlashes(path);
     const bool isInTex = slashed.Left(5).CompareNoCase(L".tex/") == 0 ||
                          (path.Left(2) == L"./" && slashed.Left(6).CompareNoCase(L"./tex/") == 0);
     return isInTex ? fileMakeAbsolutePath(fileStripName(fileName), slashed) : path;

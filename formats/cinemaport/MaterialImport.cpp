@@ -1,11 +1,10 @@
 #include "formats/cinemaport/MaterialImport.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/scene/io/3DParser.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
 #include "platform/c4d/Material.h"
 #include "zortools/foundation/text/StringTools.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <numeric>
 
@@ -155,7 +154,7 @@ const CMaterialImport::CCoats& CMaterialImport::GetCoats(const c4d::Node& object
 
     for (const c4d::Node* tag : object.GetList(c4d::TAGS)) {
         if (tag->GetType() != c4d::TAG_TEXTURE) continue;
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         const c4d::Texture texture = GetTexture(*tag);
         result.coversBothSides |= texture.side == c4d::BOTH_SIDES;
         const auto variants = m_variantsOfMaterial.find(texture.material);

@@ -4,6 +4,8 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "formats/cinemaport/Conversions.h"
+#include "formats/common/MeshBuilding.h"
+#include "formats/common/TripleIndex.h"
 #include "platform/c4d/Tags.h"
 
 #include <numbers>
@@ -27,54 +29,22 @@ template <class Get> auto ReadTag(const c4d::Node& object, int32_t type, CWarnin
 
 void ImportPoints(const c4d::Node& object, C3DGeomObject& mesh, CWarnings& warnings) {
     const std::vector<c4d::Vector> points = ReadTag(object, c4d::TAG_POINTS, warnings, c4d::GetPoints);
-    mesh.SetPointList(new C3DPointList);
-    mesh.GetPointList()->SetSize(int(points.size()));
-    std::ranges::transform(points, mesh.GetPointList()->GetPoints().begin(), [](const auto& p) { return ToScene(p); });
+    mesh.SetPointList(MakePointList(points, [](const c4d::Vector& point) { return ToScene(point); }));
 }
-
-/// Numbers triples in the order in which they are first met.
-class CTripleIndex {
-public:
-    explicit CTripleIndex(size_t most) : m_slots(std::bit_ceil(2 * most + 2), -1) {}
-
-    int Add(const c4d::Triple& triple) {
-        const auto bits = GetBits(triple);
-        uint64_t hash = 0;
-        for (const uint32_t word : bits) hash = (hash ^ word ^ hash >> 29) * 0x9E3779B97F4A7C15;
-        for (size_t slot = hash >> 32;; slot++) {
-            int& index = m_slots[slot & (m_slots.size() - 1)];
-            if (index < 0) {
-                index = int(m_triples.size());
-                m_triples.push_back(triple);
-            }
-            if (GetBits(m_triples[index]) == bits) return index;
-        }
-    }
-    const std::vector<c4d::Triple>& GetTriples() const { return m_triples; }
-
-private:
-    static std::array<uint32_t, 3> GetBits(const c4d::Triple& t) {
-        return std::bit_cast<std::array<uint32_t, 3>>(c4d::Triple{t[0] + 0.0f, t[1] + 0.0f, t[2] + 0.0f}); // -0 is 0
-    }
-
-    std::vector<int> m_slots;
-    std::vector<c4d::Triple> m_triples;
-};
 
 /// Gives a channel the values of the corners, four for each face; equal values are stored once.
 template <class List>
 void FillChannel(CFaceList& faces, List& list, std::span<const uint32_t> cornerCounts,
                  const std::vector<c4d::Triple>& values, bool startsWithZero) {
-    CTripleIndex index(values.size() + 1);
+    CTripleIndex index;
     if (startsWithZero) index.Add({});
     faces.SetCornerCounts(cornerCounts);
     for (size_t face = 0; face < cornerCounts.size(); face++) {
         const std::span<int> corners = faces.GetCorners(face);
         for (size_t i = 0; i < corners.size(); i++) corners[i] = index.Add(values[4 * face + i]);
     }
-    list.SetSize(int(index.GetTriples().size()));
-    auto point = list.GetPoints().begin();
-    for (const auto& [x, y, z] : index.GetTriples()) *point++ = {x, y, z};
+    using Point = typename decltype(list.GetPoints())::value_type;
+    SetValues(list, index.GetTriples(), [](const c4d::Triple& t) { return Point(t[0], t[1], t[2]); });
 }
 
 class CTagImport {
@@ -118,9 +88,7 @@ public:
             if ((weights && weights->empty()) || !Fits(weights, m_mesh.GetPointNbr())) continue;
             auto* channel = new CWeightChannel(uint32_t(tag - first), true);
             m_mesh.AddChannel(channel);
-            channel->GetWeightPointList()->SetSize(int(weights->size()));
-            std::ranges::transform(*weights, channel->GetWeightPointList()->GetPoints().begin(),
-                                   [](float weight) { return CWeightPoint(weight); });
+            SetValues(*channel->GetWeightPointList(), *weights, [](float weight) { return CWeightPoint(weight); });
         }
     }
 

@@ -4,6 +4,7 @@
 #include "formats/cinemaport/Conversions.h"
 #include "formats/cinemaport/MaterialExport.h"
 #include "formats/cinemaport/MeshExport.h"
+#include "formats/common/WriterTools.h"
 #include "platform/c4d/Object.h"
 
 namespace cinema {
@@ -119,8 +120,7 @@ void RemoveOldTags(c4d::Node& object, CWarnings& warnings) {
 }
 
 bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CWarnings& warnings) {
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
-        ExportMaterial(scene, *scene.GetNextMaterial(pos), fileName, context);
+    for (const C3DMaterial* material : GetMaterials(scene)) ExportMaterial(scene, *material, fileName, context);
     ExportUnits(scene, *context.document);
     return CSceneExport(scene, context, warnings).ExportChildren(nullptr, context.document->GetRoot(), {}, 0);
 }

@@ -1,13 +1,13 @@
 #include "formats/cinemaport/SceneImport.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/scene/io/3DParser.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/MaterialImport.h"
 #include "formats/cinemaport/MeshImport.h"
 #include "formats/cinemaport/PrimitiveImport.h"
+#include "formats/common/MeshBuilding.h"
+#include "formats/common/ParserFile.h"
 #include "platform/c4d/Object.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 namespace cinema {
 namespace {
@@ -34,10 +34,6 @@ bool CanBeInput(const c4d::Node& object) {
 bool StopsGenerators(const c4d::Node& object) {
     const c4d::Node* tag = object.FindTag(c4d::TAG_STOP);
     return tag && tag->Get(c4d::STOP_GENERATORS).GetInt();
-}
-
-void PollCancel() {
-    if (ShouldCancelThread()) throw CIoCancelled();
 }
 
 class CSceneImport {
@@ -83,7 +79,7 @@ private:
 void CSceneImport::Run() {
     const c4d::Node& root = m_context.document->GetRoot();
     for (c4d::Node* material : root.GetList(c4d::MATERIALS)) {
-        PollCancel();
+        ThrowIfCancelled();
         m_materials.ImportMaterial(*material);
     }
     ImportObjectTree(root.GetList(c4d::CHILDREN), {});
@@ -94,7 +90,7 @@ void CSceneImport::Run() {
 
 void CSceneImport::ImportObjectTree(const std::vector<c4d::Node*>& objects, const CAncestry& above) {
     for (const c4d::Node* object : objects) {
-        PollCancel();
+        ThrowIfCancelled();
         m_facesLeft += kFacesPerObject;
         CAncestry below = above;
         below.stopsGenerators |= StopsGenerators(*object);
@@ -112,11 +108,8 @@ void CSceneImport::ImportObjectTree(const std::vector<c4d::Node*>& objects, cons
 }
 
 C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& above, bool isKept) {
-    auto* node = new C3DSceneNode;
-    m_scene.AddNode(above.node, node);
+    C3DSceneNode* node = AddNamedNode(m_scene, above.node, new C3DGroup, object.GetName());
     m_targetOfObject.emplace(&object, CTarget{node});
-    node->SetObject(new C3DGroup);
-    node->SetName(object.GetName());
 
     const CMatrix matrix = ToScene(GetMatrix(object));
     if (!IsFinite(matrix) || !IsPlacementUnderstood(object)) m_warnings.List(TEXT_MISPLACED, GetLabel(object));
@@ -180,7 +173,7 @@ bool CSceneImport::Afford(double faces, const c4d::Node& object) {
 void CSceneImport::ResolveInstance(C3DSceneNode& node, int depth) {
     const auto entry = m_instanceOfNode.extract(&node); // so that a chain which leads back here ends
     if (!entry) return;
-    PollCancel();
+    ThrowIfCancelled();
     const c4d::Node& instance = *entry.mapped();
     const auto found = m_targetOfObject.find(instance.Follow(instance.Get(c4d::INSTANCE_LINK)));
     if (found == m_targetOfObject.end() || depth > kLongestInstanceChain)

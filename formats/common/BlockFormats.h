@@ -20,7 +20,7 @@ inline void ReportLeftOut(const std::set<std::string>& names, CIoOptions& log) {
 inline void SaveBlocks(const CString& fileName, const std::function<void(const BlockSink&)>& save) {
     CParserFile file(fileName, CParserFile::WRITE);
     save([&file](std::string_view piece) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         file.FileWrite(piece.data(), piece.size());
     });
     file.Finish();

@@ -4,6 +4,12 @@
 #include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
+#include <string_view>
+
+inline void ThrowIfCancelled() {
+    if (ShouldCancelThread()) throw CIoCancelled();
+}
+
 /// The file of a parser, which lets all its failures out as `CFileException`.
 class CParserFile : public IoFile {
 public:
@@ -15,7 +21,7 @@ public:
     }
     /// Puts a written file in the old one's place, unless the user has cancelled meanwhile.
     void Finish() {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         FinishAnyway();
     }
     /// For a file that belongs to one that is finished.
@@ -24,3 +30,10 @@ public:
         if (!CloseFile(&reason)) throw reason;
     }
 };
+
+/// Replaces the file by one of these bytes, unless the user has cancelled.
+inline void SaveBytes(const CString& fileName, std::string_view bytes) {
+    CParserFile file(fileName, CParserFile::WRITE);
+    file.FileWrite(bytes.data(), bytes.size());
+    file.Finish();
+}

@@ -3,13 +3,32 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
-#include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/objects/GeomObject.h"
-#include "zortools/foundation/files/FilePath.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
-#include <filesystem>
+#include <algorithm>
+#include <utility>
+
+std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene) {
+    std::vector<const C3DMaterial*> materials;
+    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;)
+        materials.push_back(scene.GetNextMaterial(position));
+    return materials;
+}
+
+const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id) {
+    const C3DMaterial* material = scene.GetMaterialByID(id);
+    return material ? material : scene.GetMaterialByID(0);
+}
+
+const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map) {
+    const CChannel* channel = object.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
+    if (!channel && map) channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
+    return static_cast<const CUVWChannel*>(channel);
+}
 
 std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
     const CDependentChannels& channels = *object.GetChannels();
@@ -39,19 +58,7 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
         if (!names.IsEmpty()) names += L", ";
         names += channel->GetTypeString();
     }
-    if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(9154, names));
-}
-
-CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName) {
-    CString name = map.GetFileName();
-    name.Replace(L'\\', L'/');
-    const CString found = map.GetBitmapPath(&scene);
-    if (found.IsEmpty()) return name;
-    const CString lasting = GetLastingTexturePath(found, fileStripName(fileName));
-    const auto normalize = [](const CString& path) {
-        return (std::filesystem::current_path() / ToUtf8(path)).lexically_normal();
-    };
-    return FromUtf8(normalize(lasting).lexically_proximate(normalize(fileName).parent_path()).native());
+    if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, names));
 }
 
 std::string ToLineText(const CString& name) {
@@ -59,4 +66,11 @@ std::string ToLineText(const CString& name) {
     std::replace_if(
         text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, '_');
     return text;
+}
+
+bool HasOtherTextures(const C3DScene& scene) {
+    for (const C3DMaterial* material : GetMaterials(scene))
+        for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
+            if (material->GetMaterialMap(type)) return true;
+    return false;
 }

@@ -3,13 +3,23 @@
 #include "platform/core/Text.h"
 #include "zortools/foundation/graphics/RGBColor.h"
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
 class C3DGeomObject;
+class C3DMaterial;
 class C3DScene;
 class CMaterialMap;
 class CSceneExportOptions;
+class CUVWChannel;
+
+/// In the order of the scene's table.
+std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene);
+/// The material that faces of that id show: the scene's default one where it has no other.
+const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id);
+/// The texture coordinates that serve the whole object, or else those that the map names; null without either.
+const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map = nullptr);
 
 /// One colour for each point of the mesh, that of the first corner there; white where no corner has one. Empty for a
 /// mesh without colours.
@@ -18,9 +28,8 @@ std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object);
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
 
-/// The texture's place as seen from the folder of the written file, or its name as it was when it isn't found. One
-/// that lies among the temporary files is copied to that folder first.
-CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName);
-
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
+
+/// Whether a material has a texture other than that of its colour, which is all that many formats are given.
+bool HasOtherTextures(const C3DScene& scene);

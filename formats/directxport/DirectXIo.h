@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/io/3DParser.h"
 
 /// DirectX mesh files: one triangle mesh with materials, texture coordinates and colours. Reads text, binary and packed
@@ -8,11 +9,8 @@ class CDirectXIo : public C3DParser {
 public:
     using C3DParser::C3DParser;
 
-    void LoadDefaultOptions(CSceneImportOptions& options) override { options.m_swap = kExchangeYZ; }
+    void LoadDefaultOptions(CSceneImportOptions& options) override { options.m_swap = SWAP_YZ; }
     C3DScene* Read(const CString& fileName, CSceneImportOptions& options) override;
     void SaveDefaultOptions(CSceneExportOptions& options) override;
     bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) override;
-
-private:
-    static constexpr int kExchangeYZ = 4;
 };

@@ -5,6 +5,8 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/MeshBuilding.h"
+#include "formats/common/ParserFile.h"
 #include "formats/directxport/DirectXIo.h"
 #include "platform/xfile/XFile.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -41,29 +43,28 @@ Triangles CutFaces(const XMesh& mesh, std::span<const C3DTPoint<float>> points, 
     return triangles;
 }
 
-void SetFaces(CFaceList& faces, const Triangles& triangles) {
+void SetTriangles(CFaceList& faces, const Triangles& triangles) {
     std::ranges::copy(triangles.corners, faces.SetTriangles(triangles.attributes.size()).begin());
 }
 
 void AddChannels(C3DGeomObject& object, const XMesh& mesh, const Triangles& triangles) {
     const auto add = [&](CChannel* channel) {
         object.AddChannel(channel);
-        channel->GetPointList()->SetSize(static_cast<int>(mesh.points.size()));
-        SetFaces(*channel->GetFaceList(), triangles);
+        SetTriangles(*channel->GetFaceList(), triangles);
     };
     for (const XTextureSet& set : mesh.textureSets) {
         if (set.width < 2) continue;
         auto* channel = new CUVWChannel;
         add(channel);
-        std::ranges::transform(set.values, channel->GetUVWPointList()->GetPoints().begin(),
-                               [](const XVector& value) { return CUVWPoint(value[0], value[1], value[2]); });
+        SetValues(*channel->GetUVWPointList(), set.values,
+                  [](const XVector& value) { return CUVWPoint(value[0], value[1], value[2]); });
         object.SetGlobalUVWChannel(channel->GetChannelID());
     }
     if (mesh.colors.empty()) return;
     auto* channel = new CVCChannel;
     add(channel);
     // Files give about six decimals, which must come back as the bytes they were.
-    std::ranges::transform(mesh.colors, channel->GetVCPointList()->GetPoints().begin(), [](const XColor& c) {
+    SetValues(*channel->GetVCPointList(), mesh.colors, [](const XColor& c) {
         return CRGBColor(c[0] * 255 + 0.5f, c[1] * 255 + 0.5f, c[2] * 255 + 0.5f, c[3] * 255 + 0.5f, 1.f);
     });
     object.SetGlobalVCChannel(channel->GetChannelID(), 1);
@@ -80,20 +81,13 @@ uint32_t AddMaterial(C3DScene& scene, const XMaterial& from, const CStdioFileEx&
 }
 
 CRef<C3DGeomObject> MakeObject(const XMesh& mesh, std::span<const uint32_t> materials, std::set<std::string>& leftOut) {
-    CRef<C3DPointList> points(new C3DPointList);
-    points->SetSize(static_cast<int>(mesh.points.size()));
-    std::ranges::transform(mesh.points, points->GetPoints().begin(),
-                           [](const XVector& p) { return C3DTPoint<float>(p[0], p[1], p[2]); });
+    CRef points(MakePointList(mesh.points, [](const XVector& p) { return C3DTPoint<float>(p[0], p[1], p[2]); }));
     const Triangles triangles = CutFaces(mesh, points->GetPoints(), leftOut);
-    if (triangles.corners.empty()) {
-        CRef<C3DGeomObject> curve(new C3DCurve);
-        curve->SetPointList(points.Detach());
-        return curve;
-    }
+    if (triangles.corners.empty()) return CRef<C3DGeomObject>(MakeCurve(points.Detach()));
 
     auto* faces = new C3DFaceList;
     CRef<C3DGeomObject> object(new C3DObject(points.Detach(), faces, nullptr));
-    SetFaces(*faces, triangles);
+    SetTriangles(*faces, triangles);
     for (size_t face = 0; face < triangles.attributes.size(); face++)
         if (const uint32_t attribute = triangles.attributes[face]; attribute != XMesh::kNoMaterial)
             faces->GetMaterials()[face] = materials[attribute];
@@ -114,7 +108,7 @@ C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options
         options.AddLogInfo(IoLogInfo::error, FromUtf8(error.what()));
         return nullptr;
     }
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     if (mesh.points.empty()) {
         ReportLeftOut(leftOut, options);
         return Fail(IO_NO_INFORMATION, options);
@@ -125,10 +119,7 @@ C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options
     std::vector<uint32_t> materials;
     for (const XMaterial& material : mesh.materials)
         materials.push_back(AddMaterial(*scene, material, file.GetTextFile()));
-    auto* node = new C3DSceneNode;
-    scene->AddNode(nullptr, node);
-    node->SetName(fileStripPath(fileName, false));
-    node->SetObject(MakeObject(mesh, materials, leftOut).Detach());
+    AddNamedNode(*scene, nullptr, MakeObject(mesh, materials, leftOut).Detach(), fileStripPath(fileName, false));
     ReportLeftOut(leftOut, options);
     return scene.Detach();
 }

@@ -3,6 +3,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/directxport/DirectXIo.h"
 #include "platform/xfile/XFile.h"
@@ -84,7 +85,7 @@ void AddChannels(XMesh& mesh, const C3DGeomObject& object, CSceneExportOptions& 
 }
 
 void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_swap = kExchangeYZ;
+    options.m_swap = SWAP_YZ;
     options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_TRIANGULATE;
     options.m_defaultFlags = EXPORT_GENERATE_UV | EXPORT_DISCONNECT_SEAMS;
 }

@@ -35,9 +35,9 @@ template <class Parser> CFileParser* Create(CFileIo& io) { return new Parser(io)
 
 constexpr Format kFormats[] = {
     {L"3D Studio files", L".3ds", "3DST"_4cc, kRead | kWrite, Create<C3DStudioIo>},
-    {L"Amapi files", L".a3d", "AMAP"_4cc, kRead, Create<CAmapiIo>},
     {L"Lightwave Object files", L".lwo|.lwb|.lw|.lwm", "LIGT"_4cc, kRead | kWrite, Create<CLightwaveIo>},
     {L"Lightwave Scene files", L".lws", "LIGS"_4cc, kRead, Create<CLightwaveSceneIo>},
+    {L"Amapi files", L".a3d", "AMAP"_4cc, kRead, Create<CAmapiIo>},
     {L"Maya ASCII files", L".ma", "MYAS"_4cc, kWrite, Create<CMayaAsciiIo>},
     {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
     {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
@@ -45,9 +45,9 @@ constexpr Format kFormats[] = {
     {L"VRML files", L".wrl|.iv", "VRML"_4cc, kRead | kWrite, Create<CVrmlIo>},
     {L"VRML97 files", L".wrl|.wrl97|.vrml", "VR97"_4cc, kRead | FILE_PREFERRED, Create<CVrml97Io>},
     {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
-    {L"Luxology Modo files", L".lxo", "LXOI"_4cc, kRead | kWrite, Create<CLxoIo>},
     {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
     {L"KMZ files", L".kmz", "KMZI"_4cc, kReadIfPossible, Create<CKmzIo>},
+    {L"Luxology Modo files", L".lxo", "LXOI"_4cc, kRead | kWrite, Create<CLxoIo>},
 };
 
 }

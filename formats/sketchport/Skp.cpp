@@ -23,7 +23,7 @@ _UNIT_MODE GetSceneUnit(const skp::Model& model) {
 CString GetReasonText(const skp::ReadResult& result) {
     switch (result.outcome) {
     case skp::ReadResult::TOO_OLD: return LoadStringW(TEXT_TOO_OLD);
-    case skp::ReadResult::DAMAGED: return FormatString(TEXT_UNREADABLE, result.reason);
+    case skp::ReadResult::DAMAGED: return FormatString(TEXT_UNREADABLE, result.damagedAt);
     case skp::ReadResult::ENDLESS_NESTING: return FormatString(TEXT_ENDLESS_NESTING, skp::kDeepestNesting);
     default: return {};
     }

@@ -5,13 +5,14 @@
 #include "3dzor/mesh/math/PolygonHoles.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
+#include "formats/common/MeshBuilding.h"
+#include "formats/common/TripleIndex.h"
 #include "formats/sketchport/SkpInheritanceManager.h"
 #include "formats/sketchport/SkpMaterials.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/TextureMapping.h"
 
 #include <numeric>
-#include <unordered_map>
 
 namespace {
 
@@ -19,10 +20,9 @@ namespace {
 template <class Point> class CIndexedFaces {
 public:
     int GetIndex(float a, float b, float c) {
-        // Adding 0 makes -0 into 0, so that equal values have equal bytes.
-        const auto [entry, isNew] = m_indices.try_emplace({a + 0.0f, b + 0.0f, c + 0.0f}, int(m_points.size()));
-        if (isNew) m_points.emplace_back(a, b, c);
-        return entry->second;
+        const int index = m_index.Add({a, b, c});
+        if (size_t(index) == m_points.size()) m_points.emplace_back(a, b, c);
+        return index;
     }
     std::span<const Point> GetPoints() const { return m_points; }
 
@@ -33,25 +33,12 @@ public:
         for (const int i : picked) m_corners.push_back(indices[i]);
     }
     void Fill(auto& points, CFaceList& faces) const {
-        points.SetSize(int(m_points.size()));
-        std::ranges::copy(m_points, points.GetPoints().begin());
-        faces.SetCornerCounts(m_sizes);
-        const int* corner = m_corners.data();
-        for (size_t face = 0; face < m_sizes.size(); corner += m_sizes[face++]) {
-            std::copy_n(corner, m_sizes[face], faces.GetCorners(face).begin());
-            faces.GetFlags()[face] = m_sizes[face] == 0 ? unsigned(FACE_SKIPPED) : 0;
-        }
+        SetValues(points, m_points);
+        SetFaces(faces, m_sizes, m_corners, FACE_SKIPPED);
     }
 
 private:
-    using Key = std::array<float, 3>;
-    struct Hash {
-        size_t operator()(const Key& key) const {
-            return std::hash<std::string_view>()({reinterpret_cast<const char*>(key.data()), sizeof key});
-        }
-    };
-
-    std::unordered_map<Key, int, Hash> m_indices;
+    CTripleIndex m_index;
     std::vector<Point> m_points;
     std::vector<uint32_t> m_sizes;
     std::vector<int> m_corners;

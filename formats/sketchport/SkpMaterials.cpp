@@ -4,32 +4,23 @@
 #include "formats/common/ParserFile.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/Picture.h"
-#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/files/FilePath.h"
+
+#include <algorithm>
 
 namespace {
 
-/// The last part of a path from any system, fit to be the name of a file here.
-CString GetPlainName(const std::wstring& path) {
-    std::wstring name = path.substr(path.find_last_of(L"/\\") + 1);
-    std::ranges::replace_if(
-        name, [](wchar_t c) { return c < L' '; }, L'_');
-    return name;
-}
-
 CString GetTextureFileName(const skp::Texture& texture, size_t textureId) {
     constexpr int kLongestName = 55, kLongestExtension = 5; // a name has 255 bytes, a character up to 4
-    const CString name = GetPlainName(texture.fileName);
+    CString name = GetPlainName(texture.fileName);
+    std::ranges::replace_if(
+        name.Str(), [](wchar_t c) { return c < L' '; }, L'_');
     CString extension(skp::GetPictureExtension(*texture.picture));
     if (extension.IsEmpty()) extension = fileGetExtension(name).Left(kLongestExtension);
     return FormatString(L"%s-%d%s", fileRemoveExtension(name).Left(kLongestName), textureId,
                         extension.IsEmpty() ? CString(L".jpg") : extension);
 }
 
-}
-
-void TextureFolderRemover::operator()(const CString* folder) const {
-    fileRemoveDirectory(*folder, false, true);
-    delete folder;
 }
 
 unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
@@ -59,10 +50,10 @@ void CSkpMaterials::AddTextureMap(const skp::Material& source, C3DMaterial& mate
 }
 
 CString CSkpMaterials::WriteTexture(const skp::Material& source, size_t textureId) {
-    if (!m_folder) m_folder.reset(new CString(fileCreateTmpFolder(fileStripPathAndExtension(m_fileName), true)));
-    const CString path = *m_folder + GetTextureFileName(*source.texture, textureId);
+    CString path = GetTextureFileName(*source.texture, textureId);
     try {
-        if (m_folder->IsEmpty()) throw CFileException(CFileException::accessDenied);
+        if (!m_folder) m_folder = CreateTextureFolder(fileStripPathAndExtension(m_fileName));
+        path = *m_folder + path;
         CParserFile file(path, CParserFile::WRITE);
         file.FileWrite(source.texture->picture->data(), source.texture->picture->size());
         file.FinishAnyway();

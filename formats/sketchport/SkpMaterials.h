@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/core/Text.h"
+#include "formats/common/TextureFiles.h"
 #include "platform/skp/Model.h"
 
 #include <map>
@@ -8,12 +8,6 @@
 class C3DMaterial;
 class C3DScene;
 class CWarnings;
-
-/// Removes the folder with its files, unless somebody takes its path over.
-struct TextureFolderRemover {
-    void operator()(const CString* folder) const;
-};
-using CTextureFolder = std::unique_ptr<CString, TextureFolderRemover>;
 
 /// The id of the channel with the texture coordinates of that side.
 constexpr unsigned GetUVChannelID(skp::Side side) { return side == skp::FRONT ? 1 : 2; }

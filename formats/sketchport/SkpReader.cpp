@@ -4,6 +4,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/sketchport/Texts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -91,24 +92,16 @@ void CSkpReader::ReadFaces(const skp::Entities& entities, C3DSceneNode* parent) 
 
 void CSkpReader::ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* parent) {
     if (!Spend(kNodeCost + vertices.size())) return;
-    auto* points = new C3DPointList;
-    points->SetSize(int(vertices.size()));
-    std::ranges::transform(vertices, points->GetPoints().begin(), [&](skp::Index vertex) {
+    const auto getPoint = [&](skp::Index vertex) {
         const skp::Vector& position = m_model.vertices[vertex];
         return C3DTPoint<float>(position.x, position.y, position.z);
-    });
-    auto* curve = new C3DCurve;
-    curve->SetPointList(points);
-    AddNode(parent, curve);
+    };
+    AddNode(parent, MakeCurve(MakePointList(vertices, getPoint)));
 }
 
 C3DSceneNode* CSkpReader::AddNode(C3DSceneNode* parent, C3DBaseObject* object) {
     Spend(kNodeCost + size_t(m_inheritance.GetName().GetLength()) / 4);
-    auto* node = new C3DSceneNode;
-    node->SetName(m_inheritance.GetName());
-    node->SetObject(object);
-    m_scene.AddNode(parent, node);
-    return node;
+    return AddNamedNode(m_scene, parent, object, m_inheritance.GetName());
 }
 
 const CSkpReader::Content& CSkpReader::GetContent(const skp::Entities& entities) {

@@ -7,15 +7,14 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/TextureFiles.h"
+#include "formats/common/WriterTools.h"
 #include "formats/sketchport/SkpFaces.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/ModelFile.h"
 #include "platform/skp/Picture.h"
-#include "zortools/foundation/files/FilePath.h"
 
 namespace {
-
-constexpr unsigned kTextFormatCannotHold = 9154;
 
 skp::Transformation GetTransformation(const C4x4TMatrix<float>& m) {
     return {m[0][0], m[0][1], m[0][2], m[1][0], m[1][1], m[1][2], m[2][0],
@@ -84,16 +83,13 @@ bool CSkpWriter::SaveModel(const CString& fileName) {
     m_model.firstLayer = 0;
     if (!WriteNodes(m_scene.GetRoot(), m_model.entities, 0)) return false;
     m_warnings.Report();
-    const std::string bytes = skp::WriteModel(m_model).value(); // groups make a tree, whose depth is checked
-    CParserFile file(fileName, CParserFile::WRITE);
-    file.FileWrite(bytes.data(), bytes.size());
-    file.Finish();
+    SaveBytes(fileName, skp::WriteModel(m_model).value()); // groups make a tree, whose depth is checked
     return true;
 }
 
 bool CSkpWriter::WriteNodes(const C3DSceneNode* parent, skp::Entities& entities, int depth) {
     for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         if (node->GetBaseObject() && node->GetBaseObject()->IsFlagSet(OBJECT_EMPTY)) continue;
         if (node->GetObjectKindOf() & (OBJECT_CAMERA | OBJECT_LIGHT)) m_warnings.Count(TEXT_OBJECTS_NOT_WRITTEN);
         const C3DGeomObject* object = node->GetGeomObject();
@@ -130,24 +126,29 @@ void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<floa
         points.push_back({placed.x, placed.y, placed.z});
     }
     skp::CGeometryInput input(m_model, entities);
-    const size_t mappings = m_model.mappings.size();
+    m_paints.clear();
     if (object.GetKindOf() == OBJECT_CURVE) {
         std::erase_if(points, [](const skp::Vector& point) { return !skp::IsUsable(point); });
         if (!input.AddCurve(points, hidden)) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
     } else if (object.GetFaceList()) {
         WriteFaces(object, points, hidden, input);
     }
-    for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
-        const CChannel* channel = object.GetChannelByIndex(0, type);
-        const bool isWritten = type == CHANNEL_UVW && m_model.mappings.size() > mappings;
-        if (channel && !isWritten) m_warnings.List(kTextFormatCannotHold, channel->GetTypeString());
-    }
+    ReportLostChannels(object);
+}
+
+/// Texture coordinates are stored only as the way in which a texture lies on its faces.
+void CSkpWriter::ReportLostChannels(const C3DGeomObject& object) {
+    for (const _Channel3DType type : {CHANNEL_VC, CHANNEL_SPEC_NORMAL})
+        if (const CChannel* channel = object.GetChannelByIndex(0, type))
+            m_warnings.List(TEXT_FORMAT_CANNOT_HOLD, channel->GetTypeString());
+    for (int i = 0; const CChannel* channel = object.GetChannelByIndex(i, CHANNEL_UVW); i++)
+        if (std::ranges::none_of(m_paints, [&](const auto& paint) { return paint.second.channel == channel; }))
+            m_warnings.Count(TEXT_UV_SETS_NOT_WRITTEN);
 }
 
 void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, bool hidden,
                             skp::CGeometryInput& input) {
     using Input = skp::CGeometryInput;
-    m_paints.clear();
     const C3DFaceList& faces = *object.GetFaceList();
     CPolygonTriangulator triangulator;
     Corners corners;
@@ -196,9 +197,7 @@ const CSkpWriter::Paint& CSkpWriter::GetSUMaterial(unsigned id, const C3DGeomObj
     if (map) material.texture = GetTexture(*map);
     if (!material.texture) return paint;
     material.type = skp::MATERIAL_TEXTURE;
-    const unsigned global = object.GetGlobalUVWChannel();
-    paint.channel = static_cast<const CUVWChannel*>(
-        object.GetChannelByID(global != unsigned(-1) ? global : map->GetChannelID(), CHANNEL_UVW));
+    paint.channel = GetTextureChannel(object, map);
     return paint;
 }
 
@@ -206,7 +205,7 @@ std::optional<skp::Texture> CSkpWriter::GetTexture(const CMaterialMap& map) {
     const CString& name = map.GetFileName();
     const auto [entry, isNew] = m_pictures.try_emplace(name.Str());
     if (isNew) entry->second = ReadPicture(map.GetBitmapPath(&m_scene));
-    if (entry->second) return skp::Texture{entry->second, fileStripPath(name).Str()};
+    if (entry->second) return skp::Texture{entry->second, GetPlainName(name).Str()};
     m_warnings.Add(TEXT_TEXTURE_NOT_WRITTEN, name);
     return {};
 }

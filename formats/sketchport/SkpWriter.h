@@ -32,6 +32,7 @@ private:
                      skp::Entities& entities);
     void WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, bool hidden,
                     skp::CGeometryInput& input);
+    void ReportLostChannels(const C3DGeomObject& object);
     const Paint& GetSUMaterial(unsigned id, const C3DGeomObject& object);
     std::optional<skp::Texture> GetTexture(const CMaterialMap& map);
 

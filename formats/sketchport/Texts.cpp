@@ -7,14 +7,12 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {TEXT_TOO_OLD, L"SketchUp files older than version 6 can't be read",
      L"Les fichiers SketchUp antérieurs à la version 6 ne peuvent pas être lus"},
-    {TEXT_UNREADABLE, L"The file is damaged or of an unknown kind: %s",
-     L"Le fichier est endommagé ou d'un type inconnu : %s"},
+    {TEXT_UNREADABLE, L"The file is damaged, or holds something of an unknown kind, at byte %d",
+     L"Le fichier est endommagé, ou contient un élément d'un type inconnu, à l'octet %d"},
     {TEXT_ENDLESS_NESTING, L"A component contains itself, or more than %d stand inside one another",
      L"Un composant se contient lui-même, ou plus de %d sont imbriqués"},
     {TEXT_DAMAGED_ELEMENTS, L"Damaged edges, faces, components or materials left out: %d",
      L"Arêtes, faces, composants ou matériaux endommagés omis : %d"},
-    {TEXT_TOO_MANY_COPIES, L"The model repeats its components too often; only a part of it was read",
-     L"Le modèle répète trop souvent ses composants ; seule une partie a été lue"},
     {TEXT_LOOSE_EDGES, L"Edges of no face and no curve left out: %d", L"Arêtes sans face ni courbe omises : %d"},
     {TEXT_IMAGES, L"Pictures that stand in the model left out: %d", L"Images placées dans le modèle omises : %d"},
     {TEXT_ANNOTATIONS, L"Texts, dimensions, guides and sections left out: %d",
@@ -35,6 +33,8 @@ constexpr TextEntry kTexts[] = {
      L"La texture %s est omise : elle est introuvable, ou n'est ni un fichier PNG ni un fichier JPEG"},
     {TEXT_OBJECTS_NOT_WRITTEN, L"Cameras and lights left out: %d", L"Caméras et lumières omises : %d"},
     {TEXT_TOO_MANY_HOLES, L"Faces with too many holes left out: %d", L"Faces comptant trop de trous omises : %d"},
+    {TEXT_UV_SETS_NOT_WRITTEN, L"Sets of texture coordinates that no written texture uses left out: %d",
+     L"Jeux de coordonnées de texture qu'aucune texture écrite n'utilise omis : %d"},
 };
 
 const CTextTable table(kTexts);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/common/CommonTexts.h"
 #include "formats/common/Warnings.h"
 
 enum SkpText : unsigned {
@@ -7,7 +8,6 @@ enum SkpText : unsigned {
     TEXT_UNREADABLE,
     TEXT_ENDLESS_NESTING,
     TEXT_DAMAGED_ELEMENTS,
-    TEXT_TOO_MANY_COPIES,
     TEXT_LOOSE_EDGES,
     TEXT_IMAGES,
     TEXT_ANNOTATIONS,
@@ -20,4 +20,5 @@ enum SkpText : unsigned {
     TEXT_TEXTURE_NOT_WRITTEN,
     TEXT_OBJECTS_NOT_WRITTEN,
     TEXT_TOO_MANY_HOLES,
+    TEXT_UV_SETS_NOT_WRITTEN,
 };

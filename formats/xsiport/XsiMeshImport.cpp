@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/xsiport/XsiReadContext.h"
 
 namespace {
@@ -48,7 +49,7 @@ private:
     const XsiAttribute* FindIndices(const XsiFaceList& list, _Channel3DType type, size_t rank,
                                     const std::string& name) const;
     /// False when the channel can't be kept.
-    bool SetFaces(CChannel& channel, size_t rank, const std::string& name) const;
+    bool SetChannelFaces(CChannel& channel, size_t rank, const std::string& name) const;
 
     const XsiMesh& m_mesh;
     CXsiReadContext& m_context;
@@ -111,7 +112,7 @@ void CMeshConverter::AddChannels(C3DObject& object, _Channel3DType type, std::sp
         auto& values = static_cast<List&>(*channel->GetPointList());
         values.SetSize(static_cast<int>(floats.size() / width));
         for (size_t i = 0; i < floats.size(); i += width) values.GetPoints()[i / width] = toValue(&floats[i]);
-        if (!SetFaces(*channel, rank, name)) {
+        if (!SetChannelFaces(*channel, rank, name)) {
             m_context.source.leftOut.insert(name);
             continue;
         }
@@ -127,10 +128,10 @@ const XsiAttribute* CMeshConverter::FindIndices(const XsiFaceList& list, _Channe
     return isShifted ? GetShiftedArray(list, type, rank) : list.GetAttribute(name);
 }
 
-bool CMeshConverter::SetFaces(CChannel& channel, size_t rank, const std::string& name) const {
+bool CMeshConverter::SetChannelFaces(CChannel& channel, size_t rank, const std::string& name) const {
     const auto isMissing = [count = uint32_t(channel.GetPointList()->GetSize())](uint32_t i) { return i >= count; };
     std::vector<uint32_t> sizes;
-    std::vector<uint32_t> corners;
+    std::vector<int> corners;
     for (const XsiFaceList* list : m_lists) {
         const XsiAttribute* attribute = FindIndices(*list, channel.GetType(), rank, name);
         if (attribute ? std::ranges::any_of(attribute->indices, isMissing) : m_mesh.isOlder) return false;
@@ -139,13 +140,7 @@ bool CMeshConverter::SetFaces(CChannel& channel, size_t rank, const std::string&
             if (attribute) corners.insert(corners.end(), face.begin(), face.end());
         });
     }
-    CFaceList& faces = *channel.GetFaceList();
-    faces.SetCornerCounts(sizes);
-    const uint32_t* next = corners.data();
-    for (size_t face = 0; face < sizes.size(); next += sizes[face++]) {
-        std::copy_n(next, sizes[face], faces.GetCorners(face).begin());
-        if (sizes[face] == 0) faces.GetFlags()[face] |= FACE_INVALID | FACE_SKIPPED;
-    }
+    SetFaces(*channel.GetFaceList(), sizes, corners, FACE_INVALID | FACE_SKIPPED);
     return true;
 }
 

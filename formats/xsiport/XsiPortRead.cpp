@@ -1,8 +1,11 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/MeshBuilding.h"
+#include "formats/common/ParserFile.h"
 #include "formats/xsiport/XsiPort.h"
 #include "formats/xsiport/XsiReadContext.h"
+#include "platform/core/Words.h"
 #include "platform/dotxsi/XsiFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -27,7 +30,7 @@ bool HasShiftedArrays(std::string_view originator, std::string_view file) {
     if (text.Find(kProgram) < 0 || at < 0) return false;
     const std::string rest = text.Mid(at + int(strlen(kVersion))).TrimLeft().Str();
     int32_t version = 0;
-    return ParseNumber(rest.data(), rest.data() + rest.size(), version) != rest.data() && version < kFirstGoodVersion;
+    return ParseLeadingNumber(rest, version) && version < kFirstGoodVersion;
 }
 
 C4x4TMatrix<float> ToMatrix(const XsiTransform& transform) {
@@ -41,13 +44,11 @@ C4x4TMatrix<float> ToMatrix(const XsiTransform& transform) {
 }
 
 void ConvertModel(XsiModel& model, C3DSceneNode* parent, CXsiReadContext& context) {
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     C3DBaseObject* object = model.mesh ? context.ConvertMesh(*model.mesh) : nullptr;
     model.mesh.reset();
-    auto* node = new C3DSceneNode;
-    node->SetName(context.file.Decode(model.name));
-    context.scene.AddNode(parent, node);
-    node->SetObject(object ? object : new C3DGroup);
+    C3DSceneNode* node =
+        AddNamedNode(context.scene, parent, object ? object : new C3DGroup, context.file.Decode(model.name));
     if (model.transform) node->AddKey(0, C3DMatrixKey(ToMatrix(*model.transform)));
     for (XsiModel& child : model.children) ConvertModel(child, node, context);
 }
@@ -80,7 +81,7 @@ C3DScene* XsiPort::Read(const CString& fileName, CSceneImportOptions& options) {
     SetScene(scene.Get());
     CXsiReadContext context{source, file.GetTextFile(), *scene, HasShiftedArrays(source.originator, text)};
     for (XsiModel& model : source.models) ConvertModel(model, nullptr, context);
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     ReportLeftOut(source.leftOut, options);
     return scene.Detach();
 }

@@ -1,6 +1,8 @@
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/CommonTexts.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/xsiport/XsiMeshExport.h"
 #include "formats/xsiport/XsiPort.h"
@@ -49,7 +51,7 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
         entries.emplace(node, Entry{std::move(model), parent->first, parent->second.depth + 1});
         order.push_back(node);
     }
-    if (!lost.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(9154, lost));
+    if (!lost.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, lost));
 
     // From the last to the first, each model is complete when it goes to its parent.
     for (auto node = order.rbegin(); node != order.rend(); ++node) {
@@ -81,8 +83,8 @@ bool XsiPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions
     XsiScene result;
     result.originator = "Kalmivor";
     result.end = static_cast<float>(scene->GetTimeRange().GetLength());
-    for (unsigned pos = scene->GetFirstMaterial(); pos != CMaterials::kEnd;)
-        result.materials.push_back(ToXsiMaterial(*scene->GetNextMaterial(pos), *scene, fileName));
+    for (const C3DMaterial* material : GetMaterials(*scene))
+        result.materials.push_back(ToXsiMaterial(*material, *scene, fileName));
     result.models = ToXsiModels(*scene, options);
     SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXsiScene(result, sink); });
     return true;

@@ -1,4 +1,5 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "formats/common/TextureFiles.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 
 namespace {
@@ -95,10 +96,8 @@ CMayaNode* CMayaConverter::FindShadingGroup(const CMayaNode& shader) const {
 
 CMayaNode* CMayaConverter::CreateFileTexture(const CMaterialMap* map) {
     if (!map) return nullptr;
-    CString file = map->GetFileName();
-    file.Replace(L'\\', L'/');
     CMayaNode& texture = m_graph.Create("file", "map");
-    texture.SetText("ftn", ToUtf8(file));
+    texture.SetText("ftn", ToUtf8(WithSlashes(map->GetFileName())));
     m_graph.Append(texture, "msg", m_graph.GetBuiltIn(":defaultTextureList1"), "tx");
     return &texture;
 }

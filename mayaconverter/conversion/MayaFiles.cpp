@@ -1,5 +1,6 @@
 #include "mayaconverter/conversion/MayaFiles.h"
 
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
@@ -67,7 +68,7 @@ C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
             for (const CString& reference : file.references) references.Add(reference);
             if (!references.IsEmpty()) scene->GetCustomData().SetStringArray(kBridgeCompanionFiles, references);
         }
-        options.m_swap = 0x24;
+        options.m_swap = SWAP_Y_UP_TO_Z_UP;
         scene->CheckoutImport(options);
         if (scene->GetFaceNbr() > 0)
             result = scene;

@@ -1,5 +1,6 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "formats/common/MeshBuilding.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
 
@@ -50,12 +51,7 @@ void CMayaConverter::FillFaces(CMayaNode& mesh, CFaceList& faces, const std::fun
             size = 0;
         }
     }
-    faces.SetCornerCounts(sizes);
-    const int* value = values.data();
-    for (size_t face = 0; face < sizes.size(); value += sizes[face++]) {
-        std::copy_n(value, sizes[face], faces.GetCorners(face).begin());
-        if (sizes[face] == 0) faces.SetFaceFlags(unsigned(face), FACE_SKIPPED, true);
-    }
+    SetFaces(faces, sizes, values, FACE_SKIPPED);
 }
 
 bool CMayaConverter::ReadGeometry(CMayaNode& mesh, C3DGeomObject& object) {
@@ -64,8 +60,7 @@ bool CMayaConverter::ReadGeometry(CMayaNode& mesh, C3DGeomObject& object) {
     const CMayaMesh& source = readable->shape.mesh;
     const CMayaMatrix matrix = GetMatrix(mesh);
     object.SetPointList(m_creator->GetNewPointList());
-    object.GetPointList()->SetSize(int(source.points.size()));
-    std::ranges::transform(source.points, object.GetPointList()->GetPoints().begin(), [&](const MayaFloat3& point) {
+    SetValues(*object.GetPointList(), source.points, [&](const MayaFloat3& point) {
         const auto [x, y, z] = matrix.Apply(point);
         return C3DTPoint<float>(x, y, z);
     });
@@ -110,9 +105,7 @@ bool CMayaConverter::ReadUVSets(CMayaNode& mesh, C3DGeomObject& object) {
         object.AddChannel(channel);
         m_channelOfUVSet[index] = channel->GetChannelID();
         channel->GetCustomData().SetString(kMayaSetName, FromNarrowText(set.name));
-        channel->GetUVWPointList()->SetSize(int(set.values.size()));
-        std::ranges::transform(set.values, channel->GetUVWPointList()->GetPoints().begin(),
-                               [](const auto& uv) { return CUVWPoint(uv[0], -uv[1], 0); });
+        SetValues(*channel->GetUVWPointList(), set.values, [](const auto& uv) { return CUVWPoint(uv[0], -uv[1], 0); });
         FillFaces(mesh, *channel->GetFaceList(), [&ids = set.ids](uint32_t corner) { return ids[corner]; });
     }
     return true;
@@ -156,12 +149,10 @@ bool CMayaConverter::ReadNormals(CMayaNode& mesh, C3DGeomObject& object) {
     const CMayaNormals normals = readable->shape.mesh.GetNormals();
     const CMayaMatrix matrix = GetMatrix(mesh).ForNormals();
     CRef<CSpecNormalChannel> channel(new CSpecNormalChannel);
-    channel->GetNormalVectorList()->SetSize(int(normals.values.size()));
-    std::ranges::transform(normals.values, channel->GetNormalVectorList()->GetPoints().begin(),
-                           [&](const MayaFloat3& n) {
-                               const auto [x, y, z] = Normalized(matrix.Apply(n));
-                               return C3DTVector<float>(x, y, z);
-                           });
+    SetValues(*channel->GetNormalVectorList(), normals.values, [&](const MayaFloat3& n) {
+        const auto [x, y, z] = Normalized(matrix.Apply(n));
+        return C3DTVector<float>(x, y, z);
+    });
     FillFaces(mesh, *channel->GetFaceList(), [&](uint32_t corner) { return normals.ids[corner]; });
     if (channel->Normalize()) object.AddChannel(channel.Detach());
     return true;

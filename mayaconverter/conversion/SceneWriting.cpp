@@ -1,13 +1,13 @@
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
+#include "platform/core/Words.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 std::string CMayaConverter::MakeMayaName(const CString& name, const char* prefix) {
     std::string text = ToUtf8(name);
     std::ranges::replace(text, ' ', '_');
     int64_t number = 0;
-    const bool isNumber = ParseNumber(text.data(), text.data() + text.size(), number) != text.data();
-    return isNumber || text.empty() ? prefix + text : text;
+    return ParseLeadingNumber(text, number) || text.empty() ? prefix + text : text;
 }
 
 void CMayaConverter::WriteScene(C3DScene& scene) {

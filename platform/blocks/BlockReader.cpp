@@ -1,7 +1,5 @@
 #include "platform/blocks/BlockReader.h"
 
-#include "platform/core/Numbers.h"
-
 #include <cfloat>
 #include <cmath>
 #include <utility>
@@ -10,7 +8,7 @@ namespace {
 
 bool IsSeparator(char c) { return static_cast<unsigned char>(c) <= ' ' || c == ',' || c == ';'; }
 bool EndsWord(char c) { return IsSeparator(c) || c == '{' || c == '}' || c == '"'; }
-bool BeginsNumber(char c) { return (c >= '0' && c <= '9') || c == '-' || c == '+' || c == '.'; }
+bool BeginsNumber(char c) { return IsAsciiDigit(c) || c == '-' || c == '+' || c == '.'; }
 
 template <class Real> std::optional<Real> ToReal(std::string_view text) {
     Real value = 0;
@@ -21,11 +19,6 @@ template <class Real> std::optional<Real> ToReal(std::string_view text) {
     return {};
 }
 
-}
-
-bool IsSameWord(std::string_view a, std::string_view b) {
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
-    return std::ranges::equal(a, b, {}, lower, lower);
 }
 
 void CTextScanner::SkipToToken() {

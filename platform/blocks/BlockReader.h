@@ -1,13 +1,11 @@
 #pragma once
 
 #include "platform/blocks/BlockError.h"
+#include "platform/core/Words.h"
 
 #include <array>
 #include <optional>
 #include <vector>
-
-/// Whether two ASCII words are the same but for their case.
-bool IsSameWord(std::string_view a, std::string_view b);
 
 struct BlockToken {
     enum Kind { END, OPEN, CLOSE, WORD, STRING, NUMBER };

@@ -21,11 +21,15 @@ public:
         : CByteReader(std::as_bytes(std::span(bytes)), order) {}
 
     bool Failed() const { return m_failed; }
+    /// For developers; users are told the place alone.
     const std::string& Reason() const { return m_reason; }
+    size_t FailedAt() const { return m_failedAt; }
     /// Always false, for `return in.Fail("...")`.
     bool Fail(std::string_view reason) {
-        if (!m_failed) m_reason = std::string(reason) + " at byte " + std::to_string(m_origin + m_position);
+        if (m_failed) return false;
         m_failed = true;
+        m_failedAt = m_origin + m_position;
+        m_reason = std::string(reason) + " at byte " + std::to_string(m_failedAt);
         return false;
     }
 
@@ -85,6 +89,7 @@ public:
         CByteReader sub(Bytes(count), m_order);
         sub.m_origin = m_origin + start;
         sub.m_failed = m_failed;
+        sub.m_failedAt = m_failedAt;
         sub.m_reason = m_reason;
         return sub;
     }
@@ -95,5 +100,6 @@ private:
     size_t m_origin = 0;
     std::endian m_order;
     bool m_failed = false;
+    size_t m_failedAt = 0;
     std::string m_reason;
 };

@@ -1,10 +1,11 @@
 #include "platform/dotxsi/XsiScene.h"
 
+#include "platform/core/Words.h"
+
 #include <algorithm>
 
 bool XsiNoCase::operator()(std::string_view a, std::string_view b) const {
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
-    return std::ranges::lexicographical_compare(a, b, {}, lower, lower);
+    return std::ranges::lexicographical_compare(a, b, {}, ToAsciiLower, ToAsciiLower);
 }
 
 const XsiShader* XsiShaderMaterial::GetShader(std::string_view port, const XsiShader* of) const {

@@ -1,4 +1,4 @@
-#include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 #include "platform/maya/MayaFile.h"
 #include "platform/maya/MayaTokens.h"
 
@@ -177,18 +177,13 @@ void CAsciiReader::ReadValues(CMayaAttribute& attribute) {
         } else if (m_in.IsString()) {
             attribute.text = word;
         } else {
-            if (ParseNumber(word.data(), word.data() + word.size(), number) == word.data())
-                number = IsOneOf(word, {"yes", "on", "true"});
+            if (!ParseLeadingNumber(word, number)) number = IsOneOf(word, {"yes", "on", "true"});
             numbers.push_back(number);
         }
     } while (m_in.Next());
 }
 
-bool CAsciiReader::ReadInt(int& value) {
-    if (!m_in.Next()) return false;
-    const std::string_view word = m_in.Get();
-    return ParseNumber(word.data(), word.data() + word.size(), value) != word.data();
-}
+bool CAsciiReader::ReadInt(int& value) { return m_in.Next() && ParseLeadingNumber(m_in.Get(), value); }
 
 void CAsciiReader::ReadIds(std::vector<int>& ids, size_t first, size_t count) {
     if (ids.size() < first + count) {

@@ -1,4 +1,4 @@
-#include "platform/core/ByteReader.h"
+#include "platform/core/IffChunk.h"
 #include "platform/core/Numbers.h"
 #include "platform/maya/MayaFile.h"
 
@@ -109,23 +109,20 @@ bool CBinaryReader::ReadChunks(CByteReader& in, std::string_view groupType, int 
     constexpr int kDeepest = 16;
     const size_t alignment = m_isWide ? 8 : 4;
     while (in.BytesLeft() > 0) {
-        const uint32_t tag = in.U32();
-        if (m_isWide) in.Skip(4);
-        const uint64_t length = m_isWide ? in.Read<uint64_t>() : in.U32();
+        IffChunk chunk = m_isWide ? IffChunk::ReadWide(in, IFF_UNPADDED) : IffChunk::Read(in, IFF_UNPADDED);
         if (in.Failed() || depth > kDeepest) return false;
-        const bool isWhole = length <= in.BytesLeft();
-        CByteReader data = in.Sub(isWhole ? length : in.BytesLeft());
+        const uint32_t tag = chunk.id;
         if (tag == "FOR4"_4cc || tag == "FOR8"_4cc || tag == "LIS4"_4cc || tag == "LIS8"_4cc) {
-            const std::string_view type = data.Text(4);
+            const std::string_view type = chunk.body.Text(4);
             if (depth == 0 && type != "Maya") throw CMayaError(CMayaError::damaged);
             if (type == "FREF") m_loader.GetGraph().NoteLoss(MayaLoss::reference, "?");
             m_current = nullptr;
-            if (!ReadChunks(data, type, depth + 1) || !isWhole) return false;
+            if (!ReadChunks(chunk.body, type, depth + 1) || chunk.isCut) return false;
             if (depth == 0) break;
         } else {
-            if (!isWhole) return false;
-            ReadChunk(tag, data, groupType);
-            in.Skip(std::min<size_t>(-length % alignment, in.BytesLeft()));
+            if (chunk.isCut) return false;
+            ReadChunk(tag, chunk.body, groupType);
+            in.Skip(std::min<size_t>(-chunk.body.Size() % alignment, in.BytesLeft())); // groups have no padding
         }
     }
     return true;

@@ -1,126 +1,12 @@
-// The archive form: objects without lengths, which point to one another. Whatever isn't needed must be read all the
-// same, and any pointer may hold the whole object that it points to.
-#include "platform/core/ByteReader.h"
-#include "platform/core/Text.h"
-#include "platform/skp/FileForms.h"
+#include "platform/skp/ArchiveReader.h"
 
-#include <map>
+#include "platform/core/Text.h"
+
+#include <algorithm>
+#include <bit>
 #include <utility>
 
 namespace skp {
-namespace {
-
-constexpr size_t kU32 = 4, kF64 = 8, kGuid = 16;
-
-/// What an object became in the model.
-enum Kind : uint8_t {
-    OTHER,
-    CLASS,
-    VERTEX,
-    EDGE,
-    CURVE,
-    FACE,
-    PLACEMENT,
-    ANNOTATION,
-    DEFINITION,
-    MATERIAL,
-    LAYER,
-    PICTURE,
-    MAPPINGS
-};
-
-struct Object {
-    Kind kind = OTHER;
-    bool isListed = false; // among some entities
-    Index index = kNone;   // in the model's array of its kind
-};
-
-class CArchiveReader {
-public:
-    CArchiveReader(CByteReader& in, Model& model) : m_in(in), m_model(model), m_objects(FIRST_INDEX) {}
-    void Read();
-
-private:
-    using Self = size_t; // the number of the object that is being read
-    struct Class {
-        std::string_view name;
-        void (CArchiveReader::*read)(Self);
-    };
-    static const Class kClasses[];
-    class CLevel;
-
-    // Pointers
-    size_t ReadPointer();
-    size_t ReadNewObject(size_t classNumber);
-    Index ReadLink(Kind kind);
-    void SkipPointer() { ReadPointer(); }
-    void SkipList();
-    void SkipStrings(int count);
-    uint32_t ReadListSize();
-    /// Gives the object its place in the model, before anything in its body can point to it.
-    template <class Array> Index Reserve(Self self, Kind kind, Array& array) {
-        m_objects[self] = {kind, false, Index(array.size())};
-        array.emplace_back();
-        return m_objects[self].index;
-    }
-
-    // Parts of bodies
-    void ReadVersions();
-    uint32_t GetVersion(std::string_view name) const;
-    Index ReadEntity();
-    Element ReadElement(Index* mappings = nullptr);
-    Index ReadComponent(Element& element, Entities& entities);
-    void AddEntity(Object& object, Entities& entities);
-    Material ReadMaterialBody();
-    Color ReadColor() { return {m_in.U8(), m_in.U8(), m_in.U8(), m_in.U8()}; }
-    std::optional<int> ReadValue();
-    std::optional<int> ReadPairs(std::wstring_view wanted = {});
-    void ReadOptions();
-    void ReadLateOptions();
-    void SkipBehaviour();
-    void SkipRendering();
-    void SkipAnchor();
-    void SkipAnnotation(Self self);
-    void SkipDimension(Self self);
-
-    // Classes
-    void ReadVertex(Self self);
-    void ReadEdge(Self self);
-    void ReadEdgeUse(Self);
-    void ReadLoop(Self);
-    void ReadFace(Self self);
-    void ReadCurve(Self self);
-    void ReadArcCurve(Self self);
-    void ReadDefinition(Self self);
-    template <Placement::Kind kind> void ReadPlacement(Self self);
-    void ReadMaterial(Self self);
-    void ReadPicture(Self self);
-    void ReadLayer(Self self);
-    void ReadAttributes(Self self);
-    void ReadMappings(Self self);
-    void SkipLayerGroup(Self);
-    void SkipNamedAttribute(Self);
-    void SkipTwoPointers(Self);
-    void SkipCamera(Self);
-    void SkipGuidePoint(Self self);
-    void SkipGuideLine(Self self);
-    void SkipText(Self self);
-    void SkipLinearDimension(Self self);
-    void SkipRadialDimension(Self self);
-    void SkipFont(Self);
-    void SkipLineStyle(Self);
-    void SkipSectionPlane(Self self);
-    void SkipPolyline(Self self);
-
-    CByteReader& m_in;
-    Model& m_model;
-    std::map<std::string, uint32_t, std::less<>> m_versions; // by class
-    uint32_t m_entityVersion = 0;
-    std::vector<Object> m_objects;
-    std::vector<std::shared_ptr<const std::string>> m_pictures;
-    Face* m_face = nullptr; // takes the loops and edge uses that are met
-    int m_depth = 0;
-};
 
 const CArchiveReader::Class CArchiveReader::kClasses[] = {
     {"CVertex", &CArchiveReader::ReadVertex},
@@ -359,46 +245,6 @@ void CArchiveReader::ReadLateOptions() {
     m_in = behindModel;
 }
 
-void CArchiveReader::SkipBehaviour() {
-    ReadEntity();
-    m_in.Skip(2 + kU32 + 1 + (GetVersion("CComponentBehavior") >= 5 ? kU32 : 0));
-}
-
-void CArchiveReader::SkipRendering() {
-    ReadEntity();
-    switch (GetVersion("CRenderingOptions")) {
-    case 32: m_in.Skip(179); break;
-    case 35: m_in.Skip(187); break;
-    case 36: m_in.Skip(206); break;
-    case 37: m_in.Skip(211); break;
-    case 38: m_in.Skip(212); break;
-    case 39: m_in.Skip(213); break;
-    default: m_in.Fail("unknown version of the display options");
-    }
-}
-
-void CArchiveReader::SkipAnchor() {
-    m_in.Skip(kU32);
-    const uint32_t version = m_in.U32();
-    m_in.Skip(3 * kF64);
-    SkipPointer();
-    if (version > 0) SkipPointer();
-    SkipList();
-    if (version > 3) SkipList();
-}
-
-void CArchiveReader::SkipAnnotation(Self self) {
-    m_objects[self].kind = ANNOTATION;
-    ReadElement();
-}
-
-void CArchiveReader::SkipDimension(Self self) {
-    SkipAnnotation(self);
-    SkipStrings(1);
-    SkipPointer();
-    m_in.Skip(1 + kU32);
-}
-
 void CArchiveReader::ReadVertex(Self self) {
     const Index index = Reserve(self, VERTEX, m_model.vertices);
     ReadEntity();
@@ -515,93 +361,6 @@ void CArchiveReader::ReadMappings(Self self) {
     for (Mapping& side : sides) side.flags = m_in.U32();
 }
 
-void CArchiveReader::SkipLayerGroup(Self) {
-    ReadEntity();
-    SkipStrings(1);
-    SkipList();
-    SkipList();
-    const uint32_t version = GetVersion("CLayerGroup");
-    m_in.Skip((version >= 2) + (version >= 3));
-}
-
-void CArchiveReader::SkipNamedAttribute(Self) {
-    ReadEntity();
-    m_in.Skip(kU32);
-    SkipStrings(1);
-    ReadPairs();
-    if (GetVersion("CAttributeNamed") >= 1) m_in.Skip(kU32);
-}
-
-void CArchiveReader::SkipTwoPointers(Self) {
-    ReadEntity();
-    SkipPointer();
-    SkipPointer();
-}
-
-void CArchiveReader::SkipCamera(Self) {
-    m_in.Skip(11 * kF64 + 1 + 6 * kF64 + 2);
-    SkipStrings(1);
-    m_in.Skip(kF64 + 1 + 3 * kF64);
-}
-
-void CArchiveReader::SkipGuidePoint(Self self) {
-    SkipAnnotation(self);
-    m_in.Skip(6 * kF64 + 1);
-}
-
-void CArchiveReader::SkipGuideLine(Self self) {
-    SkipAnnotation(self);
-    m_in.Skip(8 * kF64 + kU32);
-}
-
-void CArchiveReader::SkipText(Self self) {
-    SkipAnnotation(self);
-    SkipPointer(); // font
-    m_in.Skip(2 * kF64);
-    SkipAnchor();
-    m_in.Skip(6 * kF64 + 2 * kU32 + 2 + kU32 + 1);
-    SkipStrings(1);
-    m_in.Skip(1 + kU32);
-}
-
-void CArchiveReader::SkipLinearDimension(Self self) {
-    SkipDimension(self);
-    SkipAnchor();
-    SkipAnchor();
-    m_in.Skip(6 * kF64 + kU32 + 2 * kF64 + kU32);
-}
-
-void CArchiveReader::SkipRadialDimension(Self self) {
-    SkipDimension(self);
-    const bool hasEdge = ReadPointer() != 0;
-    m_in.Skip(2 * kF64 + 1 + (hasEdge ? 0 : 14 * kF64));
-}
-
-void CArchiveReader::SkipFont(Self) {
-    ReadEntity();
-    SkipStrings(1);
-    m_in.Skip(2 + kU32 + 1 + kF64);
-}
-
-void CArchiveReader::SkipLineStyle(Self) {
-    const uint32_t version = GetVersion("CCustomLineStyle");
-    ReadEntity();
-    if (version < 3) ReadEntity();
-    SkipStrings(version == 1 ? 1 : 2);
-    m_in.Skip(version < 2 ? 2 * version + kF64 : version < 4 ? 3 * kF64 : 2 * kF64 + 5);
-}
-
-void CArchiveReader::SkipSectionPlane(Self self) {
-    SkipAnnotation(self);
-    m_in.Skip(4 * kF64);
-    if (GetVersion("CSectionPlane") >= 3) SkipStrings(2);
-}
-
-void CArchiveReader::SkipPolyline(Self self) {
-    SkipAnnotation(self);
-    m_in.Skip(3 * kF64 * m_in.U32());
-}
-
 void CArchiveReader::Read() {
     ReadVersions();
     const uint32_t version = GetVersion("CSketchUpModel");
@@ -622,8 +381,6 @@ void CArchiveReader::Read() {
     Element element;
     m_model.firstLayer = ReadComponent(element, m_model.entities);
     if (!hasEarlyOptions) ReadLateOptions();
-}
-
 }
 
 void ReadArchiveForm(CByteReader& in, Model& model) { CArchiveReader(in, model).Read(); }

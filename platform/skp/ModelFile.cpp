@@ -62,7 +62,7 @@ ReadResult ReadModel(std::string_view file, Model& model) {
         ReadZipForm(in, model);
     else
         ReadArchiveForm(in, model);
-    if (in.Failed()) return {ReadResult::DAMAGED, in.Reason()};
+    if (in.Failed()) return {ReadResult::DAMAGED, in.Reason(), in.FailedAt()};
 
     size_t damaged = RemoveDamaged(model, model.entities);
     for (Definition& definition : model.definitions) damaged += RemoveDamaged(model, definition.entities);

@@ -9,7 +9,8 @@ namespace skp {
 struct ReadResult {
     enum Outcome { DONE, NO_MODEL, TOO_OLD, DAMAGED, ENDLESS_NESTING };
     Outcome outcome = DONE;
-    std::string reason{};       ///< what is damaged
+    std::string reason{};       ///< what is damaged, for developers
+    size_t damagedAt = 0;       ///< the byte; in the zip form that at which the archive begins
     size_t damagedElements = 0; ///< edges, faces and placements that were left out of a model that could be read
 };
 

@@ -4,6 +4,8 @@
 #include <limits>
 #include <numbers>
 
+#include "3dzor/mesh/math/AxisSwap.h"
+
 namespace {
 
 struct CTriangleMeasure {
@@ -22,18 +24,18 @@ struct CTriangleMeasure {
 bool GetXYZSwap(unsigned code, int& first, int& second, int& negated) {
     if (code == 0) return false;
     first = second = negated = -1;
-    switch (code & 0x70) {
+    switch (code & (SWAP_NEGATE_X | SWAP_NEGATE_Y | SWAP_NEGATE_Z)) {
     case 0: break;
-    case 0x10: negated = 0; break;
-    case 0x20: negated = 1; break;
-    case 0x40: negated = 2; break;
+    case SWAP_NEGATE_X: negated = 0; break;
+    case SWAP_NEGATE_Y: negated = 1; break;
+    case SWAP_NEGATE_Z: negated = 2; break;
     default: return false;
     }
-    switch (code & 7) {
+    switch (code & (SWAP_XY | SWAP_XZ | SWAP_YZ)) {
     case 0: return true;
-    case 1: first = 0, second = 1; return true;
-    case 2: first = 0, second = 2; return true;
-    case 4: first = 1, second = 2; return true;
+    case SWAP_XY: first = 0, second = 1; return true;
+    case SWAP_XZ: first = 0, second = 2; return true;
+    case SWAP_YZ: first = 1, second = 2; return true;
     default: return false;
     }
 }

@@ -1,5 +1,6 @@
 #include "3dzor/scene/exchange/MayaIo.h"
 
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/exchange/MayaProcess.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -42,7 +43,7 @@ void CMayaIo::LoadDefaultOptions(CSceneImportOptions& options) {
 }
 
 void CMayaIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_swap = 0x44; // (x, y, z) becomes (x, z, -y)
+    options.m_swap = SWAP_Z_UP_TO_Y_UP;
     options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_COORDINATES;
 }
 

@@ -1,5 +1,6 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -103,6 +104,8 @@ void C3DScene::CheckoutImport(CSceneImportOptions& options) {
     OrientScene(options.m_upAxis, true);
     SwapCoordinates(options.m_swap);
     CheckoutNode(options);
+    if (flags & (IMPORT_GLOBAL_COORDINATES | IMPORT_CONCATENATE | IMPORT_CONCATENATE_BY_MATERIAL))
+        PinProjectedTextures(*this);
     if (flags & IMPORT_GLOBAL_COORDINATES) ConvertToGlobalCoordinates();
     if (flags & IMPORT_CONCATENATE)
         Concatenate(nullptr, fileStripPath(GetFilename().GetFileName()), nullptr, true, nullptr, false);

@@ -1,13 +1,12 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
-#include "3dzor/scene/materials/TextureProjection.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
-#include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -137,7 +136,6 @@ private:
     void RemoveObjects();
     void RemoveChannels(C3DSceneNode& node, C3DGeomObject& object);
     void CleanObject(C3DGeomObject& object);
-    bool HasProjectedTexture(const C3DGeomObject& object) const;
     void PinProjectedTextures();
     void ConvertToGlobalCoordinates();
     void CutFaces();
@@ -206,29 +204,9 @@ void CExportPreparation::CleanObject(C3DGeomObject& object) {
     object.CleanChannels();
 }
 
-bool CExportPreparation::HasProjectedTexture(const C3DGeomObject& object) const {
-    const auto* materials = object.GetMaterialsHashMap(true);
-    if (!materials) return false;
-    for (const auto& [id, faceCount] : *materials) {
-        const C3DMaterial* material = m_scene.GetMaterialByID(id);
-        const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
-        if (map && CTextureProjection::IsGenerated(map->GetProjection())) return true;
-    }
-    return false;
-}
-
-/// A texture is projected in its object's own coordinates and would slide when the points take in their
-/// transformation, so its coordinates are stored first.
 void CExportPreparation::PinProjectedTextures() {
     const bool isDeclined = m_options.m_defaultFlags & EXPORT_GENERATE_UV && !IsSet(EXPORT_GENERATE_UV);
-    if (isDeclined || IsSet(EXPORT_REMOVE_UV)) return;
-    CNodeTransforms transforms(m_scene.GetTickCount(), true);
-    bool wouldSlide = false;
-    ForEachNode([&](const C3DSceneNode& node) {
-        const bool isMoved = transforms.GetNodeTM(&node) != C4x4TMatrix<float>();
-        wouldSlide = wouldSlide || (isMoved && node.GetGeomObject() && HasProjectedTexture(*node.GetGeomObject()));
-    });
-    if (wouldSlide && m_scene.GenerateUVW()) Log(9129);
+    if (!isDeclined && !IsSet(EXPORT_REMOVE_UV) && ::PinProjectedTextures(m_scene)) Log(9129);
 }
 
 void CExportPreparation::ConvertToGlobalCoordinates() {
@@ -344,6 +322,7 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);
+    if (IsSet(EXPORT_CONCATENATE)) PinProjectedTextures();
     if (IsSet(EXPORT_GLOBAL_CHANNELS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
             if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(9130, node.GetName());

@@ -21,8 +21,8 @@ enum DrawBitmapFlags : unsigned {
     DRAW_CHECKERBOARD = 0x40,
 };
 
-/// A picture ready for screens and printers, in 8, 24 or 32 bits. It needs no display, and may be made on any thread.
-/// An empty one draws nothing. Drawing on a widget is for that widget's paint event.
+/// A picture ready for screens and printers, in 8, 24 or 32 bits. It needs no display, and serves any one thread at a
+/// time. An empty one draws nothing. Drawing on a widget is for that widget's paint event.
 class NTBitmap {
 public:
     NTBitmap() = default;
@@ -95,9 +95,21 @@ public:
     void TransparentDrawToFit(CDC* dc, const CRect& rect, COLORREF key, float opacity, unsigned flags) const;
 
 private:
+    /// The last strong reduction. A window is painted again for whatever moves over it, such as a rubber band.
+    struct Reduction {
+        qint64 imageKey = 0;
+        QRect part;
+        QImage pixels;
+
+        const QImage& Get(const QImage& image, const QRect& wanted, QSize size);
+    };
+
+    void Stretch(QPainter& painter, const QImage& image, const CRect& source, const CRect& destination, unsigned flags,
+                 float opacity = 1) const;
     CRect GetSource(int width = -1, int height = -1) const;
     CRect GetZoomed(int x, int y, float zoom) const;
     CRect GetFitted(const CRect& rect, unsigned flags) const;
 
     QImage m_image;
+    mutable Reduction m_reduction;
 };

@@ -2,6 +2,7 @@
 
 #include <QPainter>
 #include <QWidget>
+#include <algorithm>
 
 namespace {
 
@@ -10,27 +11,6 @@ QImage GetPart(const QImage& image, const QRect& rect) {
     if (image.depth() != 32) return image.copy(rect);
     return {image.constScanLine(rect.top()) + rect.left() * sizeof(QRgb), rect.width(), rect.height(),
             image.bytesPerLine(), image.format()};
-}
-
-void Stretch(QPainter& painter, const QImage& image, const CRect& source, const CRect& destination, unsigned flags,
-             float opacity = 1) {
-    if (image.isNull() || source.IsRectEmpty() || destination.IsRectEmpty()) return;
-    const bool smooth = !(flags & DRAW_FAST);
-    painter.save();
-    painter.setOpacity(painter.opacity() * opacity);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
-
-    // The painter mixes only four neighbours, which would let fine patterns flicker through a strong reduction.
-    const QSize dots = painter.deviceTransform().mapRect(ToQt(destination)).size().expandedTo({1, 1});
-    if (smooth && (source.Width() > 2 * dots.width() || source.Height() > 2 * dots.height()) &&
-        image.rect().contains(ToQt(source))) {
-        const QImage part = GetPart(image, ToQt(source));
-        painter.drawImage(ToQt(destination),
-                          part.scaled(dots.boundedTo(part.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
-    } else {
-        painter.drawImage(ToQt(destination), image, ToQt(source));
-    }
-    painter.restore();
 }
 
 /// The stored colours, all opaque.
@@ -57,6 +37,31 @@ void DrawCheckerboard(QPainter& painter, const CRect& rect) {
     painter.fillRect(ToQt(rect), QBrush(tile));
 }
 
+}
+
+void NTBitmap::Stretch(QPainter& painter, const QImage& image, const CRect& source, const CRect& destination,
+                       unsigned flags, float opacity) const {
+    if (image.isNull() || source.IsRectEmpty() || destination.IsRectEmpty()) return;
+    const bool smooth = !(flags & DRAW_FAST);
+    painter.save();
+    painter.setOpacity(painter.opacity() * opacity);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
+
+    // The painter mixes only four neighbours, which would let fine patterns flicker through a strong reduction.
+    const QRect part = ToQt(source);
+    const QSize dots = painter.deviceTransform().mapRect(ToQt(destination)).size().expandedTo({1, 1});
+    if (smooth && (part.width() > 2 * dots.width() || part.height() > 2 * dots.height()) && image.rect().contains(part))
+        painter.drawImage(ToQt(destination), m_reduction.Get(image, part, dots.boundedTo(part.size())));
+    else
+        painter.drawImage(ToQt(destination), image, part);
+    painter.restore();
+}
+
+const QImage& NTBitmap::Reduction::Get(const QImage& image, const QRect& wanted, QSize size) {
+    if (imageKey != image.cacheKey() || part != wanted || pixels.size() != size)
+        *this = {image.cacheKey(), wanted,
+                 GetPart(image, wanted).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)};
+    return pixels;
 }
 
 CRect NTBitmap::GetSource(int width, int height) const {

@@ -1,47 +1,14 @@
 #include "bitmapzor/dialogs/files/FrameControls.h"
 
-#include "bitmapzor/commands/docframe/CustomButton.h"
 #include "bitmapzor/dialogs/files/Texts.h"
 #include "bitmapzor/image/io/ImageOptions.h"
-#include "platform/ui/Pictures.h"
-#include "zortools/ui/drawing/QtGraphics.h"
-#include "zortools/ui/drawing/Screens.h"
-
-#include <QColorDialog>
 
 using namespace FileText;
 
 namespace {
 
-constexpr unsigned kPickerPicture = 5008;
 constexpr unsigned kLongestSide = 0xFFFF; // that a GIF or a compressor can state
 
-}
-
-void ColorControls::Build(CDialogBuilder& b) const {
-    auto* button = new CCustomButton;
-    button->SetFlags(BUTTON_FILL | BUTTON_EDGE);
-    b.Add(swatch, button).MinSize(10).Button(picker, {}).Name(kPickColor).Tip(kPickColor);
-    static_cast<QPushButton*>(b.Last())->setIcon(LoadPicture(kPickerPicture));
-}
-
-void ColorControls::Show(CDefaultDlg& dialog) const {
-    dialog.GetDlgItem<CCustomButton>(swatch)->SetBackgroundColor(color);
-}
-
-bool ColorControls::OnCommand(CDefaultDlg& dialog, unsigned ctrlId) {
-    if (ctrlId == swatch) {
-        const QColor chosen = QColorDialog::getColor(ToQColor(color), dialog.GetDialog());
-        if (chosen.isValid()) color = ToColorRef(chosen);
-        return chosen.isValid();
-    }
-    if (ctrlId != picker) return true;
-    const bool picked = PickColor(dialog.GetDialog(), color, [&](COLORREF& passed) {
-        dialog.GetDlgItem<CCustomButton>(swatch)->SetBackgroundColor(passed);
-        return true;
-    });
-    Show(dialog);
-    return picked;
 }
 
 void FrameSizeControls::Build(CDialogBuilder& b) const {

@@ -2,10 +2,10 @@
 
 #include "bitmapzor/image/io/2DIo.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
+#include "zortools/foundation/user/WaitCursor.h"
 #include "zortools/ui/frames/CustomFrameWnd.h"
 
 #include <QGuiApplication>
-#include <QScopeGuard>
 #include <QThread>
 
 namespace {
@@ -23,10 +23,7 @@ bool Fits(const CLayerBitmap& picture, const LayerFileInfo& entry) {
 
 CLayerBitmap* Read(const CFileNameSpec& file, int frame, bool quietly) {
     const bool withWindows = !quietly && qGuiApp && qGuiApp->thread() == QThread::currentThread();
-    if (withWindows) QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const QScopeGuard endWaiting([=] {
-        if (withWindows) QGuiApplication::restoreOverrideCursor();
-    });
+    const CExWaitCursor waiting(withWindows);
     C2DIo io(file, FILE_PARSER_LOADING | (quietly ? unsigned(FILE_PARSER_SILENT) : 0),
              withWindows ? CCustomFrameWnd::GetMainFrame() : nullptr);
     return io.PrepareReading() == IO_BITMAP_READY ? io.Read(frame) : nullptr;

@@ -30,10 +30,6 @@ constexpr unsigned kPercentKey = "MGHD"_4cc, kIndeterminateKey = "PGDL"_4cc;
 bool running = false;
 QPointer<CMagickCommandMonitorHandler> monitor; // null while running when its parent was destroyed
 
-CCustomFrameWnd* FindFrame(const QWidget& window) {
-    return window.parentWidget() ? qobject_cast<CCustomFrameWnd*>(window.parentWidget()->window()) : nullptr;
-}
-
 }
 
 CMagickCommandMonitorHandler::CMagickCommandMonitorHandler(const CString& commandName, CWnd* parent) : QDialog(parent) {
@@ -77,7 +73,7 @@ void StartMagickCommandMonitor(const CString& commandName, CWnd* parent) {
     if (std::exchange(running, true)) return;
     monitor = new CMagickCommandMonitorHandler(commandName, parent);
     monitor->show();
-    if (CCustomFrameWnd* frame = FindFrame(*monitor)) frame->LockModalState();
+    if (CCustomFrameWnd* frame = CCustomFrameWnd::FindFrame(monitor)) frame->LockModalState();
     monitor->PumpMessages();
     AddMagickHandler(MagickCommandMonitorProgress);
 }
@@ -88,7 +84,7 @@ void StopMagickCommandMonitor() {
     if (!monitor) return;
 
     QWidget* parent = monitor->parentWidget();
-    if (CCustomFrameWnd* frame = FindFrame(*monitor)) frame->UnlockModalState();
+    if (CCustomFrameWnd* frame = CCustomFrameWnd::FindFrame(monitor)) frame->UnlockModalState();
     for (const unsigned key : {kPercentKey, kIndeterminateKey}) TaskbarScroller(TASKBAR_REMOVE, key, 0, 0, parent);
     delete monitor;
     if (parent) parent->activateWindow();

@@ -1,6 +1,7 @@
 #include "bitmapzor/image/io/2DIo.h"
 
 #include "bitmapzor/image/formats/ImageFormats.h"
+#include "bitmapzor/image/io/Texts.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -42,12 +43,8 @@ private:
 template <class Step> auto C2DIo::Guard(Step step) -> decltype(step()) {
     try {
         return step();
-    } catch (const std::bad_alloc&) {
-        SetIoError(IO_NO_MEMORY);
-    } catch (const CFileException& failure) {
-        SetIoError(failure.m_cause == CFileException::diskFull ? IO_DISK_FULL : IO_CANNOT_OPEN);
     } catch (const std::exception& failure) {
-        SetIoError(FromUtf8(failure.what()));
+        SetIoErrorFrom(*this, failure);
     }
     return {};
 }
@@ -197,7 +194,8 @@ bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converte
         if (verdict == EXPORT_IMPOSSIBLE || !frame->HasNeededLayers(neededLayers) ||
             !frame->GetLayerByType(BITMAP_PICTURE_TYPES) || CLayerBitmap::NeededLayerNbr(convertTo) != 1)
             return false;
-        if (converted.IsEmpty() && !IsSilentMode() && CMessageBox(7381, MB_YESNO | MB_ICONQUESTION) != IDYES)
+        if (converted.IsEmpty() && !IsSilentMode() &&
+            CMessageBox(ImageIoText::kAskConversion, MB_YESNO | MB_ICONQUESTION) != IDYES)
             return false;
         if (!converted.Add(*frame, BitmapType(convertTo & BITMAP_PICTURE_TYPES))) return false;
     }
@@ -222,8 +220,8 @@ bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
     if (!m_parser) return false;
     CConvertedLayers converted;
     if (!Guard([&] { return PrepareBitmapToSave(frames, converted); })) {
-        SetIoError(LoadStringW(7383));
-        if (!IsSilentMode()) WarningBox(7386, 7383);
+        SetIoError(LoadStringW(ImageIoText::kCannotExport));
+        if (!IsSilentMode()) WarningBox(ImageIoText::kSaveFailed, ImageIoText::kCannotExport);
         return false;
     }
     if (frames.IsEmpty()) SetIoError(IO_NOTHING_TO_SAVE);

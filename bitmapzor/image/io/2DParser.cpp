@@ -1,10 +1,14 @@
 #include "bitmapzor/image/io/2DParser.h"
 
 #include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/io/Texts.h"
+#include "platform/core/File.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/UserInterface.h"
 
-CString C2DParser::GetParametersInfo() { return LoadStringW(7366); }
+#include <new>
+
+CString C2DParser::GetParametersInfo() { return LoadStringW(ImageIoText::kNoParameters); }
 
 bool C2DParser::Save(const CString&, CFrameBitmap&, int) {
     GetIoMgr().SetIoError(IO_UNKNOWN_TYPE);
@@ -28,4 +32,14 @@ CCustomData C2DParser::GetBitmapData() const {
     CCustomData attributes;
     GetIoMgr().GetCustomData().GetCustomData(kBitmapParameters, attributes);
     return attributes;
+}
+
+void SetIoErrorFrom(CFileIo& io, const std::exception& failure) {
+    if (const auto* ofFile = dynamic_cast<const CFileException*>(&failure))
+        io.SetIoError(ofFile->m_cause == CFileException::diskFull ? IO_DISK_FULL : IO_CANNOT_OPEN);
+    else if (dynamic_cast<const std::bad_alloc*>(&failure))
+        io.SetIoError(IO_NO_MEMORY);
+    else
+        io.SetIoError(*failure.what() ? CString(FromUtf8(failure.what()))
+                                      : LoadStringW(ImageIoText::kUnknownException));
 }

@@ -3,6 +3,8 @@
 #include "bitmapzor/image/layers/FrameBitmap.h"
 #include "zortools/foundation/io/FileParser.h"
 
+#include <exception>
+
 enum IoBitmapResult {
     IO_BITMAP_FAILED = 0, ///< the result of the front end says why
     IO_BITMAP_READY = 1,
@@ -53,6 +55,9 @@ protected:
 
     int m_imageCount = 0; ///< for writers that keep the count of `PrepareSaving`
 };
+
+/// Makes what a parser has thrown the front end's result.
+void SetIoErrorFrom(CFileIo& io, const std::exception& failure);
 
 /// A list of one frame that stays its owner's.
 class CBorrowedFrame : public CFrameBitmap {

@@ -1,26 +1,30 @@
+#include "bitmapzor/image/io/Texts.h"
+
 #include "platform/core/TextTable.h"
 
-// The texts of the readers and writers of pictures.
+using namespace ImageIoText;
 
 namespace {
 
 constexpr TextEntry kTexts[] = {
-    {7162,
+    {kNoFlashPlayer,
      L"Flash preview is not possible using the x64 bits version of the software, because Adobe Flash Player x64 bits "
      L"is not yet available.",
      L"L'aperçu Flash est impossible avec la version x64 du logiciel, car Adobe Flash Player x64 n'est pas encore "
      L"disponible."},
-    {7163, L"Flash preview", L"Aperçu Flash"},
-    {7185, L"No image to add to the GIF file with the selected\ncolors conversion options.",
+    {kFlashPreview, L"Flash preview", L"Aperçu Flash"},
+    {kNoGifFrames, L"No image to add to the GIF file with the selected\ncolors conversion options.",
      L"Aucune image à ajouter au fichier GIF avec les options\nde conversion des couleurs choisies."},
-    {7186, L"Converting images", L"Conversion des images"},
-    {7187, L"Converting image %d of the animated Gif file", L"Conversion de l'image %d du fichier Gif animé"},
-    {7224, L"This compressor keeps fewer colors than the movie has.\nDo you want to choose another one?",
+    {kConvertingImages, L"Converting images", L"Conversion des images"},
+    {kConvertingGifFrame, L"Converting image %d of the animated Gif file",
+     L"Conversion de l'image %d du fichier Gif animé"},
+    {kCompressorLosesColors,
+     L"This compressor keeps fewer colors than the movie has.\nDo you want to choose another one?",
      L"Ce compresseur conserve moins de couleurs que n'en a le film.\nVoulez-vous en choisir un autre ?"},
-    {7225, L"This compressor writes no 8 bits movies.\nDo you want to choose another one?",
+    {kCompressorLacksPalette, L"This compressor writes no 8 bits movies.\nDo you want to choose another one?",
      L"Ce compresseur n'écrit pas de films en 8 bits.\nVoulez-vous en choisir un autre ?"},
-    {7232, L"%s format support", L"Prise en charge du format %s"},
-    {7250,
+    {kFormatSupport, L"%s format support", L"Prise en charge du format %s"},
+    {kGhostscriptNeeded,
      L"<b>Ghostscript 9.15 or later</b> must be set up to read and write PDF, AI and PS files, and the security policy "
      L"of ImageMagick (policy.xml) must allow them.<br><br>Ghostscript is free: install your system's package, or take "
      L"it from its <a href=\"https://ghostscript.com/releases/\">download page</a> and choose the <b>%s</b> build.",
@@ -28,20 +32,20 @@ constexpr TextEntry kTexts[] = {
      L"politique de sécurité d'ImageMagick (policy.xml) doit les autoriser.<br><br>Ghostscript est gratuit : installez "
      L"le paquet de votre système, ou prenez-le sur sa <a href=\"https://ghostscript.com/releases/\">page de "
      L"téléchargement</a> en choisissant la version <b>%s</b>."},
-    {7262, L"Alpha: %s\n", L"Alpha : %s\n"},
-    {7263, L"Quality: %d\n", L"Qualité : %d\n"},
-    {7264, L"Compression: %s\n", L"Compression : %s\n"},
-    {7265, L"Progressive: %s\n", L"Progressif : %s\n"},
-    {7366, L"No parameters\n", L"Aucun paramètre\n"},
-    {7376,
+    {kAlphaOption, L"Alpha: %s\n", L"Alpha : %s\n"},
+    {kQualityOption, L"Quality: %d\n", L"Qualité : %d\n"},
+    {kCompressionOption, L"Compression: %s\n", L"Compression : %s\n"},
+    {kProgressiveOption, L"Progressive: %s\n", L"Progressif : %s\n"},
+    {kNoParameters, L"No parameters\n", L"Aucun paramètre\n"},
+    {kUnknownException,
      L"An exception caused by an unknown error has been launched.\n\nIf you wish, you can send the file which causes "
      L"this error\nto our technical support in order to improve the software.",
      L"Une erreur inconnue a provoqué une exception.\n\nSi vous le souhaitez, vous pouvez envoyer le fichier en "
      L"cause\nà notre support technique afin d'améliorer le logiciel."},
-    {7381, L"Image must be converted to be saved.\nDo you want to continue ?",
+    {kAskConversion, L"Image must be converted to be saved.\nDo you want to continue ?",
      L"L'image doit être convertie pour être enregistrée.\nVoulez-vous continuer ?"},
-    {7383, L"This export can't save your image", L"Cet export ne peut pas enregistrer votre image"},
-    {7386, L"Save image failed", L"Échec de l'enregistrement de l'image"},
+    {kCannotExport, L"This export can't save your image", L"Cet export ne peut pas enregistrer votre image"},
+    {kSaveFailed, L"Save image failed", L"Échec de l'enregistrement de l'image"},
 };
 const CTextTable table(kTexts);
 

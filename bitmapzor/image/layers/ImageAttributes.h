@@ -38,9 +38,9 @@ enum ImageAttribute : uint32_t {
     ATTRIBUTE_QUALITY = "QUAL"_4cc,
     ATTRIBUTE_USER_QUALITY = "QLFL"_4cc, ///< yes or no
     ATTRIBUTE_RENDERING_INTENT = "RENI"_4cc,
-    ATTRIBUTE_RES_X = "RESX"_4cc, ///< a resolution
+    ATTRIBUTE_RES_X = "RESX"_4cc, ///< a resolution, always in dots per inch
     ATTRIBUTE_RES_Y = "RESY"_4cc,
-    ATTRIBUTE_RES_UNIT = "RESU"_4cc,     ///< 1 per inch, 2 per centimetre
+    ATTRIBUTE_RES_UNIT = "RESU"_4cc,     ///< of the file: 1 per inch, 2 per centimetre
     ATTRIBUTE_PROFILE_NAME = "GPNM"_4cc, ///< a record
     ATTRIBUTE_PROFILE_DATA = "GPDT"_4cc, ///< a record
 };

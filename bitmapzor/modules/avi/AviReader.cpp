@@ -147,16 +147,13 @@ bool CAviReader::CopyShown(MovieFrame& frame) const {
     frame.width = m_shown->width;
     frame.height = m_shown->height;
     frame.indexed = m_shown->format == AV_PIX_FMT_PAL8;
-    const AvPointer<AVFrame> rgb(av_frame_alloc());
+    AvPointer<AVFrame> rgb;
     if (frame.indexed) {
         std::memcpy(frame.palette.data(), m_shown->data[1], sizeof frame.palette);
         for (uint32_t& color : frame.palette) color &= 0xFFFFFF;
     } else {
-        if (!rgb) return false;
-        rgb->width = frame.width;
-        rgb->height = frame.height;
-        rgb->format = AV_PIX_FMT_RGB24;
-        if (av_frame_get_buffer(rgb.get(), 0) < 0 || !ConvertPixels(*m_shown, *rgb)) return false;
+        rgb = MakePicture(frame.width, frame.height, AV_PIX_FMT_RGB24);
+        if (!rgb || !ConvertPixels(*m_shown, *rgb)) return false;
     }
     const AVFrame& source = frame.indexed ? *m_shown : *rgb;
     const size_t rowSize = frame.GetRowSize();

@@ -30,16 +30,7 @@ Encoding ChooseEncoding(const MovieSettings& settings) {
     return {{}, AV_CODEC_ID_RAWVIDEO, settings.bits == 8 ? AV_PIX_FMT_PAL8 : AV_PIX_FMT_BGR24};
 }
 
-AvPointer<AVFrame> MakePicture(int width, int height, AVPixelFormat format) {
-    AvPointer<AVFrame> picture(av_frame_alloc());
-    if (!picture) return nullptr;
-    picture->width = width;
-    picture->height = height;
-    picture->format = format;
-    return av_frame_get_buffer(picture.get(), 0) < 0 ? nullptr : std::move(picture);
-}
-
-AvPointer<AVFrame> MakePicture(const MovieFrame& frame, bool bottomUp) {
+AvPointer<AVFrame> ToPicture(const MovieFrame& frame, bool bottomUp) {
     auto picture = MakePicture(frame.width, frame.height, frame.indexed ? AV_PIX_FMT_PAL8 : AV_PIX_FMT_RGB24);
     if (!picture) return nullptr;
     const size_t rowSize = frame.GetRowSize();
@@ -109,7 +100,7 @@ bool CAviWriter::Create(CFile& file, const MovieSettings& settings) {
 
 bool CAviWriter::WriteFrame(const MovieFrame& frame, int position) {
     if (frame.width != m_encoder->width || frame.height != m_encoder->height) return false;
-    AvPointer<AVFrame> picture = MakePicture(frame, IsBottomUp());
+    AvPointer<AVFrame> picture = ToPicture(frame, IsBottomUp());
     if (!picture) return false;
     if (picture->format != m_encoder->pix_fmt) {
         AvPointer<AVFrame> converted = MakePicture(frame.width, frame.height, m_encoder->pix_fmt);

@@ -52,6 +52,15 @@ AvPointer<AVIOContext> MakeStream(CFile& file, bool writing) {
     return AvPointer<AVIOContext>(stream);
 }
 
+AvPointer<AVFrame> MakePicture(int width, int height, AVPixelFormat format) {
+    AvPointer<AVFrame> picture(av_frame_alloc());
+    if (!picture) return nullptr;
+    picture->width = width;
+    picture->height = height;
+    picture->format = format;
+    return av_frame_get_buffer(picture.get(), 0) < 0 ? nullptr : std::move(picture);
+}
+
 bool ConvertPixels(const AVFrame& from, AVFrame& to) {
     const AvPointer<SwsContext> converter(sws_getContext(
         from.width, from.height, AVPixelFormat(from.format), to.width, to.height, AVPixelFormat(to.format),

@@ -23,5 +23,8 @@ template <class T> using AvPointer = std::unique_ptr<T, AvDeleter>;
 /// A stream on a file of ours: libavformat never sees a name, which it might take for an address.
 AvPointer<AVIOContext> MakeStream(CFile& file, bool writing);
 
+/// With memory for its pixels; null when there is none.
+AvPointer<AVFrame> MakePicture(int width, int height, AVPixelFormat format);
+
 /// Converts the pixels of `from` into the format of `to`, which has the same size and its memory.
 bool ConvertPixels(const AVFrame& from, AVFrame& to);

@@ -1,5 +1,6 @@
 #include "bitmapzor/modules/sane/SaneDevice.h"
 
+#include "bitmapzor/image/dib/DibHeader.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <cmath>
@@ -53,25 +54,18 @@ bool AddFrame(const std::vector<uint8_t>& bytes, const SANE_Parameters& frame, s
 }
 
 TwainImage PackDib(const std::vector<uint8_t>& page, const TW_IMAGEINFO& info) {
-    const size_t rowSize = size_t(info.width) * info.samplesPerPixel, stride = (rowSize + 3) & ~size_t(3);
-    const uint32_t colors = info.samplesPerPixel == 1 ? 256 : 0;
-    const auto perMetre = uint32_t(std::lround(info.xResolution / 0.0254));
-    const uint32_t planesAndBits = 1 | uint32_t(info.bitsPerPixel) << 16;
-    std::vector<uint32_t> header = {40,
-                                    uint32_t(info.width),
-                                    uint32_t(info.height),
-                                    planesAndBits,
-                                    0,
-                                    uint32_t(stride * info.height),
-                                    perMetre,
-                                    perMetre,
-                                    colors,
-                                    0};
-    for (uint32_t grey = 0; grey < colors; grey++) header.push_back(grey * 0x010101);
+    constexpr double kMetresPerInch = 0.0254;
+    DibHeader header{.width = info.width, .height = info.height, .bitCount = uint16_t(info.bitsPerPixel)};
+    const size_t rowSize = size_t(info.width) * info.samplesPerPixel, stride = header.GetRowSize();
+    header.sizeImage = uint32_t(stride * info.height);
+    header.xPelsPerMeter = header.yPelsPerMeter = int32_t(std::lround(info.xResolution / kMetresPerInch));
+    header.clrUsed = header.GetColorCount();
 
-    const size_t headerSize = header.size() * sizeof(uint32_t);
+    const size_t headerSize = sizeof header + header.clrUsed * sizeof(uint32_t);
     TwainImage dib(headerSize + stride * info.height);
-    std::memcpy(dib.data(), header.data(), headerSize);
+    std::memcpy(dib.data(), &header, sizeof header);
+    for (uint32_t grey = 0; grey < header.clrUsed; grey++)
+        std::memset(&dib[sizeof header + grey * sizeof(uint32_t)], int(grey), 3);
     for (size_t y = 0; y < size_t(info.height); y++)
         std::memcpy(&dib[headerSize + (info.height - 1 - y) * stride], &page[y * rowSize], rowSize);
     return dib;

@@ -1,5 +1,6 @@
 #include "bitmapzor/viewer/commands/FileCommands.h"
 
+#include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/io/2DIo.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
 #include "bitmapzor/viewer/Texts.h"
@@ -23,6 +24,12 @@ bool SaveImage(C2DFrameViewer& viewer, C2DIo& io) {
     }
     if (prepared == IO_BITMAP_READY || prepared == IO_BITMAP_FAILED) viewer.SetHelp(ViewerText::kNotSaved, true);
     return false;
+}
+
+/// Of icons, cursors and documents one picture is read, and the others are not counted.
+bool MayHoldOtherFrames(const CLayerBitmap& image) {
+    const unsigned format = image.GetFilename().GetClass();
+    return image.GetFileFrameNbr() > 1 || IsAmongClasses(format, "CURS ICON") || IsPostScriptClass(format);
 }
 
 /// The colours that go on paper. With `onWhite`, transparent borders are cut off and what else is transparent is white.
@@ -55,7 +62,7 @@ CommandResult C2DSave::OnApplyCommand() {
     if (!viewer.SaveEnabled() || !viewer.GetModifiedFlag()) return COMMAND_DONE;
     if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
     const CFileNameSpec file = viewer.GetCurrentFilePath();
-    if (viewer.GetCurrentFrameNbr() > 1 || !fileFindParser(file, FILE_IMAGE | FILE_WRITABLE))
+    if (MayHoldOtherFrames(*viewer.GetCurrentBitmap()) || !fileFindParser(file, FILE_IMAGE | FILE_WRITABLE))
         return viewer.RunCommand(ViewerCommand::kSaveAs, OPEN_STACKED) ? COMMAND_DONE : COMMAND_FAILED;
     if (C2DIo io(file, 0, &viewer); !SaveImage(viewer, io)) return COMMAND_FAILED;
     viewer.InvalidateFile(file, false);

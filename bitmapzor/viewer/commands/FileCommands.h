@@ -8,7 +8,7 @@ public:
     CommandResult OnApplyCommand() override;
 };
 
-/// Asks for another name where the format cannot be written, or the file holds more frames than the one shown.
+/// Asks for another name where the format cannot be written, or the file may hold more frames than the one shown.
 class C2DSave : public CViewerCommand {
 public:
     C2DSave() : CViewerCommand(ViewerCommand::kSave) {}

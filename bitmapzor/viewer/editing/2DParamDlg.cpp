@@ -1,27 +1,20 @@
 #include "bitmapzor/viewer/editing/2DParamDlg.h"
 
 #include "bitmapzor/commands/core/ZorCommand.h"
-#include "bitmapzor/commands/docframe/CustomButton.h"
 #include "bitmapzor/viewer/Texts.h"
 #include "bitmapzor/viewer/editing/PreviewBitmapControl.h"
 #include "platform/ui/DialogBuilder.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/ui/drawing/Screens.h"
 
-#include <QColorDialog>
 #include <QSlider>
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
 constexpr uint32_t kParamKeys[] = {"PAR1"_4cc, "PAR2"_4cc, "PAR3"_4cc, "PAR4"_4cc};
 constexpr uint32_t kCheckKeys[] = {"CHK1"_4cc, "CHK2"_4cc}, kColorKeys[] = {"COL1"_4cc, "COL2"_4cc};
-constexpr unsigned kPickerPicture = 5008;
-
-const wchar_t* GetUnitSign(unsigned kind) {
-    return kind & PARAM_PERCENT ? L"%" : kind & PARAM_DEGREES ? L"°" : kind & PARAM_PIXELS ? L"Pix" : L"";
-}
 
 }
 
@@ -42,7 +35,8 @@ void C2DParamDlg::InitCheck(unsigned index, bool value, unsigned textId) {
 }
 
 void C2DParamDlg::InitColor(unsigned index, COLORREF value, unsigned textId) {
-    m_colors.at(index - 1) = {value, textId};
+    m_colors.at(index - 1).controls.color = value;
+    m_colors.at(index - 1).textId = textId;
     m_parts |= PARTS_COLOR1 << (index - 1);
 }
 
@@ -57,17 +51,14 @@ void C2DParamDlg::BuildDialog(CDialogBuilder& b) {
     b.Title(FormatString(ViewerText::kSettingsOf, name));
     b.Row().Add(kPreview, new CPreviewBitmapControl).Name(ViewerText::kPreview).Grow().Tall();
     for (unsigned i = 0; i < kParams; ++i) {
+        CString unit;
+        UpdateValue(m_params[i].kind, unit);
         b.Row(m_params[i].titleId, kTitle + i).Slider(kSlider + i).MinSize(20);
-        b.Number(kEdit + i, 6).Name(m_params[i].titleId).Text(GetUnitSign(m_params[i].kind), kUnit + i).MinSize(4);
+        b.Number(kEdit + i, 6).Name(m_params[i].titleId).Text(unit, kUnit + i).MinSize(4);
     }
     for (unsigned i = 0; i < kChecks; ++i) b.Row().Check(kCheck + i, m_checks[i].textId);
     b.Row();
-    for (unsigned i = 0; i < kColors; ++i) {
-        auto* picker = new CCustomButton;
-        picker->SetTransparentBitmap(kPickerPicture, BUTTON_TRANSPARENT | BUTTON_CENTER | BUTTON_EDGE);
-        b.Label(m_colors[i].textId, kColorText + i).Add(kColorButton + i, new CCustomButton).MinSize(8);
-        b.Add(kColorPicker + i, picker).Name(ViewerText::kPickScreenColor).Tip(ViewerText::kPickScreenColor);
-    }
+    for (unsigned i = 0; i < kColors; ++i) m_colors[i].controls.Build(b.Label(m_colors[i].textId, kColorText + i));
     b.OkCancel();
 }
 
@@ -78,12 +69,15 @@ void C2DParamDlg::InitControls() {
     for (unsigned i = 0; i < kChecks; ++i)
         if (!Uses(PARTS_CHECK1, i)) ModifyControl(kCheck + i, MODIFY_REMOVE);
     for (unsigned i = 0; i < kColors; ++i) {
-        ShowColor(i, m_colors[i].value);
         if (Uses(PARTS_COLOR1, i)) continue;
         for (const unsigned first : {kColorText, kColorButton, kColorPicker}) ModifyControl(first + i, MODIFY_HIDE);
     }
     if (!Uses(PARTS_COLOR1, 0) && !Uses(PARTS_COLOR1, 1)) ModifyControl(kColorButton, MODIFY_REMOVE);
     DoControlModification();
+}
+
+void C2DParamDlg::UpdateValue(unsigned kind, CString& unit) {
+    unit = kind & PARAM_PERCENT ? L"%" : kind & PARAM_DEGREES ? L"°" : kind & PARAM_PIXELS ? L"Pix" : L"";
 }
 
 void C2DParamDlg::InitSlider(unsigned i) {
@@ -117,7 +111,7 @@ void C2DParamDlg::InitData(CCustomData& data) {
     for (unsigned i = 0; i < kChecks; ++i)
         if (Uses(PARTS_CHECK1, i)) data.GetBool(kCheckKeys[i], m_checks[i].value, m_checks[i].value);
     for (unsigned i = 0; i < kColors; ++i)
-        if (Uses(PARTS_COLOR1, i)) data.GetULong(kColorKeys[i], m_colors[i].value, m_colors[i].value);
+        if (Uses(PARTS_COLOR1, i)) data.GetULong(kColorKeys[i], m_colors[i].controls.color, m_colors[i].controls.color);
     InitControls();
     for (unsigned i = 0; i < kParams; ++i)
         if (Uses(PARTS_PARAM1, i)) InitParamData(i, data);
@@ -129,7 +123,7 @@ void C2DParamDlg::SaveData(CCustomData& data) {
     for (unsigned i = 0; i < kChecks; ++i)
         if (Uses(PARTS_CHECK1, i)) data.SetBool(kCheckKeys[i], m_checks[i].value);
     for (unsigned i = 0; i < kColors; ++i)
-        if (Uses(PARTS_COLOR1, i)) data.SetULong(kColorKeys[i], m_colors[i].value);
+        if (Uses(PARTS_COLOR1, i)) data.SetULong(kColorKeys[i], m_colors[i].controls.color);
 }
 
 void C2DParamDlg::ExchangeData() {
@@ -147,6 +141,7 @@ void C2DParamDlg::ExchangeData() {
         }
     }
     for (unsigned i = 0; i < kChecks; ++i) ExchangeBool(kCheck + i, m_checks[i].value);
+    for (const ColorChoice& choice : m_colors) choice.controls.Show(*this);
 }
 
 bool C2DParamDlg::VerifyData(unsigned ctrlId, unsigned) {
@@ -159,30 +154,12 @@ bool C2DParamDlg::VerifyData(unsigned ctrlId, unsigned) {
 }
 
 void C2DParamDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
-    const bool fromScreen = ctrlId - kColorPicker < kColors;
-    const unsigned i = ctrlId - (fromScreen ? kColorPicker : kColorButton);
-    if (i >= kColors)
-        CBitmapDlg::OnCommand(ctrlId, notifyCode);
-    else if (notifyCode == BN_CLICKED && ChooseColor(i, fromScreen))
-        DialogChange(kColorButton + i, true, notifyCode);
-}
-
-void C2DParamDlg::ShowColor(unsigned i, COLORREF color) {
-    auto* button = GetDlgItem<CCustomButton>(kColorButton + i);
-    button->SetFlag(BUTTON_FILL, true);
-    button->SetBackgroundColor(color);
-}
-
-bool C2DParamDlg::ChooseColor(unsigned i, bool fromScreen) {
-    COLORREF& color = m_colors[i].value;
-    bool chosen;
-    if (fromScreen) {
-        chosen = PickColor(this, color, [&](COLORREF& passed) { return ShowColor(i, passed), true; });
-    } else {
-        const QColor answer = QColorDialog::getColor(ToQColor(color), this);
-        chosen = answer.isValid();
-        if (chosen) color = ToColorRef(answer);
+    for (ColorChoice& choice : m_colors) {
+        ColorControls& controls = choice.controls;
+        if (ctrlId != controls.swatch && ctrlId != controls.picker) continue;
+        if (notifyCode == BN_CLICKED && controls.OnCommand(*this, ctrlId))
+            DialogChange(controls.swatch, true, notifyCode);
+        return;
     }
-    ShowColor(i, color);
-    return chosen;
+    CBitmapDlg::OnCommand(ctrlId, notifyCode);
 }

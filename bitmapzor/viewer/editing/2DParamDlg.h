@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bitmapzor/dialogs/files/ColorControls.h"
 #include "bitmapzor/viewer/editing/BitmapDlg.h"
 #include "zortools/foundation/graphics/RGBColor.h"
 
@@ -56,6 +57,8 @@ protected:
     void BuildDialog(CDialogBuilder& b) override;
     void OnCommand(unsigned ctrlId, unsigned notifyCode) override;
     void InitControls();
+    /// The sign of the unit that a `ParamKind` names.
+    static void UpdateValue(unsigned kind, CString& unit);
 
     // Here indices count from 0.
     void InitSlider(unsigned i);
@@ -76,17 +79,20 @@ private:
         bool IsDecimal() const { return kind & PARAM_DECIMAL; }
         int ToSteps(double number) const;
     };
-    template <class T> struct Choice {
-        T value{};
+    struct Check {
+        bool value = false;
+        unsigned textId = 0;
+    };
+    struct ColorChoice {
+        ColorControls controls;
         unsigned textId = 0;
     };
 
     bool Uses(ParamDlgParts first, unsigned i) const { return m_parts & first << i; }
-    void ShowColor(unsigned i, COLORREF color);
-    bool ChooseColor(unsigned i, bool fromScreen);
 
     unsigned m_parts = 0;
     std::array<Parameter, kParams> m_params;
-    std::array<Choice<bool>, kChecks> m_checks;
-    std::array<Choice<COLORREF>, kColors> m_colors;
+    std::array<Check, kChecks> m_checks;
+    std::array<ColorChoice, kColors> m_colors = {
+        {{{kColorButton, kColorPicker}}, {{kColorButton + 1, kColorPicker + 1}}}};
 };

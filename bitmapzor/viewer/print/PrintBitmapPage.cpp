@@ -98,12 +98,9 @@ void CPrintBitmapPage::AdjustDocSize() {
 }
 
 float CPrintBitmapPage::GetImageResolution(uint32_t attribute) const {
-    constexpr uint32_t kPerInch = 1, kPerCentimetre = 2;
     CTagValue dots;
     if (!m_image->GetImageAttribute(attribute, dots, TAGDATA_RESOLUTION) || !(dots.GetResolution() > 0)) return 0;
-    uint32_t unit;
-    m_image->GetCustomData().GetUInt(ATTRIBUTE_RES_UNIT, unit, kPerInch);
-    return dots.GetResolution() / (unit == kPerInch ? kMillimetresPerInch : unit == kPerCentimetre ? 10 : 1);
+    return dots.GetResolution() / kMillimetresPerInch; // per inch, whichever unit the file had
 }
 
 bool CPrintBitmapPage::OnPrintBitmapRealSize(bool checkOnly) {

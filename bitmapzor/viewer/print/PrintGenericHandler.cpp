@@ -7,12 +7,6 @@
 
 #include <cstring>
 
-namespace {
-
-constexpr uint32_t kPrintPrefs = "PRNT"_4cc;
-
-}
-
 CPrintGenericHandler::CPrintGenericHandler() { SetPrinterName(CPrinter::GetDefaultName()); }
 
 CPrintGenericHandler::~CPrintGenericHandler() = default;
@@ -52,7 +46,7 @@ void CPrintGenericHandler::SetPrinterName(const CString& name) {
         m_printer = CPrinter::Open(m_printerName = candidate);
         return m_printer != nullptr;
     };
-    if (!open(name) && !open(CPrinter::GetDefaultName())) open(CPrinter::GetPdfName());
+    if (!open(name) && !open(CPrinter::GetDefaultName())) open(CPrinter::kPdfName);
     m_mode = m_printer->GetDefaultMode();
     MergeMode();
 }

@@ -36,6 +36,9 @@ enum PrintDrawFlags : unsigned {
     PAGE_ALL_DECORATIONS = 0xFF00,
 };
 
+/// The group of the preferences in which printing keeps its records.
+inline constexpr uint32_t kPrintPrefs = "PRNT"_4cc;
+
 /// A printer with its page settings, and the job that prints on it. A kind of document derives from it and draws its
 /// pages, which count from 1. Lengths come in millimetres, centimetres, inches or the printer's pixels.
 class CPrintGenericHandler {
@@ -80,6 +83,7 @@ public:
     CString GetDriverName() const { return m_printer->GetDriverName(); }
     CString GetPrinterPort() const { return m_printer->GetPort(); }
     const CPrinter* GetPrinterHandle() const { return m_printer.get(); }
+    bool IsValidPrinter() const { return m_printer != nullptr; }
 
     // Its settings
 

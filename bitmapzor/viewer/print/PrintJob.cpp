@@ -28,7 +28,7 @@ void ShowFailure(const std::exception& reason, bool quiet) {
 }
 
 CString AskForPdfFile(CWnd* parent) {
-    QFileDialog dialog(parent, ToQString(CPrinter::GetPdfName()), {}, "PDF (*.pdf)");
+    QFileDialog dialog(parent, ToQString(LoadStringW(ViewerText::kPdfPrinter)), {}, "PDF (*.pdf)");
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix("pdf");
@@ -66,11 +66,14 @@ _PRINT_RESULT CPrintGenericHandler::PrintPass(CWnd* parent, bool evenPages, bool
         CPrintStatus status(parent);
         status.setEnabled(true); // whatever its parent is
         status.GetDlgItem<QProgressBar>(CPrintStatus::kProgress)->setRange(first, last + 1);
-        for (int page = first; page <= last; ++page) {
-            if (byHand && (page % 2 == 0) != evenPages) continue;
-            if (const _PRINT_RESULT result = PrintPage(dc, page, &status, quiet); result != PRINT_DONE) return result;
-            if (status.CheckCancelButton()) return PRINT_ABORTED;
-        }
+        const int copies = m_printer->WritesFile() ? GetCopies() : 1; // a queue makes them itself
+        for (int copy = 0; copy < copies; ++copy)
+            for (int page = first; page <= last; ++page) {
+                if (byHand && (page % 2 == 0) != evenPages) continue;
+                const _PRINT_RESULT result = PrintPage(dc, page, &status, quiet);
+                if (result != PRINT_DONE) return result;
+                if (status.CheckCancelButton()) return PRINT_ABORTED;
+            }
     }
     return EndDoc(dc, quiet) ? PRINT_DONE : PRINT_FAILED;
 }

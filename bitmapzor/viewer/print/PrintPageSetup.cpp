@@ -69,7 +69,7 @@ void CPrintPageSetup::OnInitDialog() {
     m_handler->GetPrinterNames(names, current);
     auto* printers = GetDlgItem<QComboBox>(kPrinter);
     printers->clear();
-    for (const CString& name : names) printers->addItem(ToQString(name));
+    for (const CString& name : names) printers->addItem(ToQString(CPrinter::GetShownName(name)), ToQString(name));
     UpdatePapersForms();
     CPrintPropertyPage::OnInitDialog();
 }
@@ -159,8 +159,8 @@ void CPrintPageSetup::UpdateDialogFromPrinter() {
         GetSheet().PaperSizeChange();
     m_copies = m_handler->GetCopies();
     m_margins = m_handler->GetMargins(GetCurrentUnit(), -1);
-    GetDlgItem<QComboBox>(kPrinter)->setCurrentText(ToQString(m_handler->GetPrinterName()));
-    auto* papers = GetDlgItem<QComboBox>(kPaper);
+    auto *printers = GetDlgItem<QComboBox>(kPrinter), *papers = GetDlgItem<QComboBox>(kPaper);
+    printers->setCurrentIndex(printers->findData(ToQString(m_handler->GetPrinterName())));
     papers->setCurrentIndex(papers->findData(int(m_handler->GetFormID())));
     EnableTwoSidedControls();
     EnableControls(m_handler->GetPrintedPageMode() == PRINT_PAGE_RANGE, {kFromPage, kToPage});
@@ -181,7 +181,7 @@ void CPrintPageSetup::UpdatePapersForms() {
 }
 
 void CPrintPageSetup::UpdatePrinter() {
-    const CString name = GetText(kPrinter);
+    const CString name = FromQString(GetDlgItem<QComboBox>(kPrinter)->currentData().toString());
     if (name == m_handler->GetPrinterName()) return;
     const uint16_t paper = m_handler->GetFormID();
     m_handler->SetPrinterName(name);

@@ -3,6 +3,14 @@
 #include "bitmapzor/viewer/print/PrintSetupSheet.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <QBoxLayout>
+
+void CPrintPropertyPage::OnInitDialog() {
+    // The sheet is as tall as the screen. What is left goes below the rows, and not between them.
+    if (auto* column = qobject_cast<QBoxLayout*>(layout())) column->setStretch(column->count() - 1, 1);
+    CCustomPropertyPage::OnInitDialog();
+}
+
 CGenericPrintSetupSheet& CPrintPropertyPage::GetSheet() const {
     return dynamic_cast<CGenericPrintSetupSheet&>(*GetPropertySheet());
 }

@@ -25,6 +25,7 @@ public:
     static CString GetUnitText(_UNIT_MODE unit, bool abbreviation) { return ::GetUnitText(unit, abbreviation); }
 
 protected:
+    void OnInitDialog() override;
     CGenericPrintSetupSheet& GetSheet() const;
     /// Puts the current unit into the caption of a section.
     void ShowUnit(unsigned sectionId, unsigned formatId);

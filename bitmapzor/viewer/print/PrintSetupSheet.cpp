@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr uint32_t kPrintPrefs = "PRNT"_4cc, kSheetPrefs = "SHEE"_4cc, kShowClippedKey = "SWCL"_4cc;
+constexpr uint32_t kSheetPrefs = "SHEE"_4cc, kShowClippedKey = "SWCL"_4cc;
 constexpr unsigned kZoomInPicture = 7016, kZoomOutPicture = 7017, kFitPicture = 7003;
 
 QString GetText(unsigned id) { return ToQString(LoadStringW(id)); }

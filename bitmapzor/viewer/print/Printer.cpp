@@ -30,12 +30,14 @@ QPageSize GetLocalPaper() {
 
 }
 
-CString CPrinter::GetPdfName() { return LoadStringW(ViewerText::kPdfPrinter); } // no queue's name has a blank
+CString CPrinter::GetShownName(const CString& name) {
+    return name == kPdfName ? LoadStringW(ViewerText::kPdfPrinter) : name;
+}
 
 CStringArray CPrinter::GetNames() {
     CStringArray names;
     for (const QString& name : QPrinterInfo::availablePrinterNames()) names.push_back(FromQString(name));
-    names.push_back(GetPdfName());
+    names.push_back(kPdfName);
     return names;
 }
 
@@ -45,7 +47,7 @@ CString CPrinter::GetDefaultName() {
 }
 
 std::unique_ptr<CPrinter> CPrinter::Open(const CString& name) {
-    const bool writesFile = name == GetPdfName();
+    const bool writesFile = name == kPdfName;
     const QPrinterInfo queue = writesFile ? QPrinterInfo() : QPrinterInfo::printerInfo(ToQString(name));
     return std::unique_ptr<CPrinter>(writesFile || !queue.isNull() ? new CPrinter(name, queue) : nullptr);
 }
@@ -71,7 +73,9 @@ CPrinter::CPrinter(const CString& name, const QPrinterInfo& queue)
     ToUtf8(name).copy(m_defaults.deviceName, sizeof m_defaults.deviceName - 1);
 }
 
-CString CPrinter::GetDriverName() const { return WritesFile() ? GetPdfName() : FromQString(m_queue.makeAndModel()); }
+CString CPrinter::GetDriverName() const {
+    return WritesFile() ? GetShownName(kPdfName) : FromQString(m_queue.makeAndModel());
+}
 
 CString CPrinter::GetPort() const {
     cups_dest_t* queue = WritesFile() ? nullptr : cupsGetNamedDest(CUPS_HTTP_DEFAULT, m_defaults.deviceName, nullptr);

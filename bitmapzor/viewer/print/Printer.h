@@ -33,10 +33,14 @@ struct PaperForm {
 /// One of the system's print queues, or the printer that is always there and writes a PDF file.
 class CPrinter {
 public:
+    /// In every language, as it is stored. No queue's name has a blank.
+    static constexpr wchar_t kPdfName[] = L"PDF file";
+
     /// The queues, then the PDF printer.
     static CStringArray GetNames();
     static CString GetDefaultName();
-    static CString GetPdfName();
+    /// In the user's language.
+    static CString GetShownName(const CString& name);
     /// Null for an unknown name.
     static std::unique_ptr<CPrinter> Open(const CString& name);
 

@@ -10,7 +10,7 @@
 void CPrinterModeDlg::BuildDialog(CDialogBuilder& b) {
     QStringList resolutions;
     for (const int dots : m_printer.GetResolutions()) resolutions << QString::number(dots);
-    b.Title(CString(FromUtf8(m_mode.deviceName)));
+    b.Title(CPrinter::GetShownName(FromUtf8(m_mode.deviceName)));
     b.Row(ViewerText::kPrinterResolution).Combo(kResolution, FromQString(resolutions.join('|')));
     b.Row(ViewerText::kDuplex).Combo(kDuplex, ViewerText::kDuplexModes);
     b.Row().Check(kColor, ViewerText::kPrintInColor);

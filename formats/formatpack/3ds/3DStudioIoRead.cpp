@@ -3,6 +3,8 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
@@ -115,7 +117,7 @@ bool CSceneReader::Read(CByteReader in) {
     PlaceTags();
     for (CMesh& mesh : m_meshes)
         if (mesh.node) m_scene.AddNode(nullptr, mesh.node.release());
-    if (m_hasSmoothingGroups) m_options.AddLogInfo(IoLogInfo::warning, LoadStringW(9162));
+    if (m_hasSmoothingGroups) m_options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
     return !ShouldCancelThread();
 }
 
@@ -159,12 +161,7 @@ void CSceneReader::ReadShape(CByteReader& in, const C3DTPoint<float>& origin) {
         isClosed |= point.U16() & 1;
     }
     if (isClosed) points->Add(*points->GetFirst());
-    auto* curve = new C3DCurve;
-    curve->SetPointList(points.Detach());
-    auto* node = new C3DSceneNode;
-    node->SetObject(curve);
-    node->SetName({});
-    m_scene.AddNode(nullptr, node);
+    AddNamedNode(m_scene, nullptr, MakeCurve(points.Detach()), {});
 }
 
 // --- Meshes
@@ -197,7 +194,7 @@ void CSceneReader::ReadMesh(CByteReader& in, const std::string& name) {
     mesh.node->SetName(FromNarrowText(name));
     if (points && faces) {
         if (coordinates && coordinates->GetUVWPointList()->GetSize() != points->GetSize()) {
-            m_options.AddLogInfo(IoLogInfo::warning, FormatString(9145, mesh.node->GetName()));
+            m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_WRONG_UV_COUNT, mesh.node->GetName()));
             coordinates = {};
         }
         const C3DFaceList& corners = *faces;
@@ -211,9 +208,7 @@ void CSceneReader::ReadMesh(CByteReader& in, const std::string& name) {
             object->SetGlobalUVWChannel(id);
         }
     } else if (points) {
-        auto* curve = new C3DCurve;
-        curve->SetPointList(points.Detach());
-        mesh.node->SetObject(curve);
+        mesh.node->SetObject(MakeCurve(points.Detach()));
     } else {
         mesh.node->SetObject(new C3DGroup);
     }
@@ -433,7 +428,7 @@ C3DScene* C3DStudioIo::Read(const CString& fileName, CSceneImportOptions& option
     if (!reader.Read(bytes)) return Fail(IO_CANCELLED, options);
     if (reader.IsDamaged()) {
         if (scene->GetPointNbr() == 0) return Fail(IO_BAD_FORMAT, options);
-        options.AddLogInfo(IoLogInfo::warning, FormatString(9151, scene->GetFaceNbr()));
+        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     }
     return scene.Detach();
 }

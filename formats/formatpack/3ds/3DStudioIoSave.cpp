@@ -5,7 +5,9 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/Primitives.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -181,10 +183,10 @@ bool CSceneWriter::CheckLimits(CSceneExportOptions& options) const {
     if (m_nodes.size() >= kLimit) return false;
     for (const CNode& node : m_nodes) {
         if (!node.mesh) continue;
-        if (node.mesh->GetPointNbr() > kLimit) return fail(9143, node.node->GetName());
+        if (node.mesh->GetPointNbr() > kLimit) return fail(TEXT_TOO_MANY_POINTS, node.node->GetName());
         const C3DFaceList* faces = node.mesh->GetFaceList();
         if (faces && faces->GetTriangularCount(nullptr, _FACE_PROPERTIES(0), true) > kLimit)
-            return fail(9142, node.node->GetName());
+            return fail(TEXT_TOO_MANY_FACES, node.node->GetName());
     }
     return true;
 }
@@ -206,11 +208,11 @@ void CSceneWriter::Write() {
 
 void CSceneWriter::WriteMaterials() {
     CHashTable<CString> names;
-    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial& material = *m_scene.GetNextMaterial(pos);
-        const CString name = material.GetName().IsEmpty() ? LoadStringW(9326, L"Default Material") : material.GetName();
-        std::string& written = m_materialNames[material.GetMaterialID()] = MakeName(names, name, kMaterialNameLength);
-        WriteStudioMaterial(*this, material, written);
+    for (const C3DMaterial* material : GetMaterials(m_scene)) {
+        CString name = material->GetName();
+        if (name.IsEmpty()) name = LoadStringW(TEXT_DEFAULT_MATERIAL, L"Default Material");
+        std::string& written = m_materialNames[material->GetMaterialID()] = MakeName(names, name, kMaterialNameLength);
+        WriteStudioMaterial(*this, *material, written);
     }
 }
 
@@ -377,8 +379,6 @@ bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpt
         return false;
     }
     writer.Write();
-    CParserFile file(fileName, CParserFile::WRITE);
-    file.FileWrite(writer.GetBytes().data(), writer.GetBytes().size());
-    file.Finish();
+    SaveBytes(fileName, writer.GetBytes());
     return true;
 }

@@ -1,6 +1,10 @@
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
 
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
+#include "formats/common/MeshBuilding.h"
+#include "formats/common/TextureFiles.h"
+#include "formats/common/WriterTools.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/io/IoOptions.h"
@@ -34,7 +38,7 @@ constexpr double kDegree = std::numbers::pi / 180;
 void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
     std::optional<CRGBColor> forScreen; // counts before a linear one
     const auto readByte = [&](CByteReader& from) { return from.U8(); };
-    const auto readFloat = [&](CByteReader& from) { return ToInt<uint8_t>(std::round(from.F32() * 255.0)); };
+    const auto readFloat = [&](CByteReader& from) { return ToColorByte(from.F32()); };
     const auto readThree = [](CByteReader& from, const auto& read) {
         const uint8_t red = read(from), green = read(from);
         return CRGBColor{red, green, read(from)};
@@ -116,13 +120,6 @@ void ReadMap(CStudioReader& reader, CByteReader& in, C3DMaterial& material, MapT
         SetPlacement(*map, placement);
 }
 
-/// Without folders, which the format has no room for.
-CString GetPlainName(const CMaterialMap& map) {
-    CString file = map.GetFileName();
-    file.Replace(L'\\', L'/');
-    return fileStripPath(file);
-}
-
 }
 
 void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene) {
@@ -174,7 +171,7 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
             const CPlacement placement = GetPlacement(*map);
             out.Write(id, [&] {
                 writeValue(INT_PERCENTAGE, uint16_t(100));
-                writeValue(MAP_NAME, ToNarrowText(GetPlainName(*map)));
+                writeValue(MAP_NAME, ToNarrowText(GetPlainName(map->GetFileName())));
                 writeValue(MAP_TILING, placement.tiling);
                 writeValue(MAP_U_SCALE, placement.uScale);
                 writeValue(MAP_V_SCALE, placement.vScale);
@@ -188,16 +185,15 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
 
 void CutStudioTextureNames(C3DScene& scene, const CString& folder, CIoOptions& log) {
     bool isTold = false;
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+    for (const C3DMaterial* material : GetMaterials(scene)) {
         for (const auto& [id, type] : kMaps) {
-            CMaterialMap* map = material.GetMaterialMap(type);
+            CMaterialMap* map = material->GetMaterialMap(type);
             if (!map) continue;
-            const CString name = GetPlainName(*map);
+            const CString name = GetPlainName(map->GetFileName());
             const CString cut = fileRemoveExtension(name).Left(8) + fileGetExtension(name).Left(4);
             if (cut == name || fileExists(folder + name) || !map->GetBitmapPath(&scene).IsEmpty()) continue;
             map->SetFileName(cut);
-            if (!isTold) log.AddLogInfo(IoLogInfo::warning, FormatString(9164, name, cut));
+            if (!isTold) log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TEXTURE_NAMES_CUT, name, cut));
             isTold = true;
         }
     }

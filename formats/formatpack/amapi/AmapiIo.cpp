@@ -4,6 +4,8 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "platform/core/ByteReader.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -91,7 +93,7 @@ CReader::End CReader::ReadShape(C3DSceneNode* parent, int depth) {
             ReadName(block, shape);
         } else if (kind == "geom"_4cc) {
             if (!ReadGeometry(block, shape))
-                m_options.AddLogInfo(IoLogInfo::warning, FormatString(9160, block.Reason()));
+                m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_DAMAGED_PART, block.FailedAt()));
         } else if (kind == "grup"_4cc && depth < kDeepest) {
             m_in.Seek(content);
             ReadGroup(parent, shape, depth);
@@ -109,7 +111,7 @@ CReader::End CReader::ReadShape(C3DSceneNode* parent, int depth) {
 void CReader::ReadName(CByteReader block, Shape& shape) const {
     const std::string_view text = block.Text(std::min<size_t>(block.BytesLeft(), 20));
     shape.name = m_file.GetTextFile().Decode(text.substr(0, text.find('\0')));
-    if (shape.name.IsEmpty()) shape.name = FormatString(L"%s %d", LoadStringW(9210), m_nextNode);
+    if (shape.name.IsEmpty()) shape.name = FormatString(L"%s %d", LoadStringW(TEXT_OBJECT), m_nextNode);
 }
 
 bool CReader::ReadGeometry(CByteReader& in, Shape& shape) {
@@ -166,21 +168,13 @@ void CReader::AddShape(C3DSceneNode* parent, const Shape& shape) {
         colored->SetDiffuseColor(0, *shape.color);
         material = colored->GetMaterialID();
     }
-    auto* points = new C3DPointList;
-    points->SetSize(static_cast<int>(shape.points.size()));
-    std::ranges::copy(shape.points, points->GetPoints().begin());
+    C3DPointList* points = MakePointList(shape.points);
     C3DBaseObject* object;
     if (shape.sizes.empty()) {
-        auto* curve = new C3DCurve;
-        curve->SetPointList(points);
-        curve->SetMaterialID(material);
-        object = curve;
+        object = MakeCurve(points, material);
     } else {
         auto* faces = new C3DFaceList;
-        faces->SetCornerCounts(shape.sizes);
-        auto corner = shape.corners.begin();
-        for (size_t face = 0; face < shape.sizes.size(); face++)
-            for (int& point : faces->GetCorners(face)) point = *corner++;
+        SetFaces(*faces, shape.sizes, shape.corners);
         std::ranges::fill(faces->GetMaterials(), material);
         object = new C3DObject(points, faces, nullptr);
     }
@@ -188,12 +182,8 @@ void CReader::AddShape(C3DSceneNode* parent, const Shape& shape) {
 }
 
 C3DSceneNode* CReader::AddNode(C3DSceneNode* parent, const CString& name, C3DBaseObject* object) {
-    auto* node = new C3DSceneNode;
-    node->SetName(name);
-    node->SetObject(object);
-    m_scene.AddNode(parent, node);
     m_nextNode++;
-    return node;
+    return AddNamedNode(m_scene, parent, object, name);
 }
 
 }

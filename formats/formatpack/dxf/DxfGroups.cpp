@@ -1,5 +1,7 @@
 #include "formats/formatpack/dxf/DxfGroups.h"
 
+#include "platform/core/Words.h"
+
 #include <cstring>
 
 namespace {
@@ -28,7 +30,7 @@ bool CDxfGroups::GetNumber(double& value) const {
         if (m_isBinary) value = m_number;
         return m_isBinary;
     }
-    return ParseNumber(m_text.data(), m_text.data() + m_text.size(), value) != m_text.data();
+    return ParseLeadingNumber(m_text, value);
 }
 
 std::string_view CDxfGroups::ReadLine() {
@@ -42,7 +44,7 @@ bool CDxfGroups::NextText() {
     while (m_at < m_file.size()) {
         const std::string_view code = ReadLine();
         // A stray line is passed over alone, so that pairs are found again behind it.
-        if (ParseNumber(code.data(), code.data() + code.size(), m_code) == code.data()) continue;
+        if (!ParseLeadingNumber(code, m_code)) continue;
         m_text = ReadLine();
         return true;
     }

@@ -3,28 +3,21 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
+#include "formats/formatpack/dxf/DxfCodes.h"
 #include "formats/formatpack/dxf/DxfColors.h"
 #include "formats/formatpack/dxf/DxfIo.h"
+#include "formats/formatpack/dxf/DxfNames.h"
 
+#include <algorithm>
 #include <charconv>
 #include <unordered_map>
+#include <utility>
+
+using namespace dxf;
 
 namespace {
 
-/// Layer names are plain ASCII; "\U+4E2D" stands for other characters, in UTF-16.
-std::string ToLayerName(const CString& name) {
-    std::string text;
-    for (const char16_t unit : ToUtf16(name)) {
-        char escape[8];
-        if (unit < ' ')
-            text += '_';
-        else if (unit < 127)
-            text += static_cast<char>(unit);
-        else
-            text.append(escape, std::snprintf(escape, sizeof escape, "\\U+%04X", unsigned(unit)));
-    }
-    return text;
-}
+constexpr int kNeutralColor = 7; // white, or black on white
 
 class CWriter {
 public:
@@ -66,12 +59,12 @@ template <class Body> void CWriter::ForEachObject(const Body& body) const {
     for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
         const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
         if (object->GetKindOf() != OBJECT_GROUP && !object->IsFlagSet(OBJECT_EMPTY))
-            body(ToLayerName(node->GetName()), object);
+            body(EncodeName(node->GetName()), object);
     }
 }
 
 int CWriter::GetColor(uint32_t id) {
-    const auto [found, isNew] = m_colors.try_emplace(id, 7); // white, or black on white
+    const auto [found, isNew] = m_colors.try_emplace(id, kNeutralColor);
     if (const C3DMaterial* material = isNew ? m_scene.GetMaterialByID(id) : nullptr)
         found->second = static_cast<int>(FindDxfColor(material->GetDiffuseColor()));
     return found->second;
@@ -80,13 +73,13 @@ int CWriter::GetColor(uint32_t id) {
 int CWriter::GetLayerColor(const C3DBaseObject* object) {
     if (const auto* curve = ObjectAs<C3DCurve>(object)) return GetColor(curve->GetMaterialID());
     const auto* mesh = ObjectAs<C3DGeomObject>(object);
-    return mesh && mesh->GetFaceNbr() > 0 ? GetColor(mesh->GetFaceList()->GetMaterials()[0]) : 7;
+    return mesh && mesh->GetFaceNbr() > 0 ? GetColor(mesh->GetFaceList()->GetMaterials()[0]) : kNeutralColor;
 }
 
 void CWriter::AddPoint(const C3DTPoint<float>& point) {
     constexpr std::ptrdiff_t kDecimals = 6;
     for (int axis = 0; axis < 3; axis++) {
-        AppendNumber(m_text, 10 + 10 * axis);
+        AppendNumber(m_text, POINT + NEXT_AXIS * axis);
         m_text += '\n';
         // As many digits as it takes to read the same number back, with six decimals at least.
         char digits[64];
@@ -101,25 +94,25 @@ void CWriter::AddPoint(const C3DTPoint<float>& point) {
 void CWriter::WriteLayers() {
     int count = 0;
     ForEachObject([&count](const std::string&, const C3DBaseObject*) { count++; });
-    Add(0, "SECTION");
-    Add(2, "TABLES");
-    Add(0, "TABLE");
-    Add(2, "LAYER");
-    Add(70, count);
+    Add(KEYWORD, "SECTION");
+    Add(NAME, "TABLES");
+    Add(KEYWORD, "TABLE");
+    Add(NAME, "LAYER");
+    Add(TABLE_SIZE, count);
     ForEachObject([this](const std::string& name, const C3DBaseObject* object) {
-        Add(0, "LAYER");
-        Add(2, name);
-        Add(70, 0);
-        Add(62, GetLayerColor(object));
-        Add(6, "CONTINUOUS");
+        Add(KEYWORD, "LAYER");
+        Add(NAME, name);
+        Add(FLAGS, 0);
+        Add(COLOR, GetLayerColor(object));
+        Add(LINE_TYPE, "CONTINUOUS");
     });
-    Add(0, "ENDTAB");
-    Add(0, "ENDSEC");
+    Add(KEYWORD, "ENDTAB");
+    Add(KEYWORD, "ENDSEC");
 }
 
 void CWriter::WriteEntities() {
-    Add(0, "SECTION");
-    Add(2, "ENTITIES");
+    Add(KEYWORD, "SECTION");
+    Add(NAME, "ENTITIES");
     ForEachObject([this](const std::string& name, const C3DBaseObject* object) {
         const auto* mesh = ObjectAs<C3DGeomObject>(object);
         if (!mesh || !mesh->GetPointList()) return;
@@ -128,25 +121,24 @@ void CWriter::WriteEntities() {
         else
             WritePolyfaceMesh(name, *mesh);
     });
-    Add(0, "ENDSEC");
-    Add(0, "EOF");
+    Add(KEYWORD, "ENDSEC");
+    Add(KEYWORD, "EOF");
     Flush();
 }
 
 void CWriter::WriteCurve(const std::string& layer, const C3DGeomObject& curve) {
-    constexpr int k3D = 8;
-    Add(0, "POLYLINE");
-    Add(8, layer);
-    Add(66, 1);
-    Add(70, k3D);
+    Add(KEYWORD, "POLYLINE");
+    Add(LAYER, layer);
+    Add(VERTICES_FOLLOW, 1);
+    Add(FLAGS, POLYLINE_3D);
     for (const C3DTPoint<float>& point : std::as_const(*curve.GetPointList()).GetPoints()) {
-        Add(0, "VERTEX");
-        Add(8, layer);
+        Add(KEYWORD, "VERTEX");
+        Add(LAYER, layer);
         AddPoint(point);
-        Add(70, 32); // of a line in space
+        Add(FLAGS, VERTEX_3D);
         FlushIfLong();
     }
-    Add(0, "SEQEND");
+    Add(KEYWORD, "SEQEND");
 }
 
 void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& object) {
@@ -155,32 +147,33 @@ void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& o
     int count = 0;
     for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) count += isWritten(face);
 
-    Add(0, "POLYLINE");
-    Add(8, layer);
-    Add(70, 64);
-    Add(66, 1);
-    Add(71, object.GetPointNbr());
-    Add(72, count);
+    Add(KEYWORD, "POLYLINE");
+    Add(LAYER, layer);
+    Add(FLAGS, POLYLINE_FACES);
+    Add(VERTICES_FOLLOW, 1);
+    Add(POLYLINE_POINT_COUNT, object.GetPointNbr());
+    Add(POLYLINE_FACE_COUNT, count);
     for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints()) {
-        Add(0, "VERTEX");
-        Add(8, layer);
-        Add(70, 192);
+        Add(KEYWORD, "VERTEX");
+        Add(LAYER, layer);
+        Add(FLAGS, VERTEX_OF_FACES | VERTEX_IS_POINT);
         AddPoint(point);
         FlushIfLong();
     }
     const int layerColor = GetLayerColor(&object);
     for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) {
         if (!isWritten(face)) continue;
-        Add(0, "VERTEX");
-        Add(8, layer);
-        if (const int color = GetColor(faces.GetMaterials()[face]); color != layerColor) Add(62, color);
-        Add(70, 128);
+        Add(KEYWORD, "VERTEX");
+        Add(LAYER, layer);
+        if (const int color = GetColor(faces.GetMaterials()[face]); color != layerColor) Add(COLOR, color);
+        Add(FLAGS, VERTEX_OF_FACES);
         m_text += "10\n0\n20\n0\n30\n0\n";
         const std::span<const int> corners = faces.GetCorners(face);
-        for (size_t i = 0; i < std::min<size_t>(corners.size(), 4); i++) Add(71 + static_cast<int>(i), corners[i] + 1);
+        for (size_t i = 0; i < std::min<size_t>(corners.size(), 4); i++)
+            Add(VERTEX_CORNER + static_cast<int>(i), corners[i] + 1);
         FlushIfLong();
     }
-    Add(0, "SEQEND");
+    Add(KEYWORD, "SEQEND");
 }
 
 }

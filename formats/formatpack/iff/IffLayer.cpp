@@ -1,6 +1,6 @@
 #include "formats/formatpack/iff/IffLayer.h"
 
-#include "formats/formatpack/iff/IffWriter.h"
+#include "platform/core/IffWriter.h"
 #include "platform/core/Numbers.h"
 
 namespace {

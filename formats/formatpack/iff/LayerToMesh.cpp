@@ -4,27 +4,23 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
+#include "formats/common/MeshBuilding.h"
 
 #include <ranges>
 
 namespace {
 
 template <class Indices> C3DPointList* MakePoints(const IffLayer& layer, const Indices& indices, IffDialect dialect) {
-    auto* list = new C3DPointList;
-    list->SetSize(int(indices.size()));
-    C3DTPoint<float>* point = list->GetPoints().data();
-    for (const size_t index : indices) {
+    return MakePointList(indices, [&](size_t index) {
         const auto& [x, y, z] = layer.points[index];
-        *point++ = {x, y, dialect == IFF_MODO ? 0 - z : z};
-    }
-    return list;
+        return C3DTPoint<float>(x, y, dialect == IFF_MODO ? 0 - z : z);
+    });
 }
 
 template <class List, class Convert>
-void SetValues(List& list, const IffLayer& layer, IffMapKind kind, std::span<const uint32_t> values, Convert convert) {
-    list.SetSize(int(values.size()));
-    auto* point = list.GetPoints().data();
-    for (const uint32_t value : values) *point++ = convert(layer.GetValue(kind, value).data());
+void SetMapValues(List& list, const IffLayer& layer, IffMapKind kind, std::span<const uint32_t> values,
+                  Convert convert) {
+    SetValues(list, values, [&](uint32_t value) { return convert(layer.GetValue(kind, value).data()); });
 }
 
 }
@@ -62,9 +58,7 @@ void CLayerToMesh::SetMesh(C3DGeomObject& object, std::span<const uint32_t> poly
 }
 
 C3DCurve* CLayerToMesh::MakeCurve(uint32_t polygon) const {
-    auto* curve = new C3DCurve;
-    curve->SetPointList(MakePoints(m_layer, m_layer.GetCorners(polygon), m_dialect));
-    return curve;
+    return ::MakeCurve(MakePoints(m_layer, m_layer.GetCorners(polygon), m_dialect));
 }
 
 void CLayerToMesh::UseMap(const IffVertexMap& map, std::span<const uint32_t> polygons) {
@@ -118,13 +112,13 @@ CChannel* CLayerToMesh::MakeChannel(IffMapKind kind, uint32_t id, std::span<cons
     CPointList& list = *channel->GetPointList();
     const std::span<const uint32_t> used = m_numbering.GetIndices();
     if (kind == IFF_MAP_UV)
-        SetValues(static_cast<CUVWPointList&>(list), m_layer, kind, used,
-                  [](const float* v) { return CUVWPoint(v[0], 0 - v[1], 0); });
+        SetMapValues(static_cast<CUVWPointList&>(list), m_layer, kind, used,
+                     [](const float* v) { return CUVWPoint(v[0], 0 - v[1], 0); });
     else if (kind == IFF_MAP_NORMAL)
-        SetValues(static_cast<C3DVectorList&>(list), m_layer, kind, used,
-                  [](const float* v) { return C3DTVector<float>(v[0], v[1], v[2]); });
+        SetMapValues(static_cast<C3DVectorList&>(list), m_layer, kind, used,
+                     [](const float* v) { return C3DTVector<float>(v[0], v[1], v[2]); });
     else
-        SetValues(static_cast<CVCPointList&>(list), m_layer, kind, used,
-                  [](const float* v) { return CVCPoint(CRGBColor(v[0], v[1], v[2], v[3], 255.f)); });
+        SetMapValues(static_cast<CVCPointList&>(list), m_layer, kind, used,
+                     [](const float* v) { return CVCPoint(CRGBColor(v[0], v[1], v[2], v[3], 255.f)); });
     return channel.Detach();
 }

@@ -6,6 +6,9 @@
 
 class CMaterialMap;
 
+inline IffVector ToIffVector(const C3DTPoint<float>& point) { return {point.x, point.y, point.z}; }
+inline C3DTVector<float> FromIffVector(const IffVector& vector) { return {vector[0], vector[1], vector[2]}; }
+
 /// Axes (0 to 2) in the order in which right-handed rotations about them are multiplied: the last acts first.
 /// The angles that go with an order are always those about x, y and z.
 using IffAxisOrder = std::array<int, 3>;

@@ -2,19 +2,14 @@
 
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
-#include "formats/formatpack/iff/IffWriter.h"
+#include "formats/common/TextureFiles.h"
+#include "formats/common/WriterTools.h"
+#include "formats/formatpack/iff/IffChunks.h"
 #include "formats/formatpack/iff/Warnings.h"
+#include "platform/core/IffWriter.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/StringTools.h"
-
-C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {
-    auto* node = new C3DSceneNode;
-    node->SetObject(object);
-    node->SetName(name);
-    scene.AddNode(parent, node);
-    return node;
-}
 
 std::vector<uint32_t> OrderParentsFirst(std::span<uint32_t> parents) {
     enum State : uint8_t { WAITING, ON_PATH, PLACED };
@@ -44,19 +39,17 @@ CStringArray GetFoldersUpwards(const CString& fileName) {
 }
 
 CString ToSlashedPath(CString path) {
-    path.Replace(L'\\', L'/');
+    path = WithSlashes(path);
     path.Replace(L":/", L":");
     path.Replace(L":", L":/");
     return path;
 }
 
 std::map<uint32_t, CString> GetUniqueMaterialNames(const C3DScene& scene, CHashTable<CString>& used, int longest) {
-    constexpr unsigned kMaterialText = 9332;
     std::map<uint32_t, CString> names;
-    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;) {
-        const C3DMaterial& material = *scene.GetNextMaterial(position);
-        const CString name = material.GetName().IsEmpty() ? LoadStringW(kMaterialText) : material.GetName();
-        names[material.GetMaterialID()] = GetUniqueName(used, name, longest);
+    for (const C3DMaterial* material : GetMaterials(scene)) {
+        const CString name = material->GetName().IsEmpty() ? LoadStringW(TEXT_MATERIAL) : material->GetName();
+        names[material->GetMaterialID()] = GetUniqueName(used, name, longest);
     }
     return names;
 }
@@ -67,8 +60,6 @@ bool SaveChunks(CIffWriter& writer, const CString& fileName, C3DParser& parser, 
         parser.GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_LARGE), &options);
         return false;
     }
-    CParserFile file(fileName, CParserFile::WRITE);
-    file.FileWrite(bytes.data(), bytes.size());
-    file.Finish();
+    SaveBytes(fileName, bytes);
     return true;
 }

@@ -8,18 +8,13 @@
 #include <span>
 #include <vector>
 
-class C3DBaseObject;
 class C3DParser;
 class C3DScene;
-class C3DSceneNode;
 class CIffWriter;
 class CIoOptions;
 
 /// The most nodes that a file may make by showing things again and again.
 constexpr size_t kMostRepeatedNodes = 200000;
-
-/// The node takes the object and becomes the parent's last child.
-C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name);
 
 /// The indices of things in an order that has each behind its parent. `parents` holds indices or kIffNone; a circle
 /// is broken by taking the parent of one member away.

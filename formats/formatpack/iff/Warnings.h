@@ -1,9 +1,9 @@
 #pragma once
 
+#include "formats/common/CommonTexts.h"
 #include "formats/common/Warnings.h"
 
 enum IffText : unsigned {
-    TEXT_DAMAGED_PART = 9160,
     TEXT_OTHER_FORM = 41200,
     TEXT_TOO_LARGE,
     TEXT_MISSING_POINTS,
@@ -28,4 +28,5 @@ enum IffText : unsigned {
     TEXT_UPDATE_TAGS,
     TEXT_UPDATE_MAPS,
     TEXT_UPDATE_NEW_OBJECT,
+    TEXT_OTHER_TEXTURES,
 };

@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/TextureFiles.h"
 #include "platform/core/Exceptions.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -10,21 +11,11 @@
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
-#include <memory>
 #include <pugixml.hpp>
 #include <unordered_map>
 #include <vector>
 
 namespace {
-
-/// Removes the folder, unless somebody takes its path over.
-struct FolderRemover {
-    void operator()(const CString* folder) const {
-        fileRemoveDirectory(*folder, true, true);
-        delete folder;
-    }
-};
-using CFolder = std::unique_ptr<CString, FolderRemover>;
 
 /// What the map document names: models by their paths in the archive, and textures that stand there under another name
 /// than the models use. Tags count in any letter case.
@@ -44,11 +35,7 @@ public:
     const std::vector<Alias>& GetAliases() const { return m_aliases; }
 
 private:
-    static CString ToPath(const char* text) {
-        CString path = FromUtf8(text);
-        path.Trim().Replace(L'\\', L'/');
-        return path;
-    }
+    static CString ToPath(const char* text) { return WithSlashes(FromUtf8(text)).Trim(); }
     static CString GetPathIn(const pugi::xml_node& node, const wchar_t* tag) {
         const auto isWanted = [tag](const pugi::xml_node& child) { return IsNamed(child, tag); };
         return ToPath(node.find_child(isWanted).child_value());
@@ -115,7 +102,7 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const int documentIndex = content.FindPath(L"doc.kml");
     uint64_t room = kBestPacking * fileGetSize(fileName);
     if (documentIndex < 0 || content.GetUnpackedSize() > room) return Fail(IO_BAD_FORMAT, options);
-    CFolder folder(new CString(fileCreateTmpFolder(L"tmpzip", true)));
+    CTextureFolder folder = CreateTextureFolder(L"tmpzip");
     for (int i = 0; i < archive.GetCount() && !ShouldCancelThread(); i++) archive.ExtractFile(i, *folder, true);
 
     CZipHeader header;
@@ -165,6 +152,6 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
 }
 
 bool CKmzIo::ReleaseParser(bool, void* parserData) {
-    CFolder(static_cast<CString*>(parserData)).reset();
+    CTextureFolder(static_cast<CString*>(parserData)).reset();
     return true;
 }

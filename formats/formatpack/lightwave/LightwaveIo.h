@@ -8,9 +8,6 @@ class C3DSceneNode;
 /// writes LWO2.
 class CLightwaveIo : public C3DParser {
 public:
-    /// The axis-swap code between the files' axes and the scene's.
-    static constexpr int kExchangeYAndZ = 4;
-
     using C3DParser::C3DParser;
 
     /// For an object that becomes part of a LightWave scene: its axes stay, and its nodes are named after the file.

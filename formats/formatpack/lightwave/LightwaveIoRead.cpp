@@ -1,8 +1,10 @@
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/LayerToMesh.h"
 #include "formats/formatpack/iff/SceneTools.h"
@@ -56,7 +58,7 @@ private:
 };
 
 void CSceneMaker::Run() {
-    if (!m_object.damage.empty()) m_warnings.Add(TEXT_DAMAGED_PART, m_object.damage);
+    if (m_object.damagedAt) m_warnings.Add(TEXT_DAMAGED_PART, *m_object.damagedAt);
     std::map<uint32_t, uint32_t> layerOfNumber;
     for (uint32_t i = 0; i < m_object.layers.size(); i++) layerOfNumber.emplace(m_object.layers[i].number, i);
     std::vector<uint32_t> parents;
@@ -82,6 +84,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
         if (!texture.uvMap.empty()) look.uvMap = texture.uvMap;
         AddLwoTexture(material, texture, image->second, kTextureChannel);
     }
+    if (surface.textureCount > (material.GetDiffuseMaps() ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
 
     material.SetName(GetUniqueName(m_materialNames, FromNarrowText(surface.name), kLongestMaterialName));
     material.SetFlag(MATERIAL_UNTINTED);
@@ -103,7 +106,7 @@ CString CSceneMaker::GetName(const LwoLayer& layer) const {
 }
 
 void CSceneMaker::AddLayer(const LwoLayer& layer) {
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     CLayerToMesh maker(layer, IFF_LIGHTWAVE);
     UseMaps(layer, maker);
     size_t used = 0;
@@ -198,7 +201,7 @@ int CLightwaveIo::GetLayerOf(const C3DSceneNode& node) {
 }
 
 void CLightwaveIo::LoadDefaultOptions(CSceneImportOptions& options) {
-    options.m_swap = m_sceneObjectMode ? 0 : kExchangeYAndZ;
+    options.m_swap = m_sceneObjectMode ? 0 : SWAP_YZ;
 }
 
 C3DScene* CLightwaveIo::Read(const CString& fileName, CSceneImportOptions& options) {
@@ -212,7 +215,7 @@ C3DScene* CLightwaveIo::Read(const CString& fileName, CSceneImportOptions& optio
         }
         object = LoadLwoObject(file.GetText());
     }
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     if (!object) return Fail(IO_BAD_FORMAT, options);
 
     CRef<C3DScene> scene(C3DScene::Create());

@@ -1,10 +1,13 @@
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
-#include "formats/formatpack/iff/IffWriter.h"
 #include "formats/formatpack/iff/MeshToLayer.h"
 #include "formats/formatpack/iff/SceneTools.h"
+#include "formats/formatpack/iff/Warnings.h"
 #include "formats/formatpack/lightwave/LightwaveIo.h"
 #include "formats/formatpack/lightwave/LwoTextures.h"
+#include "platform/core/IffWriter.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/text/StringTools.h"
 
@@ -45,8 +48,7 @@ private:
 
 CObjectWriter::CObjectWriter(const C3DScene& scene, const CString& fileName) : m_scene(scene), m_fileName(fileName) {
     const std::map<uint32_t, CString> names = GetUniqueMaterialNames(scene, m_names);
-    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;) {
-        const C3DMaterial* material = scene.GetNextMaterial(position);
+    for (const C3DMaterial* material : GetMaterials(scene)) {
         m_firstSurface[material->GetMaterialID()] = uint32_t(m_surfaces.size());
         m_surfaces.push_back({material, names.at(material->GetMaterialID())});
     }
@@ -187,10 +189,11 @@ void CObjectWriter::WriteTexture(CIffWriter& out, const Surface& surface, uint32
 void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_unit = UNIT_METER;
     options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_REMOVE_NORMALS;
-    options.m_swap = m_sceneObjectMode ? 0 : kExchangeYAndZ;
+    options.m_swap = m_sceneObjectMode ? 0 : SWAP_YZ;
 }
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    if (HasOtherTextures(*scene)) CWarnings(options).Add(TEXT_OTHER_TEXTURES);
     CIffWriter out;
     CObjectWriter(*scene, fileName).Write(out);
     return SaveChunks(out, fileName, *this, options);

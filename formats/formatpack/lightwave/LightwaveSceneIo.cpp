@@ -1,9 +1,11 @@
 #include "formats/formatpack/lightwave/LightwaveSceneIo.h"
 
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/SceneTools.h"
 #include "formats/formatpack/iff/Warnings.h"
@@ -93,7 +95,7 @@ void CSceneMaker::Run(const LwsScript& script) {
     for (const LwsItem& item : script.items) parents.push_back(item.parent);
     std::vector<C3DSceneNode*> nodes(parents.size());
     for (const uint32_t i : OrderParentsFirst(parents)) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         const LwsItem& item = script.items[i];
         C3DSceneNode* parent = parents[i] == kIffNone ? nullptr : nodes[parents[i]];
         if (item.objectFile) nodes[i] = LoadObject(item, parent);
@@ -183,13 +185,11 @@ LwsScript ReadScript(const CString& fileName) {
 
 }
 
-void CLightwaveSceneIo::LoadDefaultOptions(CSceneImportOptions& options) {
-    options.m_swap = CLightwaveIo::kExchangeYAndZ;
-}
+void CLightwaveSceneIo::LoadDefaultOptions(CSceneImportOptions& options) { options.m_swap = SWAP_YZ; }
 
 C3DScene* CLightwaveSceneIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const LwsScript script = ReadScript(fileName);
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     CRef<C3DScene> scene(C3DScene::Create());
     CSceneMaker(*scene, fileName, options).Run(script);
     return scene.Detach();

@@ -66,7 +66,7 @@ bool CLoader::ReadOldChunk(IffChunk& chunk) {
 }
 
 bool CLoader::Tolerate(const CByteReader& in) {
-    if (m_object.damage.empty()) m_object.damage = in.Reason();
+    if (in.Failed() && !m_object.damagedAt) m_object.damagedAt = in.FailedAt();
     return true;
 }
 

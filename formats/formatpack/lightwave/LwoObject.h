@@ -27,6 +27,7 @@ struct LwoSurface {
     float luminosity = 0, diffuse = 1, specularity = 0, glossiness = 0.4f, transparency = 0;
     float smoothingAngle = 0;
     std::vector<LwoTexture> colorTextures, diffuseTextures; ///< in the order of their ordinals
+    int textureCount = 0;                                   ///< of all kinds and channels
     std::string colorMap;
     float colorMapIntensity = 0;
 };
@@ -45,7 +46,7 @@ struct LwoObject {
     std::deque<LwoLayer> layers;
     std::vector<LwoSurface> surfaces;            ///< those of the file, then plain ones for tags without one
     std::map<uint32_t, std::string> stillImages; ///< by the number of their clip
-    std::string damage;                          ///< where a list ended within an entry, if one did
+    std::optional<size_t> damagedAt;             ///< where a list ended within an entry, if one did
 };
 
 /// The form that the bytes claim to have; nothing when they are no chunks at all.

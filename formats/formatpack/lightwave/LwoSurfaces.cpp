@@ -26,6 +26,7 @@ void ReadPlacement(CByteReader& placement, LwoTexture& texture) {
 void ReadBlock(CByteReader& block, LwoSurface& surface) {
     IffChunk header = IffChunk::ReadSub(block, IFF_PADDED);
     if (header.id != "IMAP"_4cc && header.id != "PROC"_4cc && header.id != "GRAD"_4cc) return;
+    surface.textureCount++;
     LwoTexture texture;
     texture.isImageMap = header.id == "IMAP"_4cc;
     texture.ordinal = ReadIffString(header.body);
@@ -132,13 +133,20 @@ void ReadLwobSurface(CByteReader& body, LwoObject& object) {
         case "VTRN"_4cc: surface.transparency = in.F32(); break;
         case "GLOS"_4cc: surface.glossiness = float(std::log(std::max<double>(in.U16(), 1))) / kLogOfFullGloss; break;
         case "SMAN"_4cc: surface.smoothingAngle = in.F32(); break;
-        case "CTEX"_4cc: texture = &surface.colorTextures.emplace_back(MakeOldTexture(in.Text(in.Size()))); break;
-        case "DTEX"_4cc: texture = &surface.diffuseTextures.emplace_back(MakeOldTexture(in.Text(in.Size()))); break;
+        case "CTEX"_4cc:
+        case "DTEX"_4cc:
+            surface.textureCount++;
+            texture = &(id == "CTEX"_4cc ? surface.colorTextures : surface.diffuseTextures)
+                           .emplace_back(MakeOldTexture(in.Text(in.Size())));
+            break;
         case "STEX"_4cc:
         case "RTEX"_4cc:
         case "TTEX"_4cc:
         case "LTEX"_4cc:
-        case "BTEX"_4cc: texture = nullptr; break;
+        case "BTEX"_4cc:
+            surface.textureCount++;
+            texture = nullptr;
+            break;
         default:
             if (texture) ReadOldTextureAttribute(id, in, *texture, object);
         }

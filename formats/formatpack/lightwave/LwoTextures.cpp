@@ -1,5 +1,6 @@
 #include "formats/formatpack/lightwave/LwoTextures.h"
 
+#include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/scene/materials/Material.h"
 #include "formats/formatpack/iff/Placement.h"
 #include "formats/formatpack/iff/SceneTools.h"
@@ -19,8 +20,8 @@ void AddLwoTexture(C3DMaterial& material, const LwoTexture& texture, std::string
     CString path = ToSlashedPath(FromNarrowText(image));
     if (path.Find(L':') < 0 && fileIsPathRelative(path)) path = L"./" + path;
     const MapProjection projection = texture.projection <= LWO_UV ? kProjections[texture.projection] : PROJECTION_NONE;
-    CMaterialMap* map =
-        material.AddMaterialMap(path, projection == PROJECTION_UV ? uvChannel : unsigned(-1), MAP_DIFFUSE, projection);
+    CMaterialMap* map = material.AddMaterialMap(path, projection == PROJECTION_UV ? uvChannel : CChannel::kNewID,
+                                                MAP_DIFFUSE, projection);
 
     const auto [heading, pitch, bank] = texture.rotation;
     const auto [x, y, z] = texture.centre;

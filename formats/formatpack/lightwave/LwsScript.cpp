@@ -1,7 +1,7 @@
 #include "formats/formatpack/lightwave/LwsScript.h"
 
 #include "3dzor/scene/animation/Keyframable.h"
-#include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -19,16 +19,13 @@ constexpr uint32_t MakeBoneId(uint32_t bone, uint32_t object) {
 
 class CScriptReader {
 public:
-    CScriptReader(std::string_view text, LwsScript& script) : m_text(text), m_script(script) {}
+    CScriptReader(std::string_view text, LwsScript& script) : m_words(text), m_script(script) {}
     void Run();
 
 private:
-    static constexpr std::string_view kBlanks = " \t\r\n\v\f";
-
     /// In lower case, good until the next one; empty at the end.
     const std::string& NextToken();
     CString ReadRestOfLine();
-    template <class Number> bool ReadNumber(Number& number);
     /// kIffNone when it is none.
     uint32_t ReadItemId();
 
@@ -40,7 +37,7 @@ private:
     void ReadPivotPosition();
     LwsItem* GetItem() { return m_hasItem ? &m_script.items.back() : nullptr; }
 
-    std::string_view m_text; // what is left
+    CWordReader<> m_words;
     std::string m_token;
     LwsScript& m_script;
     int m_version = 0, m_framesPerSecond = 60;
@@ -50,25 +47,16 @@ private:
 };
 
 const std::string& CScriptReader::NextToken() {
-    m_text.remove_prefix(std::min(m_text.find_first_not_of(kBlanks), m_text.size()));
-    m_token = m_text.substr(0, m_text.find_first_of(kBlanks));
-    m_text.remove_prefix(m_token.size());
-    for (char& letter : m_token)
-        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+    m_token = m_words.NextWord();
+    for (char& letter : m_token) letter = ToAsciiLower(letter);
     return m_token;
 }
 
 CString CScriptReader::ReadRestOfLine() {
-    const std::string_view line = m_text.substr(0, m_text.find_first_of("\r\n"));
-    m_text.remove_prefix(line.size());
+    const std::string_view line = m_words.RestOfLine();
     CString rest = FromNarrowText(line);
     rest.Trim();
     return rest;
-}
-
-template <class Number> bool CScriptReader::ReadNumber(Number& number) {
-    const std::string& token = NextToken();
-    return ParseNumber(token.data(), token.data() + token.size(), number) != token.data();
 }
 
 uint32_t CScriptReader::ReadItemId() {
@@ -98,11 +86,11 @@ void CScriptReader::Run() {
 void CScriptReader::Obey(const std::string& keyword) {
     int number = 0;
     if (keyword == "lwsc") {
-        if (ReadNumber(number)) m_version = number;
+        if (m_words.ReadNumber(number)) m_version = number;
     } else if (keyword == "framespersecond") {
-        if (ReadNumber(number)) m_framesPerSecond = number;
+        if (m_words.ReadNumber(number)) m_framesPerSecond = number;
     } else if (keyword == "loadobjectlayer") {
-        ReadNumber(number); // layer 0 doesn't exist
+        m_words.ReadNumber(number); // layer 0 doesn't exist
         LwsItem& item = AddObjectItem();
         item.layer = number;
         item.objectFile = ReadRestOfLine();
@@ -128,13 +116,13 @@ void CScriptReader::Obey(const std::string& keyword) {
         if (GetType(id) == BONE) GetItem()->parent = id;
         if (GetType(id) == OBJECT || GetType(id) == PLAIN_INDEX) GetItem()->parent = id & kIndexMask;
     } else if (keyword == "showobject") {
-        if (int color; ReadNumber(number) && ReadNumber(color) && number == 0) GetItem()->isHidden = true;
+        if (int color; m_words.ReadNumber(number) && m_words.ReadNumber(color) && number == 0)
+            GetItem()->isHidden = true;
     } else if (keyword == "pivotposition") {
         ReadPivotPosition();
     } else if (keyword == "objectmotion" || keyword == "parentobject") {
-        const std::string_view rest = m_text;
-        m_script.hasOldMotion |= NextToken() != "numchannels" && m_token != "channel";
-        m_text = rest;
+        const std::string_view next = CWordReader(m_words).NextWord();
+        m_script.hasOldMotion |= !IsSameWord(next, "NumChannels") && !IsSameWord(next, "Channel");
     }
 }
 
@@ -159,14 +147,14 @@ void CScriptReader::AddBone() {
 
 void CScriptReader::ReadChannel() {
     int channel = 0;
-    if (!ReadNumber(channel)) return;
+    if (!m_words.ReadNumber(channel)) return;
     while (!NextToken().empty() && m_token != "}") {
         if (m_token != "key" || !GetItem()) continue;
         float value = 0, seconds = 0, shape = 0, unused = 0;
         C3DTCBCurve curve;
         for (float* field : {&value, &seconds, &shape, &curve.tension, &curve.continuity, &curve.bias, &curve.easeTo,
                              &curve.easeFrom, &unused})
-            if (!ReadNumber(*field)) return;
+            if (!m_words.ReadNumber(*field)) return;
         constexpr int kLastFrame = 1 << 29; // so that frames can be subtracted
         const int frame = std::clamp(ToInt(float(m_framesPerSecond) * seconds), -kLastFrame, kLastFrame);
         if (std::isfinite(value))
@@ -176,7 +164,7 @@ void CScriptReader::ReadChannel() {
 
 void CScriptReader::ReadPivotPosition() {
     float coordinate = 0;
-    for (int axis = 0; axis < 3 && ReadNumber(coordinate); axis++) GetItem()->hasPivot |= coordinate != 0;
+    for (int axis = 0; axis < 3 && m_words.ReadNumber(coordinate); axis++) GetItem()->hasPivot |= coordinate != 0;
 }
 
 }

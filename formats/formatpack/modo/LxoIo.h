@@ -4,12 +4,10 @@
 
 /// modo scenes: layers of geometry, the items that place them, and a tree of shaders.
 ///
-/// A scene that was read with `kKeepForUpdate` can be saved with EXPORT_UPDATE: the result is then a copy of the file
-/// it came from, in which only the faces of its meshes are new.
+/// A scene that was read with IMPORT_KEEP_FOR_UPDATE can be saved with EXPORT_UPDATE: the result is then a copy of the
+/// file it came from, in which only the faces of its meshes are new.
 class CLxoIo : public C3DParser {
 public:
-    static constexpr unsigned kKeepForUpdate = 0x1000000; ///< import flag
-
     using C3DParser::C3DParser;
 
     void LoadDefaultOptions(CSceneImportOptions& options) override;

@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/LayerToMesh.h"
 #include "formats/formatpack/iff/SceneTools.h"
@@ -20,11 +21,10 @@ constexpr int kMostMapsOfAKind = 16;
 constexpr unsigned kFirstSpareChannel = 5;
 
 C4x4TMatrix<float> GetMatrix(const LXtTransform& transform, bool withPivot) {
-    const auto toVector = [](const IffVector& v) { return C3DTVector<float>(v[0], v[1], v[2]); };
-    const C3DTVector<float> pivot = toVector(withPivot ? transform.pivot : IffVector{});
+    const C3DTVector<float> pivot = FromIffVector(withPivot ? transform.pivot : IffVector{});
     C4x4TMatrix<float> matrix = GetRotationMatrix(transform.rotation, transform.rotationOrder);
-    matrix.Scale(toVector(transform.scale));
-    matrix.SetTranslation(toVector(transform.position) + (pivot - C3DTVector<float>(pivot, matrix)));
+    matrix.Scale(FromIffVector(transform.scale));
+    matrix.SetTranslation(FromIffVector(transform.position) + (pivot - C3DTVector<float>(pivot, matrix)));
     return matrix;
 }
 
@@ -90,6 +90,7 @@ void CSceneMaker::AddMaterials() {
                 channel = m_channelOfUvMap.emplace(uvMap, unsigned(m_channelOfUvMap.size())).first->second;
             SetFromLxoMaterial(material, mask->second, channel);
             CMaterialMap* texture = material.GetDiffuseMaps();
+            if (mask->second.textureCount > (texture ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
             if (texture && texture->GetChannelID() == channel && !uvMaps.contains(uvMap))
                 m_texturesWithoutMap[tag] = texture;
         }
@@ -107,7 +108,7 @@ void CSceneMaker::AddItems() {
     std::vector<C3DSceneNode*> nodes(ids.size());
     std::vector<bool> hidesChildren(ids.size());
     for (const uint32_t i : OrderParentsFirst(parents)) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         const LXtObjectData& item = m_contents.objects.at(ids[i]);
         const bool hasParent = parents[i] != kIffNone;
         hidesChildren[i] = item.visible == LXtObjectData::ALL_OFF || (hasParent && hidesChildren[parents[i]]);
@@ -235,13 +236,13 @@ void CLxoIo::LoadDefaultOptions(CSceneImportOptions& options) {
 C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     LxoContents contents;
     const LxoResult result = LxoLoader(CParserFile(fileName, CParserFile::READ).GetText()).Load(contents);
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     if (result != LXO_OK) return Fail(IO_BAD_FORMAT, options);
 
     // These leave the scene without the meshes of the file.
     constexpr unsigned kRebuilding = IMPORT_GLOBAL_COORDINATES | IMPORT_CONCATENATE | IMPORT_CONCATENATE_BY_MATERIAL;
     std::unique_ptr<LxoSource> source;
-    if (options.m_flags & kKeepForUpdate && !(options.m_flags & kRebuilding))
+    if (options.m_flags & IMPORT_KEEP_FOR_UPDATE && !(options.m_flags & kRebuilding))
         source.reset(new LxoSource{fileMakeAbsolutePath(fileGetCurrentDirectory(), fileName), {}});
 
     CRef<C3DScene> scene(C3DScene::Create());

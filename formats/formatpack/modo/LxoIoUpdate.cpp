@@ -113,7 +113,7 @@ bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, 
     LxoWriter writer;
     CWarnings warnings(options);
     const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), warnings);
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     if (!isWritten) GetIoMgr().SetIoError(IO_BAD_FORMAT, &options);
     return isWritten && SaveChunks(writer, fileName, *this, options);
 }

@@ -1,7 +1,9 @@
 #include "formats/formatpack/modo/LxoMaterials.h"
 
+#include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/scene/materials/Material.h"
 #include "3dzor/scene/materials/TextureProjection.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/iff/SceneTools.h"
 
@@ -31,7 +33,7 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
     path.Replace(L"asset:", L"./");
     const LXtTextureLocator& locator = source.locator;
     if (CTextureProjection::IsGenerated(locator.projectionType))
-        uvChannel = unsigned(-1); // stored ones stay as they are
+        uvChannel = CChannel::kNewID; // stored ones stay as they are
     CMaterialMap* map = material.AddMaterialMap(ToSlashedPath(path), uvChannel, MAP_DIFFUSE, locator.projectionType);
     if (!map) return;
     map->SetTile(0, {locator.wrapU, locator.wrapV, 0});
@@ -55,10 +57,10 @@ LXtMaterial ToLxoMaterial(const C3DMaterial& material, const C3DScene& scene, co
     const CMaterialMap* map = material.GetDiffuseMaps();
     if (!map) return record;
 
-    constexpr std::string_view kProjections[] = {"none", "uv", "planar", "cylindrical", "spherical", "cubic", "front"};
     LxoTextureLayerRecord& layer = record.textureLayers.emplace_back();
     layer.fileName = ToUtf8(GetTextureName(scene, *map, fileName));
-    if (size_t(map->GetProjection()) < std::size(kProjections)) layer.projection = kProjections[map->GetProjection()];
+    if (size_t(map->GetProjection()) < std::size(kLxoProjections))
+        layer.projection = kLxoProjections[map->GetProjection()];
     layer.projectionAxis = map->GetAxis();
     C3DTVector<float> tile;
     map->GetTile(0, tile);

@@ -2,9 +2,11 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "zortools/foundation/files/FilePath.h"
 
@@ -13,10 +15,9 @@
 namespace {
 
 /// The channel of texture coordinates to write: the one for all materials, or else one that every face uses.
-const CChannel* GetTextureChannel(const C3DGeomObject& object) {
-    const CDependentChannels& channels = *object.GetChannels();
-    if (const CChannel* global = channels.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW)) return global;
-    const CChannel* first = channels.GetChannelByIndex(0, CHANNEL_UVW, true);
+const CChannel* GetWrittenChannel(const C3DGeomObject& object) {
+    if (const CChannel* global = GetTextureChannel(object)) return global;
+    const CChannel* first = object.GetChannelByIndex(0, CHANNEL_UVW);
     if (!first) return nullptr;
     const C3DFaceList& faces = *object.GetFaceList();
     for (size_t face = 0; face < size_t(faces.GetSize()); face++)
@@ -29,7 +30,7 @@ public:
     CWriter(IoFile& file, const C3DScene& scene, const C3DGeomObject& object)
         : m_file(file), m_scene(scene), m_faces(*object.GetFaceList()),
           m_points(std::as_const(*object.GetPointList()).GetPoints()), m_colors(GetPointColors(object)) {
-        if (const CChannel* channel = GetTextureChannel(object)) {
+        if (const CChannel* channel = GetWrittenChannel(object)) {
             m_textureFaces = channel->GetFaceList();
             m_textures = std::as_const(*static_cast<const CUVWChannel*>(channel)->GetUVWPointList()).GetPoints();
         }
@@ -83,7 +84,7 @@ void CWriter::WriteHeader(const CString& fileName) {
             const C3DMaterial* material = m_scene.GetMaterialByID(id);
             const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
             CString texture = map ? GetTextureName(m_scene, *map, fileName) : L"missingfile";
-            if (map && map->GetBitmapPath(&m_scene).IsEmpty()) texture = fileStripPath(texture);
+            if (map && map->GetBitmapPath(&m_scene).IsEmpty()) texture = GetPlainName(texture);
             text += "comment TextureFile " + ToLineText(texture) + '\n';
         }
     text += "element vertex " + std::to_string(m_points.size()) +
@@ -127,7 +128,7 @@ void CWriter::WriteFaces() {
 }
 
 void CPlyIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_swap = 0x44; // (x, y, z) becomes (x, z, -y)
+    options.m_swap = SWAP_Z_UP_TO_Y_UP;
     options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_CONCATENATE |
                             EXPORT_SUBDIVIDE_PATCHES | EXPORT_GENERATE_UV | EXPORT_GLOBAL_CHANNELS |
                             EXPORT_GLOBAL_COORDINATES;

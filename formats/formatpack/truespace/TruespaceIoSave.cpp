@@ -4,10 +4,13 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
 
+#include <algorithm>
 #include <numbers>
+#include <stdexcept>
 #include <unordered_map>
 
 namespace {
@@ -108,6 +111,8 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
         if (isNew) m_materials.push_back({chunk, material, number->second, degrees});
         const std::span<const int> corners = faces.GetCorners(face);
         const bool hasTexture = textureFaces && textureFaces->IsValid(face);
+        if (corners.size() > UINT16_MAX || numbers.size() > UINT16_MAX)
+            throw std::length_error("more corners in a face, or materials in a mesh, than the format can count");
         Add(uint8_t(0));
         Add(static_cast<uint16_t>(corners.size()));
         Add(number->second);

@@ -4,10 +4,13 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/Warnings.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/vrml/syntax/VrmlTexts.h"
+#include "platform/core/Words.h"
 
 namespace {
 
@@ -17,10 +20,10 @@ using Materials = std::vector<const C3DMaterial*>;
 /// The name's letters, which any reader takes behind "DEF".
 std::string MakeDefName(const CString& name) {
     std::string letters = ToUtf8(name);
-    std::erase_if(letters, [](char c) { return (c | 0x20) < 'a' || (c | 0x20) > 'z'; });
+    std::erase_if(letters, [](char c) { return !IsAsciiLetter(c); });
     for (const char* keyword : {"DEF", "USE", "NULL", "TRUE", "FALSE"})
         if (letters == keyword) letters += '_';
-    return letters.empty() ? ToUtf8(LoadStringW(9210, L"Object")) : letters;
+    return letters.empty() ? ToUtf8(LoadStringW(TEXT_OBJECT, L"Object")) : letters;
 }
 
 std::string Quote(const CString& text) {
@@ -77,7 +80,6 @@ private:
     std::vector<int> WriteTextureCoordinates(const CUVWChannel& channel, Faces faces);
     void WriteFaceSet(const C3DFaceList& mesh, Faces faces, const CFaceList* textureFaces,
                       std::span<const size_t> positions);
-    const C3DMaterial* GetMaterial(uint32_t id) const;
 
     IoFile& m_file;
     C3DScene& m_scene;
@@ -99,7 +101,7 @@ void CWriter::EndLine() {
 }
 
 void CWriter::Flush() {
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     m_file.FileWrite(m_text.data(), m_text.size());
     m_text.clear();
 }
@@ -111,6 +113,7 @@ void CWriter::WriteSmallNode(std::string_view className, std::string_view field,
 }
 
 void CWriter::WriteScene() {
+    if (HasOtherTextures(m_scene)) m_warnings.Add(VRML_OTHER_TEXTURES);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
     WriteSmallNode("Info", "string", "\"Scene created with Kalmivor\"");
@@ -167,11 +170,6 @@ void CWriter::WriteCurve(const C3DGeomObject& object) {
     Close();
 }
 
-const C3DMaterial* CWriter::GetMaterial(uint32_t id) const {
-    const C3DMaterial* material = m_scene.GetMaterialByID(id);
-    return material ? material : m_scene.GetMaterialByID(0);
-}
-
 void CWriter::WriteMesh(const C3DGeomObject& object) {
     WriteShapeHints(object);
     WriteCoordinates(object);
@@ -203,7 +201,7 @@ void CWriter::WriteObjectMaterials(const C3DFaceList& mesh, Faces faces, std::ve
     std::map<uint32_t, size_t> positionOfId;
     for (const uint32_t face : faces) {
         const auto [entry, isNew] = positionOfId.try_emplace(mesh.GetMaterials()[face], materials.size());
-        if (isNew) materials.push_back(GetMaterial(entry->first));
+        if (isNew) materials.push_back(GetMaterialOrDefault(m_scene, entry->first));
         positions.push_back(entry->second);
     }
     if (materials.size() < 2) positions = {};
@@ -238,13 +236,12 @@ void CWriter::WriteMaterials(const Materials& materials) {
 
 void CWriter::WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces) {
     const C3DFaceList& mesh = *object.GetFaceList();
-    const C3DMaterial* material = GetMaterial(mesh.GetMaterials()[faces.front()]);
+    const C3DMaterial* material = GetMaterialOrDefault(m_scene, mesh.GetMaterials()[faces.front()]);
     const CMaterialMap* map = material->GetDiffuseMaps();
     WriteTexture(map);
     WriteMaterials({material});
 
-    const CChannel* channel = object.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
-    if (!channel && map) channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
+    const CChannel* channel = GetTextureChannel(object, map);
     if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_UVW);
     const CFaceList& textureFaces = *channel->GetFaceList();
     const auto hasValues = [&](uint32_t face) {

@@ -3,6 +3,8 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/wavefront/WavefrontIo.h"
 #include "formats/formatpack/wavefront/WavefrontMaterials.h"
@@ -392,11 +394,8 @@ void CReader::AddTo(C3DScene& scene) {
     if (hasColors) CollectColors();
     const bool isOnlyMesh = m_meshes.size() == 1;
     for (Mesh& mesh : m_meshes) {
-        auto* node = new C3DSceneNode;
         auto* object = new C3DObject;
-        node->SetName(mesh.name);
-        node->SetObject(object);
-        scene.AddNode(nullptr, node);
+        AddNamedNode(scene, nullptr, object, mesh.name);
 
         if (hasColors) {
             CFaceList* faces = new CVCFaceList;
@@ -431,7 +430,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     reader.ReadNumbers();
     file.CloseFile();
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
-    if (reader.NeedsSmoothingGroups()) options.AddLogInfo(IoLogInfo::warning, LoadStringW(9162));
+    if (reader.NeedsSmoothingGroups()) options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
     reader.AddTo(*scene);
     return scene.Detach();
 }

@@ -156,7 +156,7 @@ CWrittenChannel CWriter::WriteTextures(C3DGeomObject& object) {
     const CDependentChannels& channels = *object.GetChannels();
     // Each material may have a channel of its own, but a corner has one texture coordinate here.
     if (channels.GetChannelsNumber(CHANNEL_UVW, true) > 1) object.GlobalizeChannels(&m_scene, false);
-    const CChannel* channel = channels.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
+    const CChannel* channel = GetTextureChannel(object);
     if (!channel) channel = channels.GetChannelByIndex(0, CHANNEL_UVW, true);
     if (!channel) return {};
     const auto values = std::as_const(*static_cast<const CUVWChannel*>(channel)->GetUVWPointList()).GetPoints();
@@ -180,8 +180,7 @@ void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
     const std::span<const uint32_t> materials = faces.GetMaterials();
     for (auto first = materials.begin(), last = first; first != materials.end(); first = last) {
         last = std::upper_bound(first, materials.end(), *first);
-        const C3DMaterial* material = m_scene.GetMaterialByID(*first);
-        if (!material) material = m_scene.GetMaterialByID(0);
+        const C3DMaterial* material = GetMaterialOrDefault(m_scene, *first);
         if (first != materials.begin()) WriteText("\n");
         WriteText("g " + ToLineText(name) + '\n');
         if (material) WriteText("usemtl " + ToLineText(material->GetName()) + '\n');

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 
 #include <algorithm>
 #include <cstring>
@@ -35,10 +35,7 @@ public:
         return false;
     }
     /// Whether the statement has that keyword, in any letter case.
-    bool Is(std::string_view keyword) const {
-        return std::equal(keyword.begin(), keyword.end(), m_keyword.begin(), m_keyword.end(),
-                          [](char a, char b) { return (a | 0x20) == (b | 0x20); });
-    }
+    bool Is(std::string_view keyword) const { return IsSameWord(keyword, m_keyword); }
     std::string_view GetKeyword() const { return m_keyword; }
     void SkipStatement() {
         if (m_at == m_end || *m_at != '\n')
@@ -89,13 +86,13 @@ public:
 
     // Within a word
 
-    bool IsAtInteger() const { return m_at != m_end && (IsDigit(*m_at) || *m_at == '-' || *m_at == '+'); }
+    bool IsAtInteger() const { return m_at != m_end && (IsAsciiDigit(*m_at) || *m_at == '-' || *m_at == '+'); }
     /// 0 when there is none.
     int64_t ReadInteger() {
         const bool isNegative = SkipCharacter('-');
         if (!isNegative) SkipCharacter('+');
         uint64_t value = 0;
-        for (; m_at != m_end && IsDigit(*m_at); m_at++) value = value * 10 + static_cast<uint64_t>(*m_at - '0');
+        for (; m_at != m_end && IsAsciiDigit(*m_at); m_at++) value = value * 10 + static_cast<uint64_t>(*m_at - '0');
         return static_cast<int64_t>(isNegative ? 0 - value : value);
     }
     bool SkipCharacter(char c) {
@@ -106,7 +103,6 @@ public:
 
 private:
     static bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
-    static bool IsDigit(char c) { return static_cast<unsigned char>(c - '0') < 10; }
 
     /// Whether here is the "\" that joins the next line to this one.
     bool IsLineJoint() const {

@@ -1,10 +1,15 @@
+#include "bitmapzor/commands/docframe/CustomButton.h"
 #include "bitmapzor/dialogs/display/NTBitmap.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/viewer/editing/2DParamDlg.h"
 #include "bitmapzor/viewer/editing/PreviewBitmapControl.h"
 #include "tests/bitmapzor/viewer/ViewerTest.h"
 
+#include <QColorDialog>
+#include <QGuiApplication>
 #include <QSlider>
+#include <QTimer>
+#include <cstring>
 
 namespace {
 
@@ -47,14 +52,25 @@ public:
     int fullWidth = 0;
 };
 
+/// The same as a tool, which shows its dialog when it is asked.
+class CFillTool : public CFillCommand {
+public:
+    CCommandID GetCommandID() const override {
+        return {"BITM"_4cc, "TEST"_4cc, COMMAND_INTERACTIVE, "MODI"_4cc, "TOOL"_4cc};
+    }
+    unsigned GetOptions() const override { return OPTION_DIALOG | OPTION_RETURN | OPTION_ESCAPE; }
+};
+
 struct FillCommandHolder {
     CFillCommand fill;
+    CFillTool tool;
 };
 
 class Editing : protected FillCommandHolder, public ViewerTest {
 protected:
     Editing() {
         viewer->GetCommands().AddCommand(&fill);
+        viewer->GetCommands().AddCommand(&tool);
         viewer->GetCommands().InitCommands(folder.File(""), L"commands.prefs");
     }
     QImage GetShown() const { return View().GetBitmap()->GetHandle(); }
@@ -112,6 +128,63 @@ TEST_F(Editing, ThePreviewControlComputesThePartThatIsDraggedAndZoomedToOrTheWho
     ASSERT_TRUE(nextPart());
     EXPECT_NEAR(imageX(fill.part.width() - 1) - imageX(0), 1000, 20);
     EXPECT_EQ(fill.fullWidth, 1000);
+}
+
+TEST_F(Editing, AColourIsChosenInItsDialogOrPickedOnTheScreen) {
+    Insert(MakeGradient(1, 1, 77));
+    viewer->RunCommand(&fill);
+    Show(*fill.dialog);
+    auto* swatch = fill.dialog->GetDlgItem<CCustomButton>(C2DParamDlg::kColorButton);
+    EXPECT_EQ(swatch->GetBackgroundColor(), RGB(200, 100, 0));
+    for (const int result : {QDialog::Accepted, QDialog::Rejected}) {
+        CModalAnswers answers;
+        answers.Then([&](QWidget& window) {
+            auto& chooser = dynamic_cast<QColorDialog&>(window);
+            chooser.setCurrentColor(result ? QColor(1, 2, 3) : QColor(Qt::red));
+            static_cast<QDialog&>(chooser).done(result);
+        });
+        Click(swatch);
+        EXPECT_EQ(swatch->GetBackgroundColor(), RGB(1, 2, 3));
+    }
+
+    Show(*fill.dialog);
+    QTimer clickWhilePicking;
+    clickWhilePicking.callOnTimeout([&] {
+        if (!QGuiApplication::overrideCursor()) return;
+        clickWhilePicking.stop();
+        Click(fill.dialog->GetDlgItem(C2DParamDlg::kPreview), QPoint(2, 2));
+    });
+    clickWhilePicking.start(10);
+    const QColor ground = fill.dialog->GetDlgItem(C2DParamDlg::kPreview)->grab().toImage().pixelColor(2, 2);
+    Click(fill.dialog->GetDlgItem(C2DParamDlg::kColorPicker));
+    Click(fill.dialog->GetDlgItem(IDOK));
+    uint32_t color;
+    ASSERT_TRUE(fill.GetCustomData().GetULong("COL1"_4cc, color));
+    EXPECT_EQ(color, ToColorRef(ground));
+}
+
+TEST_F(Editing, OptionsOpensTheDialogOfAToolThatHasOne) {
+    Insert(MakeGradient(30, 20));
+    EXPECT_FALSE(IsEnabled(ViewerCommand::kOptions));
+    ASSERT_TRUE(viewer->RunCommand(&tool));
+    ASSERT_FALSE(tool.dialog);
+    EXPECT_TRUE(IsEnabled(ViewerCommand::kOptions));
+    EXPECT_EQ(viewer->FindCommand(ViewerCommand::kOptions)->GetName(), L"Fill... Settings Dialog");
+    ASSERT_TRUE(viewer->RunCommand(ViewerCommand::kOptions));
+    EXPECT_TRUE(tool.dialog && tool.dialog->isVisible());
+    EXPECT_EQ(viewer->GetCurrentCommand(), &tool);
+}
+
+TEST_F(Editing, AReadyPictureStandsInForTheLayerWithItsOwnTransparency) {
+    Insert(MakeGradient(30, 20));
+    const QImage shown = GetShown();
+    NTBitmap ready;
+    ready.Create(30, 20, 32);
+    viewer->SetPreviewNTBitmap(&ready, false);
+    EXPECT_EQ(View().GetBitmap(), &ready);
+    EXPECT_TRUE(viewer->IsAlphaChannelShown() && !viewer->CanShowAlphaChannel());
+    viewer->SetPreviewNTBitmap(nullptr, false);
+    EXPECT_EQ(GetShown(), shown);
 }
 
 TEST_F(Editing, TheBlurPluginIsUndoneAndRedoneExactlyAndClosingAsks) {

@@ -3,9 +3,9 @@
 #include "bitmapzor/viewer/print/PrintPageSetup.h"
 #include "bitmapzor/viewer/print/PrintPreviewButton.h"
 #include "bitmapzor/viewer/print/PrintSetupSheet.h"
+#include "bitmapzor/viewer/print/PrinterModeDlg.h"
 #include "platform/ui/UpDown.h"
 #include "tests/bitmapzor/viewer/ViewerTest.h"
-#include "zortools/foundation/tags/TagValue.h"
 #include "zortools/ui/dialogs/PrintStatus.h"
 
 #include <QComboBox>
@@ -131,13 +131,13 @@ protected:
             GTEST_SKIP() << "needs cupsd and pdftoppm";
     }
 
-    void InsertPhoto(float resolution, unsigned unit) {
-        Image image = MakeGradient(3000, 2000);
-        CTagValue dots;
-        dots.SetResolution(resolution);
-        image->SetImageAttribute(ATTRIBUTE_RES_X, dots);
-        image->GetCustomData().SetUInt(ATTRIBUTE_RES_UNIT, unit);
-        Insert(std::move(image));
+    /// From a PNG file, which counts its dots per metre.
+    void OpenPhoto(int dotsPerMetre) {
+        QImage photo = ToQImage(*MakeGradient(3000, 2000)->GetLayer(0));
+        photo.setDotsPerMeterX(dotsPerMetre);
+        photo.setDotsPerMeterY(dotsPerMetre);
+        ASSERT_TRUE(photo.save((folder.Path() / "photo.png").c_str()));
+        Open("photo.png");
     }
     static void Choose(QWidget* combo, const QString& text) {
         auto* box = qobject_cast<QComboBox*>(combo);
@@ -150,7 +150,7 @@ protected:
 };
 
 TEST_F(Printing, RealSizeComesOutCentredAsPreviewed) {
-    InsertPhoto(300, 1);
+    OpenPhoto(11811); // 300 an inch
     QRectF previewed; // in parts of the page
     CModalAnswers answers;
     answers.Then([&](QWidget& window) {
@@ -187,7 +187,7 @@ TEST_F(Printing, RealSizeComesOutCentredAsPreviewed) {
 }
 
 TEST_F(Printing, DotsPerCentimetreAreConvertedAndARefusalFails) {
-    InsertPhoto(100, 2);
+    OpenPhoto(10000);
     CModalAnswers answers;
     answers.Then([&](QWidget& window) {
         auto& sheet = dynamic_cast<CGenericPrintSetupSheet&>(window);
@@ -242,6 +242,36 @@ TEST_F(Printing, TwoSidesByHandAreTwoJobsAndCancelSendsNothing) {
     answers.Press(IDOK).Then(ChooseFile("even.pdf"));
     ASSERT_EQ(book.DoPrint(viewer.get(), false), PRINT_DONE);
     EXPECT_EQ(RunTool("pdftotext", {(folder.Path() / "odd.pdf").c_str(), "-"}).simplified(), "1 3 5");
+}
+
+TEST_F(Printing, ThePdfPrinterMakesItsCopiesAndIsRememberedInAnotherLanguage) {
+    CModalAnswers answers;
+    {
+        const CLook french(TextLanguage::French, 9);
+        CBook book;
+        CGenericPrintSetupSheet sheet(0, &book, viewer.get());
+        answers.Then([&](QWidget&) {
+            Choose(sheet.GetPage(0)->GetDlgItem(CPrintPageSetup::kPrinter), "Fichier PDF");
+            Fill(sheet.GetPage(0)->GetDlgItem(CPrintPageSetup::kCopies), "2");
+            Click(sheet.GetPage(0)->GetDlgItem(CPrintPageSetup::kProperties));
+            Click(FindControl(&sheet, IDOK));
+        });
+        answers.Then([](QWidget& properties) {
+            Choose(FindControl(&properties, CPrinterModeDlg::kResolution), "300");
+            Click(FindControl(&properties, IDOK));
+        });
+        ASSERT_EQ(sheet.DoModal(), IDOK);
+        book.SetOutputFile(folder.File("book.pdf"));
+        ASSERT_EQ(sheet.DoPrint(true), PRINT_DONE);
+    }
+    EXPECT_EQ(RunTool("pdftotext", {(folder.Path() / "book.pdf").c_str(), "-"}).simplified(), "1 2 3 4 5 1 2 3 4 5");
+
+    CBook book;
+    answers.Press(IDCANCEL);
+    CGenericPrintSetupSheet(0, &book, nullptr).DoModal();
+    EXPECT_TRUE(book.GetPrinterHandle()->WritesFile());
+    EXPECT_EQ(book.GetPrinterResolution(UNIT_INCH).cx, 300);
+    EXPECT_EQ(book.GetCopies(), 1);
 }
 
 TEST_F(Printing, ADriverGivesItsPapersAndBordersAndTurnsThePaperItself) {

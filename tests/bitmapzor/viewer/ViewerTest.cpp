@@ -5,6 +5,7 @@
 #include "bitmapzor/viewer/frame/2DViewerStatusBar.h"
 #include "bitmapzor/viewer/frame/VideoWindow.h"
 #include "zortools/foundation/tags/TagValue.h"
+#include "zortools/foundation/user/Notices.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -149,6 +150,37 @@ TEST_F(Viewer, ToolsZoomAndMoveAndTheSpaceBarBorrowsOne) {
     EXPECT_NEAR(View().GetZoom(), locked, 0.001);
 }
 
+TEST_F(Viewer, KeysStepTheZoomFitAndSwitchTheListAndTheFullScreen) {
+    Insert(MakeGradient(100, 100));
+    const struct {
+        Qt::Key key;
+        float zoom;
+    } steps[] = {{Qt::Key_Plus, 2}, {Qt::Key_Minus, 1}, {Qt::Key_0, float(View().viewport()->height()) / 102}};
+    for (const auto& step : steps) {
+        PressKey(step.key, Qt::KeypadModifier);
+        EXPECT_NEAR(View().GetZoom(), step.zoom, 0.1);
+    }
+    for (const bool fits : {false, true}) {
+        PressKey(Qt::Key_0, Qt::KeypadModifier | Qt::AltModifier);
+        EXPECT_EQ(viewer->IsSettingsFlagSet(SETTINGS_AUTO_FIT), fits);
+    }
+    EXPECT_EQ(View().GetZoom(), 1) << "the automatic fit does not enlarge";
+
+    const bool listed = viewer->IsFlagSet(FRAME_THUMBNAILS_SHOWN);
+    PressKey(Qt::Key_L);
+    EXPECT_NE(viewer->IsFlagSet(FRAME_THUMBNAILS_SHOWN), listed);
+
+    CModalAnswers answers;
+    answers.Press(NOTICE_OK);
+    ASSERT_TRUE(viewer->RunCommand(Id::kFullScreen));
+    EXPECT_TRUE(viewer->IsFullScreen());
+    Show(*viewer);
+    PressKey(Qt::Key_Escape);
+    EXPECT_TRUE(WaitFor([&] { return !viewer->IsFullScreen(); }));
+    viewer->RunCommand(Id::kClose);
+    EXPECT_TRUE(WaitFor([&] { return !viewer->isVisible(); }));
+}
+
 TEST_F(Viewer, PastedTransparencySurvivesSavingAndAFullDiskLosesNothing) {
     PasteTransparent();
     const std::string pasted = GetPixels();
@@ -186,15 +218,18 @@ TEST_F(Viewer, PastedTransparencySurvivesSavingAndAFullDiskLosesNothing) {
 }
 
 TEST_F(Viewer, SaveAsksForAnotherNameRatherThanDropPages) {
-    SaveFrames("pages.tif", 3);
-    const std::string file = folder.Read("pages.tif");
-    Open("pages.tif");
-    viewer->SetModifiedFlag(true);
-    CModalAnswers answers;
-    answers.Then([](QWidget& dialog) { dynamic_cast<QFileDialog&>(dialog).reject(); });
-    EXPECT_FALSE(viewer->RunCommand(Id::kSave));
-    EXPECT_EQ(viewer->GetRunCommandResult(), COMMAND_FAILED);
-    EXPECT_EQ(folder.Read("pages.tif"), file);
+    for (const char* name : {"pages.tif", "sizes.ico"}) {
+        SaveFrames(name, 3);
+        const std::string file = folder.Read(name);
+        Open(name);
+        viewer->SetModifiedFlag(true);
+        CModalAnswers answers;
+        answers.Then([](QWidget& dialog) { dynamic_cast<QFileDialog&>(dialog).reject(); });
+        EXPECT_FALSE(viewer->RunCommand(Id::kSave)) << name;
+        EXPECT_EQ(viewer->GetRunCommandResult(), COMMAND_FAILED);
+        EXPECT_EQ(folder.Read(name), file);
+        viewer->SetModifiedFlag(false);
+    }
 }
 
 TEST_F(Viewer, AnImageThatACommandMadeIsStillOnePageOfItsFile) {

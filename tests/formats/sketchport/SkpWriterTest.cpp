@@ -112,6 +112,23 @@ TEST_F(SkpWriterTest, TexturesOfBothSidesAndCurvesSurvive) {
     EXPECT_EQ(points, ring);
 }
 
+TEST_F(SkpWriterTest, TellsOfTextureCoordinatesThatNoTextureUses) {
+    AddFace(top, Square(), AddTexture(L"Front", L"f.png", png), AddTexture(L"Back", L"b.png", png));
+    scene = ReadModel();
+    model = {};
+    ASSERT_TRUE(Write());
+    EXPECT_EQ(Warnings(options), "");
+
+    C3DGeomObject& mesh = *Meshes(*scene).at(0)->GetGeomObject();
+    auto* second = new CUVWChannel(7);
+    *second->GetFaceList() = *mesh.GetChannelByIndex(0, CHANNEL_UVW)->GetFaceList();
+    *second->GetPointList() = *mesh.GetChannelByIndex(0, CHANNEL_UVW)->GetPointList();
+    mesh.AddChannel(second);
+    model = {};
+    ASSERT_TRUE(Write());
+    EXPECT_THAT(Warnings(options), HasSubstr("no written texture uses left out: 1"));
+}
+
 TEST_F(SkpWriterTest, AGroupThatCannotBeWrittenFailsTheSave) {
     C3DSceneNode* node = nullptr;
     for (int depth = 0; depth < skp::kDeepestNesting; depth++) node = AddNode(L"Deep", MakeSquare(), node, 1);

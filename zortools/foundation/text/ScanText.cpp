@@ -1,17 +1,15 @@
 #include "zortools/foundation/text/ScanText.h"
 
-#include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 
 #include <algorithm>
 
 namespace {
 
-bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
 /// Returns the place behind the field, `first` when there is none.
 const char* ReadField(const char* first, const char* last, const ScanField& field) {
     if (CString* const* word = std::get_if<CString*>(&field)) {
-        const char* end = std::find_if(first, last, IsBlank);
+        const char* end = std::find_if(first, last, IsAsciiSpace);
         **word = FromUtf8({first, end});
         return end;
     }
@@ -34,8 +32,8 @@ ScanResult ScanText(std::string_view text, std::string_view format, std::initial
     auto field = fields.begin();
     for (size_t i = 0; i < format.size(); i++) {
         const bool isField = format[i] == '%' && !format.substr(i).starts_with("%%");
-        if (isField || IsBlank(format[i])) at = std::find_if_not(at, end, IsBlank);
-        if (IsBlank(format[i])) continue;
+        if (isField || IsAsciiSpace(format[i])) at = std::find_if_not(at, end, IsAsciiSpace);
+        if (IsAsciiSpace(format[i])) continue;
         if (at == end) {
             if (result.fields == 0) result.fields = -1;
             break;

@@ -2,6 +2,7 @@
 
 #include "bitmapzor/image/formats/FrameFitting.h"
 #include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/io/Texts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/MessageBox.h"
 
@@ -91,7 +92,9 @@ bool aviIO::ChooseCompressor() {
     while (ShowOptionsDialog(DIALOG_AVI_COMPRESSOR, nullptr)) {
         const int kept = GetCompressorBits(GetSettings().handler);
         const bool suits = kept == 0 || (!hasPalette && kept > 15);
-        if (!suits && CMessageBox(hasPalette ? 7225 : 7224, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
+        if (!suits &&
+            CMessageBox(hasPalette ? ImageIoText::kCompressorLacksPalette : ImageIoText::kCompressorLosesColors,
+                        MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
             continue;
         options.SetInt(OPTION_BITS, hasPalette && kept == 0 ? 8 : 24); // every compressor takes 24 bits
         return true;

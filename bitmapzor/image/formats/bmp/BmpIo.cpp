@@ -3,6 +3,7 @@
 #include "bitmapzor/image/dib/Dib.h"
 #include "bitmapzor/image/formats/magick/MagickParser.h"
 #include "bitmapzor/image/magick/MagickBitmap.h"
+#include "platform/core/IffChunk.h"
 
 namespace {
 
@@ -26,10 +27,11 @@ Bytes FindFirstFrame(Bytes file) {
     in.Seek(8);
     if (in.Text(4) != "ACON") return {};
     while (in.BytesLeft()) {
-        const std::string_view id = in.Text(4);
-        const size_t length = in.U32();
-        if (id == "icon") return in.Bytes(length);
-        in.Skip(id == "LIST" ? 4 : length + length % 2); // a list is entered
+        constexpr size_t kListHeadSize = 12;
+        const size_t start = in.Position();
+        IffChunk chunk = IffChunk::Read(in, IFF_PADDED);
+        if (chunk.id == "icon"_4cc) return chunk.isCut ? Bytes() : chunk.body.Bytes(chunk.body.Size());
+        if (chunk.id == "LIST"_4cc) in.Seek(start + kListHeadSize); // entered, whatever its size
     }
     return {};
 }

@@ -2,14 +2,18 @@
 
 #include "bitmapzor/image/formats/FrameFitting.h"
 #include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/io/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/UserInterface.h"
 
 CString gifIO::GetParametersInfo() {
     const CCustomData attributes = GetBitmapData();
-    return YesNoString(7264, GetUIntOr(attributes, ATTRIBUTE_COMPRESS, kCompressedByLzw) != kNotCompressed) +
-           YesNoString(7265, GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced) +
-           YesNoString(7262, GetUIntOr(attributes, ATTRIBUTE_ALPHA, kGifTransparent) != kGifOpaque);
+    return YesNoString(ImageIoText::kCompressionOption,
+                       GetUIntOr(attributes, ATTRIBUTE_COMPRESS, kCompressedByLzw) != kNotCompressed) +
+           YesNoString(ImageIoText::kProgressiveOption,
+                       GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced) +
+           YesNoString(ImageIoText::kAlphaOption,
+                       GetUIntOr(attributes, ATTRIBUTE_ALPHA, kGifTransparent) != kGifOpaque);
 }
 
 bool gifIO::SaveOptionsDialog(CFrameBitmap* frames, int count) {
@@ -32,18 +36,18 @@ bool gifIO::Save(const CString& path, CFrameBitmap& frames, int) {
     if (m_imageCount <= 1) return CMagickParser::Save(path, frames, 0);
 
     CFrameBitmap animation;
-    auto progress = IsSilentMode()
-                        ? std::make_unique<CProgressWindow>()
-                        : GetUserInterface().OpenProgress(PROGRESS_NO_CANCEL, nullptr, {}, LoadStringW(7186));
+    auto progress = IsSilentMode() ? std::make_unique<CProgressWindow>()
+                                   : GetUserInterface().OpenProgress(PROGRESS_NO_CANCEL, nullptr, {},
+                                                                     LoadStringW(ImageIoText::kConvertingImages));
     progress->SetRange(0, frames.GetFrameNbr());
     for (int i = 0; i < frames.GetFrameNbr(); i++) {
-        progress->SetStatus(FormatString(7187, i));
+        progress->SetStatus(FormatString(ImageIoText::kConvertingGifFrame, i));
         progress->SetPos(i);
         auto frame = std::make_unique<CLayerBitmap>(frames.GetFrame(i), false);
         if (PrepareBitmap(frame.get())) animation.AddTailFrame(frame.release());
     }
     progress.reset();
-    if (animation.IsEmpty()) return GetIoMgr().SetIoError(LoadStringW(7185)), false;
+    if (animation.IsEmpty()) return GetIoMgr().SetIoError(LoadStringW(ImageIoText::kNoGifFrames)), false;
     return CMagickParser::Save(path, animation, 0);
 }
 

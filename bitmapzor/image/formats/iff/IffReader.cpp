@@ -1,6 +1,8 @@
 #include "bitmapzor/image/formats/iff/IffIo.h"
 #include "bitmapzor/image/formats/iff/Ilbm.h"
 #include "bitmapzor/image/palette/IndexedBitmap.h"
+#include "platform/core/IffChunk.h"
+#include "platform/core/Numbers.h"
 
 namespace {
 
@@ -30,19 +32,17 @@ bool ReadBitmapHeader(CByteReader in, Picture& picture) {
 bool ReadChunks(CByteReader& in, Picture& picture) {
     if (in.Text(4) != "FORM" || !in.Skip(4) || in.Text(4) != "ILBM") return false;
     while (in.BytesLeft()) {
-        const std::string_view id = in.Text(4);
-        const size_t length = in.U32();
-        if (id == "BODY") {
-            in = in.Sub(std::min(length, in.BytesLeft()));
+        IffChunk chunk = IffChunk::Read(in, IFF_PADDED);
+        CByteReader& body = chunk.body;
+        if (chunk.id == "BODY"_4cc) {
+            in = body;
             return true;
         }
-        CByteReader chunk = in.Sub(length);
-        in.Skip(length % 2);
-        if (id == "BMHD" && !ReadBitmapHeader(chunk, picture)) return false;
-        if (id == "CAMG") picture.displayMode = chunk.U32();
-        if (id != "CMAP") continue;
-        picture.palette.resize(std::min<size_t>(length / 3, indexedBitmap::kMaxColors) * !chunk.Failed());
-        for (rgbPixel& color : picture.palette) color = {chunk.U8(), chunk.U8(), chunk.U8()};
+        if (chunk.id == "BMHD"_4cc && !ReadBitmapHeader(body, picture)) return false;
+        if (chunk.id == "CAMG"_4cc) picture.displayMode = body.U32();
+        if (chunk.id != "CMAP"_4cc) continue;
+        picture.palette.resize(std::min<size_t>(body.Size() / 3, indexedBitmap::kMaxColors));
+        for (rgbPixel& color : picture.palette) color = {body.U8(), body.U8(), body.U8()};
     }
     return false;
 }

@@ -1,6 +1,8 @@
+#include "platform/core/IffWriter.h"
 #include "bitmapzor/image/formats/iff/IffIo.h"
 #include "bitmapzor/image/formats/iff/Ilbm.h"
 #include "bitmapzor/image/palette/IndexedBitmap.h"
+#include "platform/core/Numbers.h"
 #include "zortools/foundation/files/IoFile.h"
 
 namespace {
@@ -50,14 +52,16 @@ Bytes MakeBody(const Bitmap& layer, int planes) {
     return body;
 }
 
-Bytes MakeHeader(const Bitmap& layer, int planes) {
-    const int width = layer.GetWidth(), height = layer.GetHeight();
-    const int planesAndMasking = planes << 8, compression = int(IlbmCompression::byteRun) << 8, squarePixels = 0x0101;
-    Bytes header;
-    for (const int word : {width, height, 0, 0, planesAndMasking, compression, 0, squarePixels, width, height})
-        header.insert(header.end(), {uint8_t(word >> 8), uint8_t(word)});
-    return header;
+void WriteHeader(CIffWriter& out, const Bitmap& layer, int planes) {
+    constexpr uint32_t kPosition = 0;
+    constexpr uint16_t kTransparentColor = 0, kSquarePixels = 0x0101;
+    constexpr uint8_t kNoMask = 0, kFiller = 0;
+    const auto width = uint16_t(layer.GetWidth()), height = uint16_t(layer.GetHeight());
+    out.Chunk("BMHD"_4cc, width, height, kPosition, uint8_t(planes), kNoMask, uint8_t(IlbmCompression::byteRun),
+              kFiller, kTransparentColor, kSquarePixels, width, height);
 }
+
+IffBytes AsBytes(const void* data, size_t size) { return {{static_cast<const char*>(data), size}}; }
 
 }
 
@@ -77,26 +81,15 @@ bool iffIO::Save(const CString& path, CFrameBitmap& frames, int) {
         return GetIoMgr().SetIoError(IO_WRONG_OPTIONS), false;
 
     const int planes = layer->GetPixelMemorySize() == 1 ? 8 : 24;
-    std::vector<std::pair<const char*, Bytes>> chunks{{"BMHD", MakeHeader(*layer, planes)}};
-    if (const auto* indexed = dynamic_cast<const indexedBitmap*>(layer)) {
-        const auto* palette = reinterpret_cast<const uint8_t*>(indexed->GetLut());
-        chunks.emplace_back("CMAP", Bytes(palette, palette + indexedBitmap::kMaxColors * sizeof(rgbPixel)));
-    }
-    chunks.emplace_back("BODY", MakeBody(*layer, planes));
-
-    return WriteFile(path, [&](IoFile& file) {
-        const auto startChunk = [&](const char* name, size_t length) {
-            const auto field = uint32_t(length);
-            file.FileWrite(name, 4);
-            file.FileReverseWrite(&field, sizeof field);
-        };
-        size_t formLength = 4;
-        for (const auto& [name, data] : chunks) formLength += 8 + data.size();
-        startChunk("FORM", formLength);
-        file.FileWrite("ILBM", 4);
-        for (const auto& [name, data] : chunks) {
-            startChunk(name, data.size());
-            file.FileWrite(data.data(), data.size());
-        }
-    });
+    CIffWriter out;
+    out.Begin("FORM"_4cc);
+    out.Put("ILBM"_4cc);
+    WriteHeader(out, *layer, planes);
+    if (const auto* indexed = dynamic_cast<const indexedBitmap*>(layer))
+        out.Chunk("CMAP"_4cc, AsBytes(indexed->GetLut(), indexedBitmap::kMaxColors * sizeof(rgbPixel)));
+    const Bytes body = MakeBody(*layer, planes);
+    out.Chunk("BODY"_4cc, AsBytes(body.data(), body.size()));
+    const std::string_view bytes = out.Finish();
+    if (out.HasOverflowed()) return GetIoMgr().SetIoError(IO_WRONG_OPTIONS), false;
+    return WriteFile(path, [&](IoFile& file) { file.FileWrite(bytes.data(), bytes.size()); });
 }

@@ -114,6 +114,10 @@ bool IsAmongClasses(unsigned classCode, std::string_view list) {
     return false;
 }
 
+bool IsPostScriptClass(unsigned classCode) {
+    return IsAmongClasses(classCode, "AI EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 PDF PDFA PS");
+}
+
 std::string FindMagickFormat(unsigned classCode, const CString& extension) {
     const CStringA spelled = ToUtf8(extension.Mid(1));
     for (const auto& [type, names] : GetTypes()) {

@@ -13,3 +13,5 @@ std::string FindMagickFormat(const CStringA& extension, unsigned ability);
 
 /// Whether a list of class codes, such as "PDF PS EPS3", names this one.
 bool IsAmongClasses(unsigned classCode, std::string_view list);
+/// The formats that Ghostscript renders, one page at a time.
+bool IsPostScriptClass(unsigned classCode);

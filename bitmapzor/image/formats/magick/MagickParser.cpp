@@ -3,6 +3,7 @@
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/io/Texts.h"
 #include "bitmapzor/image/magick/MagickProgress.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
@@ -12,6 +13,7 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
+#include "zortools/foundation/user/Notices.h"
 #include "zortools/foundation/user/UserInterface.h"
 
 #include <Magick++/STL.h>
@@ -21,8 +23,8 @@
 
 namespace {
 
-constexpr std::string_view kPostScriptClasses = "AI EPDF EPI EPS EPSF EPSI EPT EPT2 EPT3 PDF PDFA PS";
 constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
+constexpr unsigned kGhostscriptNotice = 3500;
 constexpr uint32_t kUsedWhenPresent = 0x40000000; // in a mask of layers: no requirement
 
 bool GoOnUnlessCancelled(const char*, int64_t, uint64_t, void*) { return !ShouldCancelThread(); }
@@ -57,7 +59,7 @@ void ThrowUnlessUsable(MagickCore::ExceptionInfo* errors, bool hasResult) {
 
 /// The system's policy names "PDF" and "PS". ImageMagick does not hold it against their other names, such as "AI".
 void CheckPolicy(const std::string& format, MagickCore::PolicyRights rights) {
-    if (!IsAmongClasses(GetMagickFormatCode(format), kPostScriptClasses)) return;
+    if (!IsPostScriptClass(GetMagickFormatCode(format))) return;
     const char* family = IsAmongClasses(GetMagickFormatCode(format), "AI EPDF PDF PDFA") ? "PDF" : "PS";
     if (MagickCore::IsRightsAuthorized(MagickCore::CoderPolicyDomain, rights, family)) return;
     throw std::runtime_error(MagickCore::GetLocaleExceptionMessage(MagickCore::PolicyError, "NotAuthorized"));
@@ -125,12 +127,8 @@ std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::str
 template <class Step> auto CMagickParser::Guard(bool checkCancel, Step step) -> decltype(step()) {
     try {
         return step();
-    } catch (const CFileException& failure) {
-        GetIoMgr().SetIoError(failure.m_cause == CFileException::diskFull ? IO_DISK_FULL : IO_CANNOT_OPEN);
-    } catch (const std::bad_alloc&) {
-        GetIoMgr().SetIoError(IO_NO_MEMORY);
     } catch (const std::exception& failure) {
-        GetIoMgr().SetIoError(*failure.what() ? CString(FromUtf8(failure.what())) : LoadStringW(7376));
+        SetIoErrorFrom(GetIoMgr(), failure);
     }
     if (checkCancel && ShouldCancelThread()) GetIoMgr().SetIoError(IO_CANCELLED);
     return {};
@@ -140,9 +138,11 @@ void CMagickParser::MagickCheckDelegates() const {
     static std::atomic<bool> checked;
     const unsigned fileClass = GetIoMgr().GetClass();
     if (IsSilentThread() || IsSilentMode()) return;
-    if (!IsAmongClasses(fileClass, kPostScriptClasses) && !IsAmongClasses(fileClass, kMetafileClasses)) return;
+    if (!IsPostScriptClass(fileClass) && !IsAmongClasses(fileClass, kMetafileClasses)) return;
     if (checked.exchange(true) || CanUseGhostscript()) return;
-    GetUserInterface().ShowNotice(1, 3500, FormatString(7232, GetIoMgr().GetExtension()), FormatString(7250, L"x64"));
+    GetUserInterface().ShowNotice(NOTICE_WARNING, kGhostscriptNotice,
+                                  FormatString(ImageIoText::kFormatSupport, GetIoMgr().GetExtension()),
+                                  FormatString(ImageIoText::kGhostscriptNeeded, L"x64"));
 }
 
 void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
@@ -154,7 +154,7 @@ void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
     };
     const auto setDensity = [&](size_t dots) { request.density(Magick::Geometry(dots, dots)); };
 
-    if (IsAmongClasses(fileClass, kPostScriptClasses)) {
+    if (IsPostScriptClass(fileClass)) {
         const float longest = float(std::max({m_neededSize.cx, m_neededSize.cy, 1}));
         setDensity(HasNeededSize() ? std::max(size_t(longest * (preview ? 1.5f : 2) * 10 / 85), size_t(1))
                                    : 150); // for a page of 8.5 inches
@@ -208,7 +208,7 @@ CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
                 format = FindMagickFormat(io.GetClass(), io.GetExtension());
             if (file.GetBytes().empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
             images = Decode(file.GetBytes(), format, std::max(frame, 0));
-            if (IsFlagSet(FILE_PARSER_PLAYING) && !IsAmongClasses(io.GetClass(), kPostScriptClasses)) {
+            if (IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(io.GetClass())) {
                 // A frame of a GIF may hold only what has changed.
                 if (format.starts_with("GIF") && images.size() > 1) {
                     Images parts = std::exchange(images, {});
@@ -264,9 +264,10 @@ bool CMagickParser::SaveOptionsDialog(CFrameBitmap* frames, int) {
 CString CMagickParser::GetParametersInfo() {
     if (!IsAmongClasses(GetIoMgr().GetClass(), "EPS3 FPX JP2 JPEG MNG PDF PNG")) return {};
     const CCustomData attributes = GetBitmapData();
-    CString text = FormatString(7263, GetUIntOr(attributes, ATTRIBUTE_QUALITY, kDefaultQuality));
+    CString text = FormatString(ImageIoText::kQualityOption, GetUIntOr(attributes, ATTRIBUTE_QUALITY, kDefaultQuality));
     if (GetIoMgr().GetClass() == "JPEG"_4cc)
-        text += YesNoString(7265, GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced);
+        text += YesNoString(ImageIoText::kProgressiveOption,
+                            GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced);
     return text;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "formats/formatpack/iff/IffWriter.h"
+#include "formats/formatpack/iff/IffChunks.h"
+#include "platform/core/IffWriter.h"
 
 #include <variant>
 

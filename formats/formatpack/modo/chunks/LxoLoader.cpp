@@ -2,6 +2,7 @@
 
 #include "formats/formatpack/iff/SceneTools.h"
 #include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 
 namespace {
 
@@ -11,22 +12,17 @@ std::string_view Cut(std::string_view text) {
     return text.substr(0, kLongestText);
 }
 
-bool IsSameWord(std::string_view a, std::string_view b) {
-    return std::ranges::equal(a, b, [](char x, char y) { return (x | 0x20) == (y | 0x20); });
-}
-
 /// Files name the axes in the order in which they act.
 std::optional<IffAxisOrder> ParseOrder(std::string_view text) {
     if (text.size() != 3) return {};
     IffAxisOrder order;
-    for (int i = 0; i < 3; i++) order[2 - i] = (text[i] | 0x20) - 'x';
+    for (int i = 0; i < 3; i++) order[2 - i] = ToAsciiLower(text[i]) - 'x';
     return std::ranges::is_permutation(order, IffAxisOrder{0, 1, 2}) ? std::optional(order) : std::nullopt;
 }
 
 MapProjection ParseProjection(std::string_view text) {
-    constexpr std::string_view kNames[] = {"", "uv", "planar", "cylindrical", "spherical", "cubic", "front"};
-    const auto found = std::ranges::find(kNames, text);
-    return found == std::end(kNames) ? PROJECTION_NONE : MapProjection(found - kNames);
+    const auto found = std::ranges::find(kLxoProjections, text);
+    return found == std::end(kLxoProjections) ? PROJECTION_NONE : MapProjection(found - kLxoProjections);
 }
 
 template <class Map> auto* Find(Map& map, uint32_t id) {
@@ -314,8 +310,10 @@ void LxoLoader::ApplyTransforms() {
 
 void LxoLoader::BindImages() {
     for (const ImageMap& map : m_imageMaps) {
-        if (!map.givesColor || map.mask == kIffNone) continue;
+        if (map.mask == kIffNone) continue;
         LXtMaterialData& material = m_masks[map.mask];
+        material.textureCount++;
+        if (!map.givesColor) continue;
         for (const uint32_t link : map.links) {
             if (const std::string_view* file = Find(m_videoStills, link)) material.imageFile = *file;
             if (const LXtTextureLocator* locator = Find(m_locators, link)) material.locator = *locator;

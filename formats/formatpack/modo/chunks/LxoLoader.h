@@ -7,6 +7,10 @@
 
 #include <optional>
 
+/// What files call the projections, in the order of MapProjection.
+inline constexpr std::string_view kLxoProjections[] = {"none",      "uv",    "planar", "cylindrical",
+                                                       "spherical", "cubic", "front"};
+
 struct LXtTransform {
     IffVector pivot{}, position{}, rotation{}, scale{1, 1, 1};
     IffAxisOrder rotationOrder = {0, 1, 2};
@@ -41,6 +45,7 @@ struct LXtMaterialData {
     float transparencyAmount = 0, diffuseAmount = 0, specularAmount = 0, radiance = 0;
     std::string imageFile;
     LXtTextureLocator locator;
+    int textureCount = 0; ///< its image maps, whatever their effect
 };
 
 /// What a modo file holds of a polygon scene. Tags, those of polygons too, are indices of `tags`.

@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/formatpack/vrml/building/Vrml1State.h"
 #include "formats/formatpack/vrml/building/VrmlMesh.h"
 
@@ -197,12 +198,10 @@ void CConverter::ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* gro
             m_scene.Warn(VRML_BAD_INDICES);
             continue;
         }
-        CRef list(new C3DPointList);
-        for (const size_t i : indices) list->Add(C3DTPoint<float>(points[3 * i], points[3 * i + 1], points[3 * i + 2]));
-        auto* curve = new C3DCurve;
-        curve->SetPointList(list.Detach());
-        curve->SetMaterialID(material);
-        AddShape(group, curve, {});
+        const auto getPoint = [&](size_t i) {
+            return C3DTPoint<float>(points[3 * i], points[3 * i + 1], points[3 * i + 2]);
+        };
+        AddShape(group, MakeCurve(MakePointList(indices, getPoint), material), {});
     }
 }
 

@@ -3,6 +3,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "formats/common/MeshBuilding.h"
 
 #include <climits>
 #include <numeric>
@@ -10,12 +11,6 @@
 namespace {
 
 constexpr size_t kBytesPerIndex = 8; // about, with the faces and values that come with them
-
-template <class List, class MakeValue>
-void FillValues(List& list, std::span<const int> used, const MakeValue& makeValue) {
-    list.SetSize(int(used.size()));
-    std::ranges::transform(used, list.GetPoints().begin(), [&](int value) { return makeValue(size_t(value)); });
-}
 
 }
 
@@ -42,8 +37,8 @@ CVrmlMesh::CVrmlMesh(CVrmlScene& scene, Indices coordIndex, Reals points, bool i
 
     CRef faces(new C3DFaceList);
     CRef pointList(new C3DPointList);
-    FillValues(*pointList, FillFaces(*faces, coordIndex, points.size() / 3),
-               [&](size_t i) { return C3DTPoint<float>(points[3 * i], points[3 * i + 1], points[3 * i + 2]); });
+    SetValues(*pointList, FillFaces(*faces, coordIndex, points.size() / 3),
+              [&](size_t i) { return C3DTPoint<float>(points[3 * i], points[3 * i + 1], points[3 * i + 2]); });
     m_object->SetPointList(pointList.Detach());
     m_object->SetFaceList(faces.Detach());
 }
@@ -98,7 +93,7 @@ bool CVrmlMesh::AddChannel(CRef<CChannel> channel, const char* className, Indice
     const CLargeArray<int> used = FillFaces(faces, indices, valueCount, isPerFace);
     if (faces.GetNumberOfFaces(FACE_SKIPPED, true) > 0) m_scene.Warn(VRML_VALUES_LEFT_OUT, className);
     if (used.empty()) return false;
-    FillValues(static_cast<List&>(*channel->GetPointList()), used, makeValue);
+    SetValues(static_cast<List&>(*channel->GetPointList()), used, makeValue);
     m_object->AddChannel(channel.Detach());
     return true;
 }

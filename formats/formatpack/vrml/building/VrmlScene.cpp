@@ -1,6 +1,7 @@
 #include "formats/formatpack/vrml/building/VrmlScene.h"
 
 #include "3dzor/scene/objects/Primitives.h"
+#include "formats/common/MeshBuilding.h"
 
 #include <cmath>
 #include <memory>
@@ -58,10 +59,7 @@ void CVrmlScene::LeaveOut(const CVrmlNode& node) {
 }
 
 C3DSceneNode* CVrmlScene::AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {
-    auto* node = new C3DSceneNode;
-    node->SetObject(object);
-    node->SetName(name);
-    m_scene->AddNode(parent, node);
+    C3DSceneNode* node = AddNamedNode(*m_scene, parent, object, name);
     Spend(kNodeBytes + name.Str().size() * sizeof(wchar_t));
     return node;
 }

@@ -10,8 +10,7 @@ std::string MakeValidName(std::string name) {
     const auto isForbidden = [](char c) {
         return uint8_t(c) <= ' ' || std::string_view("+'\"\\{}\x7F").find(c) != std::string::npos;
     };
-    const char first = char(name.front() | 0x20);
-    if (name.front() != '_' && (first < 'a' || first > 'z')) name.insert(0, 1, '_');
+    if (name.front() != '_' && !IsAsciiLetter(name.front())) name.insert(0, 1, '_');
     std::ranges::replace_if(name, isForbidden, '_');
     return name;
 }

@@ -6,6 +6,8 @@
 #define ZLIB_CONST
 #include <zlib.h>
 
+#include "formats/common/ParserFile.h"
+
 namespace {
 
 constexpr size_t kLongestHeader = 64;
@@ -37,7 +39,7 @@ std::string Inflate(std::string_view packed) {
     const std::unique_ptr<z_stream, int (*)(z_stream*)> ending(&stream, inflateEnd);
     std::string text, piece(kStep, '\0');
     for (;;) {
-        if (ShouldCancelThread()) throw CIoCancelled();
+        ThrowIfCancelled();
         if (text.size() > most) throw CVrmlError{LoadStringW(VRML_TOO_LARGE)};
         const uInt offered = uInt(std::min<size_t>(packed.size(), UINT_MAX));
         stream.next_in = reinterpret_cast<const Bytef*>(packed.data());

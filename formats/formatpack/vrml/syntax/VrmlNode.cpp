@@ -1,7 +1,6 @@
 #include "formats/formatpack/vrml/syntax/VrmlNode.h"
 
-#include "3dzor/scene/io/3DParser.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
+#include "formats/common/ParserFile.h"
 
 const CVrmlType* CVrmlType::Find(std::string_view name) {
     constexpr unsigned kBoth = VRML_1 | VRML_97;
@@ -42,7 +41,7 @@ const CVrmlValue& CVrmlNode::Get(std::string_view fieldName) const {
 
 CVrmlLevel::CVrmlLevel(int& depth) : m_depth(depth) {
     constexpr int kDeepest = 1000;
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     if (depth == kDeepest) throw CVrmlError{FormatString(VRML_TOO_DEEP, kDeepest), true};
     depth++;
 }

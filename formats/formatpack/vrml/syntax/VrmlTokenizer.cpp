@@ -17,7 +17,7 @@ CString CVrmlTokenizer::ShowNextCharacter() {
 }
 
 bool CVrmlTokenizer::IsWordCharacter(char c) const {
-    if (IsDigit(c) || c == '_' || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z')) return true;
+    if (IsAsciiDigit(c) || c == '_' || IsAsciiLetter(c)) return true;
     return m_version == VRML_97 && uint8_t(c) > ' ' &&
            std::string_view("\"#',.[\\]{}\x7F").find(c) == std::string::npos;
 }
@@ -27,7 +27,7 @@ const char* CVrmlTokenizer::FindEndOfWord() const {
 }
 
 std::string_view CVrmlTokenizer::PeekWord() {
-    if (IsAtEnd() || IsDigit(*m_at) || *m_at == '+' || *m_at == '-') return {};
+    if (IsAtEnd() || IsAsciiDigit(*m_at) || *m_at == '+' || *m_at == '-') return {};
     return {m_at, FindEndOfWord()};
 }
 
@@ -60,7 +60,7 @@ bool CVrmlTokenizer::ReadString(std::string& text) {
     text.clear();
     if (!Take('"')) {
         if (m_version == VRML_97) return false;
-        text.assign(m_at, std::find_if(m_at, m_end, IsBlank));
+        text.assign(m_at, std::find_if(m_at, m_end, IsAsciiSpace));
         m_at += text.size();
         return !text.empty();
     }
@@ -74,7 +74,7 @@ bool CVrmlTokenizer::ReadString(std::string& text) {
 }
 
 bool CVrmlTokenizer::ReadUnusualDigits(const char* digits, uint64_t& size) {
-    const bool isHex = m_at == digits + 1 && m_at != m_end && (*m_at | 0x20) == 'x';
+    const bool isHex = m_at == digits + 1 && m_at != m_end && ToAsciiLower(*m_at) == 'x';
     const int base = isHex ? 16 : *digits == '0' && m_version == VRML_1 ? 8 : 10;
     const auto [end, error] = std::from_chars(isHex ? m_at + 1 : digits, m_end, size, base);
     if (error == std::errc::invalid_argument) return false;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/formatpack/vrml/syntax/VrmlTexts.h"
-#include "platform/core/Numbers.h"
+#include "platform/core/Words.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 enum VrmlVersion : unsigned { VRML_1 = 1, VRML_97 = 2 };
@@ -20,7 +20,7 @@ public:
         for (; m_at != m_end; m_at++) {
             if (*m_at == '#')
                 SkipToEndOfComment();
-            else if (!IsBlank(*m_at) && (*m_at != ',' || m_version == VRML_1))
+            else if (!IsAsciiSpace(*m_at) && (*m_at != ',' || m_version == VRML_1))
                 return false;
         }
         return true;
@@ -49,19 +49,19 @@ public:
     bool ReadNumber(float& value) {
         if (IsAtEnd()) return false;
         const char* const digits = m_at + (*m_at == '-' || *m_at == '+');
-        if (digits == m_end || (!IsDigit(*digits) && *digits != '.')) return false;
+        if (digits == m_end || (!IsAsciiDigit(*digits) && *digits != '.')) return false;
         const char* const start = m_at;
         m_at = ParseNumber(start, m_end, value);
-        return m_at != start && (m_at == m_end || (*m_at | 0x20) != 'e' || m_version == VRML_97);
+        return m_at != start && (m_at == m_end || ToAsciiLower(*m_at) != 'e' || m_version == VRML_97);
     }
     /// Hexadecimal behind "0x" and, in VRML 1.0, octal behind "0". A number out of range becomes the nearest one.
     bool ReadNumber(int32_t& value) {
         if (IsAtEnd()) return false;
         const bool isNegative = *m_at == '-';
         const char* const digits = m_at + (isNegative || *m_at == '+');
-        if (digits == m_end || !IsDigit(*digits)) return false;
+        if (digits == m_end || !IsAsciiDigit(*digits)) return false;
         uint64_t size = 0;
-        for (m_at = digits; m_at != m_end && IsDigit(*m_at); m_at++) size = size * 10 + uint64_t(*m_at - '0');
+        for (m_at = digits; m_at != m_end && IsAsciiDigit(*m_at); m_at++) size = size * 10 + uint64_t(*m_at - '0');
         if ((*digits == '0' || m_at - digits > 9) && !ReadUnusualDigits(digits, size)) return false;
         value = int32_t(isNegative ? -int64_t(size) : int64_t(size));
         return true;
@@ -74,9 +74,6 @@ public:
     }
 
 private:
-    static bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-    static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
     bool IsWordCharacter(char c) const;
     const char* FindEndOfWord() const;
     /// To its last character.

@@ -84,8 +84,14 @@ TEST(NTBitmap, BlendsOnlyWhenAsked) {
 TEST(NTBitmap, AveragesWhatItReducesStrongly) {
     const CRef lines(new g8Bitmap(80, 80));
     for (int y = 0; y < 80; y += 8) std::fill_n(lines->GetLine(y), 80, g8Pixel{240});
-    const NTBitmap picture(lines.Get(), false);
-    EXPECT_NEAR(qRed(Paint([&](CDC* dc) { picture.Draw(dc, 0, 0, 0.125f, 0); }).pixel(5, 5)), 30, 3);
+    NTBitmap picture(lines.Get(), false);
+    const auto reduce = [&](const CRect& part) {
+        return qRed(Paint([&](CDC* dc) { picture.DrawInViewport(dc, part, {0, 0, 10, 1}, 0); }).pixel(5, 0));
+    };
+    EXPECT_NEAR(reduce({0, 0, 80, 80}), 30, 3);
+    EXPECT_EQ(reduce({0, 1, 80, 8}), 0) << "another part";
+    picture.GetHandle().fill(Qt::white);
+    EXPECT_EQ(reduce({0, 1, 80, 8}), 255) << "other pixels";
 }
 
 TEST(NTBitmap, CapturesAWindow) {

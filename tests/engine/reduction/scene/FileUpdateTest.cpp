@@ -1,5 +1,4 @@
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
-#include "formats/formatpack/modo/LxoIo.h"
 #include "formats/formatpack/modo/LxoSource.h"
 #include "tests/engine/reduction/TestScene.h"
 #include "tests/formats/FormatTest.h"
@@ -19,7 +18,7 @@ TEST_F(FileUpdate, AReducedMeshFindsItsLayerAndKeepsTheNameOfItsMap) {
     const std::string unknownChunk = "MINE\0\0\0\2ab"s; // which only an update keeps
     const CString path = folder.Write("a.lxo", folder.Read("a.lxo") + unknownChunk);
 
-    CSceneImportOptions keeping(CLxoIo::kKeepForUpdate);
+    CSceneImportOptions keeping(IMPORT_KEEP_FOR_UPDATE);
     const CRef<C3DScene> scene(
         C3DIo(CFileNameSpec(path, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT).Read(false, &keeping));
     ASSERT_TRUE(scene);

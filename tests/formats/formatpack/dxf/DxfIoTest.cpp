@@ -187,6 +187,21 @@ TEST_F(DxfIo, EndsSoonWhenBlocksMultiply) {
     EXPECT_TRUE(!scene || scene->GetNodeNbr() < 20'000);
 }
 
+TEST_F(DxfIo, SaysWhenItReadsOnlyAPart) {
+    const std::string whole = MakeDrawing(kWallQuad + kWallTriangle), block = "0 BLOCK|2 Bolt|" + kWallQuad;
+    const std::pair<std::string, const char*> cases[] = {
+        {whole, ""},
+        {whole.substr(0, whole.rfind("  0")), ""},
+        {whole.substr(0, whole.rfind("  12")), "The file ends too early; only 1 faces could be read"},
+        {MakeDrawing("0 INSERT|2 BOLT|", block + "0 INSERT|2 bolt|0 ENDBLK|"),
+         "The model repeats its components too often; only a part of it was read"},
+    };
+    for (const auto& [file, warning] : cases) {
+        EXPECT_TRUE(Read(folder.Write("model.dxf", file))) << warning;
+        EXPECT_EQ(ToUtf8(importLog.GetLogText(IoLogInfo::warning).Trim()), warning);
+    }
+}
+
 TEST_F(DxfIo, WritesWhatOthersCanRead) {
     const CRef<C3DScene> scene(C3DScene::Create());
     C3DMaterial* red = scene->CreateNewMaterial();

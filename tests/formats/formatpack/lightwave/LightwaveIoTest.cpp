@@ -92,8 +92,8 @@ TEST_F(LightwaveObject, SurfacesChooseTheirImagesAndVertexMaps) {
     ASSERT_TRUE(channels.GetVCChannelByID(wood.GetVertexColor(0, intensity), faces, values));
     EXPECT_EQ(intensity, 0.5f);
     EXPECT_EQ(values->GetFirst()->color, CRGBColor(255, 127, 0, 255));
-    EXPECT_THAT(GetWarnings(),
-                AllOf(HasSubstr("UV map Spare"), HasSubstr("normal map Smooth"), Not(HasSubstr("UVMap"))));
+    EXPECT_THAT(GetWarnings(), AllOf(HasSubstr("UV map Spare"), HasSubstr("normal map Smooth"),
+                                     HasSubstr("one colour image"), Not(HasSubstr("UVMap"))));
 }
 
 TEST_F(LightwaveObject, ReadsTheOldForm) {
@@ -204,6 +204,31 @@ TEST_F(LightwaveObject, AProjectedTextureFollowsItsNodeIntoTheWorld) {
     ExpectSameWorldAfterSaving(*scene, "b.lwo");
     ExpectSameWorldAfterSaving(*scene, "b.wrl");
     EXPECT_EQ(scene->GetMaterialByName(L"Map")->GetDiffuseMaps()->GetProjection(), PROJECTION_PLANAR);
+}
+
+TEST_F(LightwaveObject, AProjectedTextureStaysInPlaceWhenItsSceneIsRebuilt) {
+    const auto scene = MakeProjectedScene(PROJECTION_PLANAR);
+    Move(FindNode(*scene, L"Square"), 1, 2, 3);
+    ASSERT_TRUE(Save(*scene, folder.File("a.lxo")));
+    for (const unsigned flag : {IMPORT_GLOBAL_COORDINATES, IMPORT_CONCATENATE, IMPORT_CONCATENATE_BY_MATERIAL})
+        EXPECT_EQ(DescribeWorld(*ReadPlain("b.lxo", folder.Read("a.lxo"), flag)), DescribeWorld(*scene)) << flag;
+
+    CSceneExportOptions options(EXPORT_CONCATENATE);
+    ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("c.lxo"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+    EXPECT_EQ(DescribeWorld(*Read(folder.File("c.lxo"))), DescribeWorld(*scene));
+}
+
+TEST_F(LightwaveObject, WritersTellOfTheTexturesThatTheyLeaveOut) {
+    const auto scene = MakeTexturedScene();
+    for (const bool hasBumps : {false, true}) {
+        if (hasBumps) scene->GetMaterialByName(L"Wood")->AddMaterialMap(L"bumps.png", 1, MAP_BUMP, PROJECTION_UV);
+        for (const char* name : {"a.lwo", "a.lxo", "a.wrl"}) {
+            CSceneExportOptions options;
+            ASSERT_TRUE(
+                C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+            EXPECT_EQ(options.GetLogText(IoLogInfo::warning).Find(L"colour") >= 0, hasBumps) << name;
+        }
+    }
 }
 
 TEST_F(LightwaveObject, CutsFacesOfTooManyCorners) {

@@ -1,4 +1,3 @@
-#include "formats/formatpack/modo/LxoIo.h"
 #include "formats/formatpack/modo/ModoFolders.h"
 #include "tests/formats/formatpack/iff/IffTest.h"
 
@@ -107,7 +106,7 @@ TEST_F(Modo, ItemsBecomeNodesWithTheirFacesAndCurves) {
 }
 
 TEST_F(Modo, MasksBecomeMaterials) {
-    const auto read = [&](const char* uvMap) {
+    const auto read = [&](const char* uvMap, const std::string& more = {}) {
         return ReadPlain("a.lxo", File(Layer(1) + UvMap("Front", 0.25) + UvMap("Back", 0.5) + kTriangle +
                                        Chunk("PTAG", "MATR" + U2s({0, 0, 0, 1})) + Item("mesh", 1, "") +
                                        Item("advancedMaterial", 2,
@@ -118,7 +117,7 @@ TEST_F(Modo, MasksBecomeMaterials) {
                                                 Text("effect", "diffColor")) +
                                        Item("txtrLocator", 4, Word(PROJECTION, "uv") + Text("uvMap", uvMap)) +
                                        Item("videoStill", 5, Text("filename", "asset:Textures/wood.png")) +
-                                       Item("mask", 6, Text("ptag", "Glass"))));
+                                       Item("mask", 6, Text("ptag", "Glass")) + more));
     };
     const auto scene = read("Front");
     ASSERT_TRUE(scene);
@@ -130,6 +129,9 @@ TEST_F(Modo, MasksBecomeMaterials) {
     EXPECT_EQ(ToUtf8(glass.GetDiffuseMaps()->GetFileName()), "./Textures/wood.png");
     EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/200,-25 100,0,0/100,-25 0,0,0/0,-25"));
     EXPECT_THAT(DescribeWorld(*read("Gone")), ElementsAre(HasSubstr("/200,-50")));
+    EXPECT_EQ(GetWarnings(), "");
+    read("Front", Item("imageMap", 7, Link("parent", 6) + Text("effect", "bump")));
+    EXPECT_THAT(GetWarnings(), HasSubstr("one colour image"));
 }
 
 TEST_F(Modo, RefusesWhatIsDamaged) {
@@ -188,6 +190,12 @@ TEST_F(Modo, TexturesSurviveReadingBack) {
     for (const MapProjection projection : {PROJECTION_PLANAR, PROJECTION_CYLINDRICAL, PROJECTION_SPHERICAL})
         ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*MakeProjectedScene(projection), "a.lwo"), "a.lxo");
 
+    const auto sheared = MakeProjectedScene(PROJECTION_PLANAR);
+    C4x4TMatrix<float> shear;
+    shear.m[0][1] = 0.5f;
+    FindNode(*sheared, L"Square")->AddKey(0, C3DMatrixKey(shear));
+    ExpectSameWorldAfterSaving(*sheared, "a.lxo");
+
     // Two meshes whose maps have other names share a texture, which can name only one.
     const auto scene = MakeTexturedScene();
     FindNode(*scene, L"Second")
@@ -221,7 +229,7 @@ TEST_F(Modo, AnUpdateChangesOnlyTheFaces) {
                   File(Layer(0) + Chunk("VMAP", "WGHT" + U2(1) + S0("W") + U2(0) + F4({1})) +
                        Chunk("POLS", "SUBD" + U2s({4, 0, 1, 2, 3})) + Chunk("PTAG", "MATR" + U2s({0, 1})) +
                        Chunk("PTAG", "PART" + U2s({0, 0})) + curve + others),
-                  CLxoIo::kKeepForUpdate);
+                  IMPORT_KEEP_FOR_UPDATE);
     ASSERT_TRUE(scene);
     C3DGeomObject& mesh = *FindNode(*scene, L"Mesh", OBJECT_POLYGON)->GetGeomObject();
     mesh.Triangulate(CDependentChannels::kAllTypes);

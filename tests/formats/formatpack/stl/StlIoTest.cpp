@@ -62,7 +62,7 @@ TEST_F(StlIo, ReadsEveryFormThatIsAround) {
          "vertex 1 0 0#second\nvertex 0 1 0\nendloop# done\nendfacet\nendsolid # of the solid",
          "Ding", 1, 3},
         {"text with two solids", "solid a\n" + facet + "endsolid a\nsolid b\n" + facet + "endsolid b\n", "a b", 2, 6},
-        {"text cut within a facet", "solid a\n" + facet + facet.substr(0, 60), "a", 1, 3},
+        {"text cut within a facet", "solid a\n" + facet + facet.substr(0, 60), "a", 1, 3, false},
         {"text without normals",
          "solid a\nfacet\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 1 1 0\nvertex 0 1 0\n"
          "endloop\nendfacet\nendsolid",

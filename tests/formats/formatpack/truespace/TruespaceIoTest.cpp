@@ -154,6 +154,32 @@ TEST_F(TruespaceIo, ReadsTheTextForm) {
     EXPECT_FALSE(Read(folder.Write("model.cob", text)));
 }
 
+TEST_F(TruespaceIo, TellsLongIdsOfTheTextFormApart) {
+    const std::string text =
+        "Caligari V00.01ALH             \n"
+        "Grou V0.01 Id 456789001 Parent 0 Size 1\nName First,1\n"
+        "Grou V0.01 Id 456789002 Parent 0 Size 1\nName Second,1\n"
+        "PolH V0.06 Id 8 Parent 456789001 Size 1\nName Box,1\nWorld Vertices 3\n0 0 0\n1 0 0\n1 1 0\n"
+        "Faces 1\nFace verts 3 flags 0 mat 2\n<0,0> <1,0> <2,0>\n"
+        "END  V1.00 Id 0 Parent 0 Size        0\n";
+    const CRef<C3DScene> scene = Read(folder.Write("model.cob", text));
+    ASSERT_TRUE(scene);
+    EXPECT_TRUE(Outline(*scene).starts_with("First(Box)")) << Outline(*scene);
+}
+
+TEST_F(TruespaceIo, RefusesAFaceWhoseCornersItCannotCount) {
+    std::vector<C3DTPoint<float>> parabola;
+    TinyFaces faces(1);
+    for (int i = 0; i <= UINT16_MAX; i++) {
+        parabola.emplace_back(i, double(i) * i, 0);
+        faces[0].push_back(i);
+    }
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Round", MakeMesh(parabola, faces));
+    EXPECT_FALSE(Save(*scene, folder.Write("model.cob", "old")));
+    EXPECT_EQ(folder.Read("model.cob"), "old");
+}
+
 TEST_F(TruespaceIo, RefusesOrRepairsWhatIsDamaged) {
     const std::string good = Chunk("PolH", 1, 0, Place("A", 0) + kCorners + Bytes(1) + Face({0, 1, 2}));
     const std::string huge = Chunk("PolH", 2, 0, Place("B", 0) + Bytes(-1) + kCorners);

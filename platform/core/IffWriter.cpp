@@ -1,4 +1,4 @@
-#include "formats/formatpack/iff/IffWriter.h"
+#include "platform/core/IffWriter.h"
 
 void CIffWriter::Open(uint32_t id, size_t sizeWidth) {
     PutField(id);

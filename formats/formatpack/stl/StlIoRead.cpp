@@ -1,13 +1,15 @@
-#include "formats/formatpack/stl/StlIo.h"
-
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
-#include "formats/common/WriterTools.h"
+#include "formats/formatpack/stl/StlFacets.h"
+#include "formats/formatpack/stl/StlIo.h"
+#include "platform/core/Words.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
@@ -19,35 +21,13 @@
 #include <cstring>
 #include <numeric>
 
+using namespace stl;
+
 namespace {
-
-// A binary file: 80 bytes of free text, the number of facets, then the facets.
-constexpr size_t kTextSize = 80;
-constexpr size_t kHeaderSize = 84;
-
-// A facet, little-endian: three floats of the normal, three for each corner, 16 bits of colour.
-constexpr size_t kFacetSize = 50;
-constexpr size_t kCornersAt = 12;
-constexpr size_t kColorAt = 48;
-
-// Colours have 5 bits for each of red, green and blue, from the lowest bit on, and this one says that there is a
-// colour.
-constexpr unsigned kHasColor = 0x8000;
-
-// Programs that have blue first announce no colours in the free text. Older files of ours don't do so either.
-constexpr std::string_view kOurName = "Created by Kalmivor";
-constexpr std::string_view kColorMark = " COLOR=\xFF\xFF\xFF\xFF"; // white and opaque where a facet has none
-
-constexpr size_t kGrain = 8192;
 
 uint8_t FromFiveBits(unsigned value) { return static_cast<uint8_t>(((value & 31) * 255 + 30) / 31); }
 
 CRGBColor GetColor(unsigned bits) { return {FromFiveBits(bits), FromFiveBits(bits >> 5), FromFiveBits(bits >> 10)}; }
-
-unsigned GetBits(double red, double green, double blue) {
-    const auto five = [](double value) { return ToInt<unsigned>(value * 31 / 255); };
-    return kHasColor | five(blue) << 10 | five(green) << 5 | five(red);
-}
 
 /// A node whose mesh consists of that many triangles; the caller fills in the points, three for each.
 C3DObject& AddTriangles(C3DScene& scene, const CString& name, size_t count) {
@@ -58,10 +38,7 @@ C3DObject& AddTriangles(C3DScene& scene, const CString& name, size_t count) {
     auto* points = new C3DPointList;
     points->SetSize(static_cast<int>(3 * count));
     auto* object = new C3DObject(points, faces, nullptr);
-    auto* node = new C3DSceneNode;
-    node->SetObject(object);
-    node->SetName(name);
-    scene.AddNode(nullptr, node);
+    AddNamedNode(scene, nullptr, object, name);
     return *object;
 }
 
@@ -109,7 +86,7 @@ public:
     }
 
     void ReadInto(C3DScene& scene, bool allChannels) const {
-        C3DObject& object = AddTriangles(scene, LoadStringW(9210), m_count);
+        C3DObject& object = AddTriangles(scene, LoadStringW(TEXT_OBJECT), m_count);
         const auto points = object.GetPointList()->GetPoints();
         const unsigned firstColor = GetColorBits(0);
         std::atomic<bool> hasOneColor = true;
@@ -183,63 +160,47 @@ private:
 /// a comment.
 class CTextReader {
 public:
-    explicit CTextReader(std::string_view text, bool withNormals = false) : m_text(text), m_withNormals(withNormals) {}
+    explicit CTextReader(std::string_view text, bool withNormals = false) : m_words(text), m_withNormals(withNormals) {}
 
     static bool IsText(std::string_view text) {
         const std::string_view start = text.substr(0, 512);
-        return Is(CTextReader(text).NextWord(), "solid") && start.find('\0') == start.npos;
+        return IsSameWord(Words(text).NextWord(), "solid") && start.find('\0') == start.npos;
     }
+
+    /// Whether the text ended within a facet.
+    bool IsCutShort() const { return m_isInFacet; }
 
     void ReadInto(C3DScene& scene, const CStdioFileEx& file) {
         CString name;
         while (true) {
-            const std::string_view word = NextWord();
-            if (word.empty() || Is(word, "solid")) AddSolid(scene, name);
+            const std::string_view word = m_words.NextWord();
+            if (word.empty() || IsSameWord(word, "solid")) AddSolid(scene, name);
             if (word.empty()) return;
-            if (Is(word, "solid")) {
-                const std::string_view line = RestOfLine();
+            if (IsSameWord(word, "solid")) {
+                const std::string_view line = m_words.RestOfLine();
                 name = file.Decode(line.substr(0, line.find('#')));
-            } else if (Is(word, "endsolid")) {
-                RestOfLine();
-            } else if (Is(word, "facet")) {
+            } else if (IsSameWord(word, "endsolid")) {
+                m_words.RestOfLine();
+            } else if (IsSameWord(word, "facet")) {
+                m_isInFacet = true;
                 m_loop.clear();
                 m_normal = C3DTVector<float>();
-            } else if (Is(word, "vertex")) {
+            } else if (IsSameWord(word, "vertex")) {
                 m_loop.push_back(ReadVector());
-            } else if (m_withNormals && Is(word, "normal")) {
+            } else if (m_withNormals && IsSameWord(word, "normal")) {
                 m_normal = ReadVector();
-            } else if (Is(word, "endloop") && !AddLoop()) {
+            } else if (IsSameWord(word, "endloop") && !AddLoop()) {
                 return;
             }
         }
     }
 
 private:
-    static bool EndsWord(char c) { return c == ' ' || c == '#' || (c >= '\t' && c <= '\r'); }
-    static bool Is(std::string_view word, std::string_view lower) {
-        return std::equal(word.begin(), word.end(), lower.begin(), lower.end(),
-                          [](char a, char b) { return (a | 0x20) == b; });
-    }
-
-    std::string_view NextWord() {
-        while (m_at < m_text.size() && EndsWord(m_text[m_at]))
-            if (m_text[m_at++] == '#') RestOfLine();
-        const size_t start = m_at;
-        while (m_at < m_text.size() && !EndsWord(m_text[m_at])) m_at++;
-        return m_text.substr(start, m_at - start);
-    }
-    std::string_view RestOfLine() {
-        const size_t start = m_at;
-        m_at = std::min(m_text.find_first_of("\r\n", m_at), m_text.size());
-        return m_text.substr(start, m_at - start);
-    }
+    using Words = CWordReader<IsAsciiSpace, '#'>;
 
     C3DTPoint<float> ReadVector() {
         float values[3] = {};
-        for (float& value : values) {
-            const std::string_view word = NextWord();
-            ParseNumber(word.data(), word.data() + word.size(), value);
-        }
+        for (float& value : values) m_words.ReadNumber(value);
         return {values[0], values[1], values[2]};
     }
 
@@ -249,12 +210,13 @@ private:
             m_corners.insert(m_corners.end(), {m_loop[0], m_loop[i - 1], m_loop[i]});
         if (m_withNormals) m_normals.resize(m_corners.size() / 3, m_normal);
         m_loop.clear();
+        m_isInFacet = false;
         return m_corners.size() % 4096 != 0 || !ShouldCancelThread();
     }
 
     void AddSolid(C3DScene& scene, CString name) {
         if (m_corners.empty()) return;
-        if (name.Trim().IsEmpty()) name = LoadStringW(9210);
+        if (name.Trim().IsEmpty()) name = LoadStringW(TEXT_OBJECT);
         C3DObject& object = AddTriangles(scene, name, m_corners.size() / 3);
         std::ranges::copy(m_corners, object.GetPointList()->GetPoints().begin());
         if (m_withNormals) AddNormals(object, [&](size_t facet) { return m_normals[facet]; });
@@ -262,89 +224,13 @@ private:
         m_corners.clear();
     }
 
-    std::string_view m_text;
+    Words m_words;
     bool m_withNormals;
-    size_t m_at = 0;
+    bool m_isInFacet = false;
     C3DTVector<float> m_normal;               // of the facet
     std::vector<C3DTVector<float>> m_normals; // of the solid
     std::vector<C3DTPoint<float>> m_loop;
     std::vector<C3DTPoint<float>> m_corners; // of the solid, three for each triangle
-};
-
-/// Whether the corners of a face have different normals, which no facet holds.
-bool HasSmoothFaces(const C3DGeomObject& object) {
-    const CChannel* channel = object.GetChannels()->GetSpecNormalChannel();
-    if (!channel) return false;
-    const CFaceList& faces = *channel->GetFaceList();
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        const std::span<const int> corners = faces.GetCorners(face);
-        if (faces.IsValid(face) && std::ranges::adjacent_find(corners, std::not_equal_to()) != corners.end())
-            return true;
-    }
-    return false;
-}
-
-/// Writes the facets of a mesh of triangles.
-class CFacetWriter {
-public:
-    CFacetWriter(const C3DScene& scene, const C3DGeomObject& object)
-        : m_scene(scene), m_faces(*object.GetFaceList()), m_points(object.GetPointList()->GetPoints()) {
-        float factor;
-        object.GetChannels()->GetVCChannelByID(object.GetGlobalVCChannel(factor), m_colorFaces, m_colors);
-        for (int face = 0; face < m_faces.GetSize(); face++)
-            if (m_faces.IsValid(face) && m_faces.GetCorners(face).size() == 3) m_written.push_back(face);
-    }
-
-    uint32_t GetCount() const { return static_cast<uint32_t>(m_written.size()); }
-
-    void WriteTo(IoFile& file) const {
-        constexpr size_t kBlock = 1 << 18;
-        std::vector<std::byte> block(std::min(kBlock, m_written.size()) * kFacetSize);
-        for (size_t first = 0; first < m_written.size(); first += kBlock) {
-            const size_t count = std::min(kBlock, m_written.size() - first);
-            ParallelFor(count, kGrain, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; i++) Store(m_written[first + i], &block[i * kFacetSize]);
-            });
-            file.FileWrite(block.data(), count * kFacetSize);
-        }
-    }
-
-private:
-    void Store(unsigned face, std::byte* facet) const {
-        const std::span<const int> corners = m_faces.GetCorners(face);
-        const C3DTVector<float> normal = GetPolygonNormal(corners, m_points, true);
-        float values[12] = {normal.x, normal.y, normal.z};
-        for (size_t i = 0; i < 3; i++) {
-            const C3DTPoint<float>& point = m_points[corners[i]];
-            values[3 * i + 3] = point.x, values[3 * i + 4] = point.y, values[3 * i + 5] = point.z;
-        }
-        const uint16_t color = static_cast<uint16_t>(GetColorBits(face));
-        std::memcpy(facet, values, sizeof values);
-        std::memcpy(facet + kColorAt, &color, sizeof color);
-    }
-
-    /// The mean of the corners' colours, or else the colour of the material.
-    unsigned GetColorBits(unsigned face) const {
-        if (m_colorFaces && m_colorFaces->IsValid(face)) {
-            double red = 0, green = 0, blue = 0;
-            for (const int corner : std::as_const(*m_colorFaces).GetCorners(face)) {
-                const CRGBColor& color = m_colors->GetPoints()[corner].color;
-                red += color.r / 3.0, green += color.g / 3.0, blue += color.b / 3.0;
-            }
-            return GetBits(red, green, blue);
-        }
-        const C3DMaterial* material = m_scene.GetMaterialByID(m_faces.GetMaterials()[face]);
-        if (!material) return 0;
-        const CRGBColor color = material->GetDiffuseColor();
-        return GetBits(color.r, color.g, color.b);
-    }
-
-    const C3DScene& m_scene;
-    const C3DFaceList& m_faces;
-    std::span<const C3DTPoint<float>> m_points;
-    CVCFaceList* m_colorFaces = nullptr;
-    CVCPointList* m_colors = nullptr;
-    std::vector<unsigned> m_written;
 };
 
 }
@@ -358,38 +244,21 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const bool isText = CTextReader::IsText(text);
     const bool allChannels = !(options.m_flags & IMPORT_NO_REDUNDANT_CHANNELS);
     CRef<C3DScene> scene(C3DScene::Create());
+    bool isCutShort = false;
     // The free text of a binary file may begin with "solid" too.
     if (bytes.size() >= kHeaderSize && (!isText || CBinaryReader(bytes).HasExactLength())) {
         const CBinaryReader binary(bytes);
         if (!binary.IsPlausible()) return Fail(IO_BAD_FORMAT, options);
         if (binary.GetCount() > 0) binary.ReadInto(*scene, allChannels);
-        if (binary.IsCutShort()) options.AddLogInfo(IoLogInfo::warning, FormatString(9151, binary.GetCount()));
+        isCutShort = binary.IsCutShort();
     } else {
         if (!isText) return Fail(IO_BAD_FORMAT, options);
-        CTextReader(text, allChannels).ReadInto(*scene, file.GetTextFile());
+        CTextReader reader(text, allChannels);
+        reader.ReadInto(*scene, file.GetTextFile());
+        isCutShort = reader.IsCutShort();
     }
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    if (isCutShort) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
     return scene.Detach();
-}
-
-void CStlIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_TRIANGULATE | EXPORT_CONCATENATE |
-                            EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS | EXPORT_GLOBAL_COORDINATES;
-}
-
-bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    CParserFile file(fileName, CParserFile::WRITE);
-    C3DGeomObject* object = nullptr;
-    C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
-    scene->GetNextNode(object, pos); // the preparation made one object of all
-    ReportLostChannels(*object, CHANNEL_UVW | (HasSmoothFaces(*object) ? CHANNEL_SPEC_NORMAL : CHANNEL_NONE), options);
-    const CFacetWriter facets(*scene, *object);
-    std::string text(kOurName);
-    (text += kColorMark).resize(kTextSize);
-    file.FileWrite(text.data(), text.size());
-    file.WriteUInt(facets.GetCount());
-    facets.WriteTo(file);
-    file.Finish();
-    return true;
 }

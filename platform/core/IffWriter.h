@@ -1,7 +1,10 @@
 #pragma once
 
-#include "formats/formatpack/iff/IffChunks.h"
-
+#include <bit>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
 #include <vector>
 
 /// A number to be written as an index of two or four bytes.
@@ -15,8 +18,8 @@ struct IffBytes {
     std::string_view bytes;
 };
 
-/// Puts a file of chunks together in memory. A field's type says how it is written: numbers big-endian in their own
-/// width, texts ended and padded.
+/// Puts a file of `IffChunk`s together in memory. A field's type says how it is written: numbers big-endian in their
+/// own width, texts ended and padded.
 class CIffWriter {
 public:
     /// Opens a chunk within those that are open; `End` closes the innermost.
@@ -51,6 +54,7 @@ private:
 
     void Open(uint32_t id, size_t sizeWidth);
 
+    void PutField(uint8_t value) { m_bytes += char(value); }
     void PutField(uint16_t value) {
         const char bytes[] = {char(value >> 8), char(value)};
         m_bytes.append(bytes, sizeof bytes);

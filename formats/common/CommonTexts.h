@@ -1,0 +1,17 @@
+#pragma once
+
+/// The texts of the scene library that readers and writers use.
+enum CommonText : unsigned {
+    TEXT_TOO_MANY_FACES = 9142, ///< object, limit
+    TEXT_TOO_MANY_POINTS = 9143,
+    TEXT_WRONG_UV_COUNT = 9145,     ///< object
+    TEXT_CUT_SHORT = 9151,          ///< faces that were read
+    TEXT_FORMAT_CANNOT_HOLD = 9154, ///< list
+    TEXT_DAMAGED_PART = 9160,       ///< byte
+    TEXT_SMOOTHING_GROUPS = 9162,
+    TEXT_TEXTURE_NAMES_CUT = 9164, ///< the first name, before and after
+    TEXT_TOO_MANY_COPIES = 9169,
+    TEXT_OBJECT = 9210,
+    TEXT_DEFAULT_MATERIAL = 9326,
+    TEXT_MATERIAL = 9332,
+};

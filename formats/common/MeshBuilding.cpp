@@ -1,0 +1,32 @@
+#include "formats/common/MeshBuilding.h"
+
+#include "3dzor/mesh/faces/FaceList.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/Scene.h"
+
+#include <cmath>
+
+void SetFaces(CFaceList& faces, std::span<const uint32_t> sizes, std::span<const int> corners, unsigned flagsOfEmpty) {
+    faces.SetCornerCounts(sizes);
+    for (size_t face = 0; face < sizes.size(); corners = corners.subspan(sizes[face++])) {
+        std::ranges::copy(corners.first(sizes[face]), faces.GetCorners(face).begin());
+        if (sizes[face] == 0) faces.GetFlags()[face] |= flagsOfEmpty;
+    }
+}
+
+C3DCurve* MakeCurve(C3DPointList* points, uint32_t material) {
+    auto* curve = new C3DCurve;
+    curve->SetPointList(points);
+    curve->SetMaterialID(material);
+    return curve;
+}
+
+C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {
+    auto* node = new C3DSceneNode;
+    node->SetObject(object);
+    node->SetName(name);
+    scene.AddNode(parent, node);
+    return node;
+}
+
+uint8_t ToColorByte(double part) { return ToInt<uint8_t>(std::round(part * 255)); }

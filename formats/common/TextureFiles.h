@@ -1,0 +1,27 @@
+#pragma once
+
+// The names of textures on their way from file to file. `CMaterialMap::GetBitmapPath` does the finding.
+
+#include "platform/core/Text.h"
+
+#include <memory>
+
+class C3DScene;
+class CMaterialMap;
+
+/// A path of any system with "/" between its folders.
+CString WithSlashes(CString path);
+/// The last part of a path of any system.
+CString GetPlainName(const CString& path);
+
+/// The texture's place as seen from the folder of the written file, or its name as it was when it isn't found. One
+/// that lies among the temporary files is copied to that folder first.
+CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName);
+
+struct TextureFolderRemover {
+    void operator()(const CString* folder) const;
+};
+/// The path of a temporary folder for the textures that a file holds within itself. The folder goes with it, unless it
+/// is released to the scene as parser data; the parser's `ReleaseParser` then takes it back.
+using CTextureFolder = std::unique_ptr<CString, TextureFolderRemover>;
+CTextureFolder CreateTextureFolder(const CString& name);

@@ -1,0 +1,124 @@
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/math/Geometry.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
+#include "formats/formatpack/stl/StlFacets.h"
+#include "formats/formatpack/stl/StlIo.h"
+#include "zortools/foundation/threads/Parallel.h"
+
+#include <algorithm>
+#include <cstring>
+#include <functional>
+#include <utility>
+#include <vector>
+
+using namespace stl;
+
+namespace {
+
+unsigned GetBits(double red, double green, double blue) {
+    const auto five = [](double value) { return ToInt<unsigned>(value * 31 / 255); };
+    return kHasColor | five(blue) << 10 | five(green) << 5 | five(red);
+}
+
+/// Whether the corners of a face have different normals, which no facet holds.
+bool HasSmoothFaces(const C3DGeomObject& object) {
+    const CChannel* channel = object.GetChannels()->GetSpecNormalChannel();
+    if (!channel) return false;
+    const CFaceList& faces = *channel->GetFaceList();
+    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
+        const std::span<const int> corners = faces.GetCorners(face);
+        if (faces.IsValid(face) && std::ranges::adjacent_find(corners, std::not_equal_to()) != corners.end())
+            return true;
+    }
+    return false;
+}
+
+/// Writes the facets of a mesh of triangles.
+class CFacetWriter {
+public:
+    CFacetWriter(const C3DScene& scene, const C3DGeomObject& object)
+        : m_scene(scene), m_faces(*object.GetFaceList()), m_points(object.GetPointList()->GetPoints()) {
+        float factor;
+        object.GetChannels()->GetVCChannelByID(object.GetGlobalVCChannel(factor), m_colorFaces, m_colors);
+        for (int face = 0; face < m_faces.GetSize(); face++)
+            if (m_faces.IsValid(face) && m_faces.GetCorners(face).size() == 3) m_written.push_back(face);
+    }
+
+    uint32_t GetCount() const { return static_cast<uint32_t>(m_written.size()); }
+
+    void WriteTo(IoFile& file) const {
+        constexpr size_t kBlock = 1 << 18;
+        std::vector<std::byte> block(std::min(kBlock, m_written.size()) * kFacetSize);
+        for (size_t first = 0; first < m_written.size(); first += kBlock) {
+            const size_t count = std::min(kBlock, m_written.size() - first);
+            ParallelFor(count, kGrain, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; i++) Store(m_written[first + i], &block[i * kFacetSize]);
+            });
+            file.FileWrite(block.data(), count * kFacetSize);
+        }
+    }
+
+private:
+    void Store(unsigned face, std::byte* facet) const {
+        const std::span<const int> corners = m_faces.GetCorners(face);
+        const C3DTVector<float> normal = GetPolygonNormal(corners, m_points, true);
+        float values[12] = {normal.x, normal.y, normal.z};
+        for (size_t i = 0; i < 3; i++) {
+            const C3DTPoint<float>& point = m_points[corners[i]];
+            values[3 * i + 3] = point.x, values[3 * i + 4] = point.y, values[3 * i + 5] = point.z;
+        }
+        const uint16_t color = static_cast<uint16_t>(GetColorBits(face));
+        std::memcpy(facet, values, sizeof values);
+        std::memcpy(facet + kColorAt, &color, sizeof color);
+    }
+
+    /// The mean of the corners' colours, or else the colour of the material.
+    unsigned GetColorBits(unsigned face) const {
+        if (m_colorFaces && m_colorFaces->IsValid(face)) {
+            double red = 0, green = 0, blue = 0;
+            for (const int corner : std::as_const(*m_colorFaces).GetCorners(face)) {
+                const CRGBColor& color = m_colors->GetPoints()[corner].color;
+                red += color.r / 3.0, green += color.g / 3.0, blue += color.b / 3.0;
+            }
+            return GetBits(red, green, blue);
+        }
+        const C3DMaterial* material = m_scene.GetMaterialByID(m_faces.GetMaterials()[face]);
+        if (!material) return 0;
+        const CRGBColor color = material->GetDiffuseColor();
+        return GetBits(color.r, color.g, color.b);
+    }
+
+    const C3DScene& m_scene;
+    const C3DFaceList& m_faces;
+    std::span<const C3DTPoint<float>> m_points;
+    CVCFaceList* m_colorFaces = nullptr;
+    CVCPointList* m_colors = nullptr;
+    std::vector<unsigned> m_written;
+};
+
+}
+
+void CStlIo::SaveDefaultOptions(CSceneExportOptions& options) {
+    options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_TRIANGULATE | EXPORT_CONCATENATE |
+                            EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS | EXPORT_GLOBAL_COORDINATES;
+}
+
+bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    CParserFile file(fileName, CParserFile::WRITE);
+    C3DGeomObject* object = nullptr;
+    C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
+    scene->GetNextNode(object, pos); // the preparation made one object of all
+    ReportLostChannels(*object, CHANNEL_UVW | (HasSmoothFaces(*object) ? CHANNEL_SPEC_NORMAL : CHANNEL_NONE), options);
+    const CFacetWriter facets(*scene, *object);
+    std::string text(kOurName);
+    (text += kColorMark).resize(kTextSize);
+    file.FileWrite(text.data(), text.size());
+    file.WriteUInt(facets.GetCount());
+    facets.WriteTo(file);
+    file.Finish();
+    return true;
+}
