@@ -1,10 +1,13 @@
 #include "bitmapzor/commands/BitmapZorUi.h"
 
+#include "bitmapzor/commands/Texts.h"
 #include "bitmapzor/commands/core/CommandMgr.h"
 #include "bitmapzor/commands/docframe/NotifyDlg2.h"
 #include "bitmapzor/dialogs/files/ImageFileDialogs.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/ui/ZorToolsUi.h"
+
+using namespace CommandText;
 
 namespace {
 
@@ -13,10 +16,10 @@ struct Category {
     unsigned textId;
 };
 
-constexpr unsigned kGroupText = 7231, kFiltersText = 7253;
-constexpr Category kCategories[] = {{"EDIT"_4cc, 7333}, {"FILE"_4cc, 7161}, {"VIEW"_4cc, 7184}, {"MODI"_4cc, 7333}};
-constexpr Category kFilterCategories[] = {{"COLO"_4cc, 7332}, {"FGEO"_4cc, 7257}, {"FTSP"_4cc, 7368},
-                                          {"FTCL"_4cc, 7240}, {"FTNS"_4cc, 7336}, {"FTSH"_4cc, 7367}};
+constexpr Category kCategories[] = {
+    {"EDIT"_4cc, kModify}, {"FILE"_4cc, kFile}, {"VIEW"_4cc, kView}, {"MODI"_4cc, kModify}};
+constexpr Category kFilterCategories[] = {{"COLO"_4cc, kModes},  {"FGEO"_4cc, kGeometry}, {"FTSP"_4cc, kEffects},
+                                          {"FTCL"_4cc, kColors}, {"FTNS"_4cc, kNoise},    {"FTSH"_4cc, kBlur}};
 
 int starts = 0;
 
@@ -27,10 +30,10 @@ void InitBitmapZorUi(unsigned flags) {
     RegisterImageFileDialogs();
     RegisterNoticeDialog(CNotifyDlg2::ShowDialog);
     if (flags & BITMAPZORUI_NO_COMMANDS) return;
-    CCommandMgr::RegisterGroupName("BITM"_4cc, kGroupText);
+    CCommandMgr::RegisterGroupName("BITM"_4cc, kImageCommands);
     for (const auto& [code, textId] : kCategories) CCommandMgr::RegisterCategoryName(code, textId);
     for (const auto& [code, textId] : kFilterCategories)
-        CCommandMgr::RegisterCategoryName(code, LoadStringW(kFiltersText) + L' ' + LoadStringW(textId));
+        CCommandMgr::RegisterCategoryName(code, LoadStringW(kFilters) + L' ' + LoadStringW(textId));
 }
 
 void CloseBitmapZorUi(unsigned flags) {

@@ -1,31 +1,34 @@
+#include "bitmapzor/commands/Texts.h"
 #include "platform/core/TextTable.h"
+
+using namespace CommandText;
 
 namespace {
 
 constexpr TextEntry kTexts[] = {
-    {7161, L"&File", L"&Fichier"},
-    {7184, L"&View", L"&Affichage"},
-    {7191, L"Apply %s command?", L"Appliquer la commande %s ?"},
-    {7228, L"<k>Backspace</k>: ", L"<k>Retour arrière</k> : "},
-    {7229, L"Previous step", L"Étape précédente"},
-    {7231, L"2D commands", L"Commandes 2D"},
-    {7233, L"<k>Esc</k>: ", L"<k>Échap</k> : "},
-    {7234, L"Cancel", L"Annuler"},
-    {7240, L"&Colors", L"&Couleurs"},
-    {7253, L"&Filters", L"F&iltres"},
-    {7257, L"&Geometry", L"&Géométrie"},
-    {7332, L"&Modes && Colors", L"&Modes et couleurs"},
-    {7333, L"&Modify", L"&Modifier"},
-    {7336, L"Add && Reduce &Noise", L"Ajout et réduction de &bruit"},
-    {7342, L"Other category", L"Autre catégorie"},
-    {7343, L"Other", L"Autre"},
-    {7344, L"<k>O</k>: ", L"<k>O</k> : "},
-    {7346, L"Options", L"Options"},
-    {7367, L"&Blur && Sharpen", L"&Flou et netteté"},
-    {7368, L"&Specials Effects", L"Effets &spéciaux"},
-    {7378, L"<k>Return</k>: ", L"<k>Entrée</k> : "},
-    {7379, L"Validate", L"Valider"},
-    {7999, L"Document", L"Document"},
+    {kFile, L"&File", L"&Fichier"},
+    {kView, L"&View", L"&Affichage"},
+    {kApplyQuestion, L"Apply %s command?", L"Appliquer la commande %s ?"},
+    {kBackspaceKey, L"<k>Backspace</k>: ", L"<k>Retour arrière</k> : "},
+    {kPreviousStep, L"Previous step", L"Étape précédente"},
+    {kImageCommands, L"2D commands", L"Commandes 2D"},
+    {kEscapeKey, L"<k>Esc</k>: ", L"<k>Échap</k> : "},
+    {kCancel, L"Cancel", L"Annuler"},
+    {kColors, L"&Colors", L"&Couleurs"},
+    {kFilters, L"&Filters", L"F&iltres"},
+    {kGeometry, L"&Geometry", L"&Géométrie"},
+    {kModes, L"&Modes && Colors", L"&Modes et couleurs"},
+    {kModify, L"&Modify", L"&Modifier"},
+    {kNoise, L"Add && Reduce &Noise", L"Ajout et réduction de &bruit"},
+    {kOtherCategory, L"Other category", L"Autre catégorie"},
+    {kOtherGroup, L"Other", L"Autre"},
+    {kOptionsKey, L"<k>O</k>: ", L"<k>O</k> : "},
+    {kOptions, L"Options", L"Options"},
+    {kBlur, L"&Blur && Sharpen", L"&Flou et netteté"},
+    {kEffects, L"&Specials Effects", L"Effets &spéciaux"},
+    {kReturnKey, L"<k>Return</k>: ", L"<k>Entrée</k> : "},
+    {kValidate, L"Validate", L"Valider"},
+    {kDocument, L"Document", L"Document"},
 };
 
 const CTextTable g_texts(kTexts);

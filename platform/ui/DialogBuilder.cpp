@@ -200,6 +200,14 @@ CDialogBuilder& CDialogBuilder::EndColumns() {
     return *this;
 }
 
+CDialogBuilder& CDialogBuilder::Space() { return Row().Text({}); }
+
+CDialogBuilder& CDialogBuilder::KeepRowsAtTop() {
+    QBoxLayout* const rows = m_state->levels.front().layout;
+    rows->setStretch(rows->count() - 1, 1);
+    return *this;
+}
+
 CDialogBuilder& CDialogBuilder::Add(unsigned id, QWidget* control) {
     State& s = *m_state;
     if (!s.row) Row();
@@ -283,6 +291,14 @@ CDialogBuilder& CDialogBuilder::Button(unsigned id, const UiText& text) {
     return Add(id, new QPushButton(ToQString(text)));
 }
 
+CDialogBuilder& CDialogBuilder::Button(unsigned id, const UiText& text, std::function<void()> onClick) {
+    QPushButton* button;
+    Button(id, text).As(button);
+    button->setAutoDefault(false);
+    QObject::connect(button, &QPushButton::clicked, button, std::move(onClick));
+    return *this;
+}
+
 CDialogBuilder& CDialogBuilder::Combo(unsigned id, const UiText& items) { return Add(id, MakeCombo(items)); }
 
 CDialogBuilder& CDialogBuilder::EditCombo(unsigned id, const UiText& items) {
@@ -320,6 +336,11 @@ CDialogBuilder& CDialogBuilder::Progress(unsigned id) {
     return Add(id, bar).Grow();
 }
 
+CDialogBuilder& CDialogBuilder::Busy(unsigned id) {
+    static_cast<QProgressBar*>(Progress(id).Last())->setMaximum(0);
+    return *this;
+}
+
 CDialogBuilder& CDialogBuilder::Grow(int share) {
     Last()->setMaximumWidth(QWIDGETSIZE_MAX);
     SetGrowth(Last(), Qt::Horizontal, share);
@@ -353,8 +374,8 @@ CDialogBuilder& CDialogBuilder::ReadOnly() {
     return *this;
 }
 
-CDialogBuilder& CDialogBuilder::Disabled() {
-    Last()->setEnabled(false);
+CDialogBuilder& CDialogBuilder::Disabled(bool disabled) {
+    Last()->setDisabled(disabled);
     return *this;
 }
 
@@ -396,8 +417,7 @@ CDialogBuilder& CDialogBuilder::Cancel(const UiText& text) {
 
 CDialogBuilder& CDialogBuilder::BottomButton(unsigned id, const UiText& text, ButtonRole role) {
     using Box = QDialogButtonBox;
-    constexpr Box::ButtonRole kRoles[] = {Box::AcceptRole, Box::RejectRole, Box::ActionRole,
-                                          Box::ApplyRole,  Box::ResetRole,  Box::HelpRole};
+    constexpr Box::ButtonRole kRoles[] = {Box::AcceptRole, Box::RejectRole, Box::ActionRole};
     m_state->AdoptButton(id, m_state->GetButtons().addButton(QString(), kRoles[role]), text);
     return *this;
 }

@@ -50,6 +50,10 @@ public:
     CDialogBuilder& Columns();
     CDialogBuilder& NextColumn();
     CDialogBuilder& EndColumns();
+    /// An empty row between two groups of rows.
+    CDialogBuilder& Space();
+    /// Puts the spare height below the rows, not between them.
+    CDialogBuilder& KeepRowsAtTop();
 
     // Controls; each joins the open row.
 
@@ -74,6 +78,8 @@ public:
     CDialogBuilder& Radio(unsigned id, const UiText& text);
     CDialogBuilder& NewGroup();
     CDialogBuilder& Button(unsigned id, const UiText& text);
+    /// One that does its own work, and never takes the default button's place.
+    CDialogBuilder& Button(unsigned id, const UiText& text, std::function<void()> onClick);
     /// A QComboBox to choose from; "|" separates the items.
     CDialogBuilder& Combo(unsigned id, const UiText& items = {});
     /// A QComboBox that can be typed in.
@@ -85,6 +91,8 @@ public:
     CDialogBuilder& Date(unsigned id);
     /// A QProgressBar from 0 to 100, without text.
     CDialogBuilder& Progress(unsigned id);
+    /// The same for work of unknown length.
+    CDialogBuilder& Busy(unsigned id);
     /// Any widget. The host takes it over; it may also be a member of the dialog's class.
     CDialogBuilder& Add(unsigned id, QWidget* control);
 
@@ -99,7 +107,7 @@ public:
     CDialogBuilder& Name(const UiText& accessibleName);
     CDialogBuilder& Tip(const UiText& toolTip);
     CDialogBuilder& ReadOnly();
-    CDialogBuilder& Disabled();
+    CDialogBuilder& Disabled(bool disabled = true);
     CDialogBuilder& Hidden();
     CDialogBuilder& Bold();
     /// Centres a text in the width of the row.
@@ -120,7 +128,7 @@ public:
     /// `IDCANCEL`.
     CDialogBuilder& Cancel(const UiText& text = {});
     CDialogBuilder& OkCancel() { return Ok().Cancel(); }
-    enum ButtonRole { accepting, rejecting, acting, applying, resetting, helping };
+    enum ButtonRole { accepting, rejecting, acting };
     CDialogBuilder& BottomButton(unsigned id, const UiText& text, ButtonRole role = acting);
 
 private:

@@ -265,6 +265,22 @@ TEST_F(MayaConverter, WritesLegalNamesUnnamedChannelsAndAnyNumberOfUsers) {
                                Contains(HasSubstr("RGB: 1 2 3")).Times(120 * 3)));
 }
 
+TEST_F(MayaConverter, WritesGroupsWithTheirVisibility) {
+    const CRef<C3DScene> scene =
+        ReadText(Transform("g") + Transform("a", "g") + Square("one", "a") + Transform("b", "g") + Square("two", "b"));
+    C3DSceneNode* const group = scene->GetParent(GetMeshes(*scene).at(0));
+    group->SetName(L"3 boxes");
+    group->SetFlag(NODE_HIDDEN, true);
+    ASSERT_EQ(WriteMayaFile(folder.File("out.ma"), *scene, log), IO_SUCCESS);
+    CMayaFile file;
+    file.Open(folder.File("out.ma"));
+    const CMayaPath path = file.graph.Find("|Group3_boxes|two|two");
+    ASSERT_EQ(path.nodes.size(), 3u);
+    EXPECT_EQ(path.nodes[0]->children.size(), 2u);
+    EXPECT_EQ(path.nodes[0]->GetNumber("v", 1), 0);
+    EXPECT_EQ(path.GetNode()->GetNumber("v", 0), 1) << "the meshes keep their own";
+}
+
 TEST_F(MayaConverter, UpdateReplacesMeshesAndKeepsTheRest) {
     const std::string kept = "// mine\ncreateNode script -n \"x\";\n\tsetAttr \".b\" -type \"string\" \"a;b\";\n";
     const CString source = folder.Write("in.ma", "currentUnit -l mm;" + kRich + kept + Transform("u") + R"(

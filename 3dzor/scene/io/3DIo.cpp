@@ -224,8 +224,9 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         options.GetData() = GetCustomData();
         if (ask) options.InitFromData(GetCustomData());
     }
+    const bool hasStoredOptions = GetCustomData().HasData() || options.GetData().HasData();
     parser.SaveDefaultOptions(options);
-    AddParserFlags(options, GetCustomData().HasData());
+    AddParserFlags(options, hasStoredOptions);
     options.m_fileName = GetCompleteName();
 
     unsigned sourceClass = 0;
@@ -312,7 +313,7 @@ bool C3DIo::ShowDialog(unsigned classCode, bool loading, CCustomData* data, CWnd
     const auto show = [&](auto& options, auto setDefaults, auto dialog) {
         if (data) options.InitFromData(*data);
         (io.GetParser()->*setDefaults)(options);
-        AddParserFlags(options, io.GetCustomData().HasData());
+        AddParserFlags(options, (data ? *data : io.GetCustomData()).HasData());
         const bool accepted = (io.GetParser()->*dialog)(options);
         if (data && accepted) *data = options.SaveToData();
         return accepted;

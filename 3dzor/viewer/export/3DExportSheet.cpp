@@ -1,5 +1,6 @@
 #include "3dzor/viewer/export/3DExportSheet.h"
 
+#include "3dzor/scene/io/3DParser.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/viewer/export/Texts.h"
 #include "zortools/foundation/io/FileIo.h"
@@ -36,19 +37,27 @@ constexpr CChoice kChoices[] = {
 
 unsigned GetCheckId(unsigned flag) { return C3DExportPage::kFirstFlag + unsigned(std::countr_zero(flag)); }
 
+/// A silent manager shows the sheet only to fill a record for later saves, and a record does not keep every flag.
+unsigned GetIdleFlags(C3DParser* parser) {
+    if (!parser || !parser->GetIoMgr().IsSilentMode()) return 0;
+    CSceneExportOptions all(~0u), kept(0);
+    kept.InitFromData(all.SaveToData());
+    return ~kept.m_flags;
 }
 
-C3DExportPage::C3DExportPage(const CSceneExportOptions& options, bool showsReport)
+}
+
+C3DExportPage::C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool showsReport)
     : m_flags(options.m_flags | options.m_forcedFlags), m_forcedFlags(options.m_forcedFlags),
-      m_areTexturesBeside(options.m_texturesBesideFile), m_textureFolder(options.m_textureFolder),
-      m_showsReport(showsReport) {}
+      m_lockedFlags(lockedFlags | m_forcedFlags), m_areTexturesBeside(options.m_texturesBesideFile),
+      m_textureFolder(options.m_textureFolder), m_showsReport(showsReport) {}
 
 void C3DExportPage::BuildDialog(CDialogBuilder& b) {
     b.Title(TEXT_EXPORT_PAGE);
-    b.Row(TEXT_EXPORT_FACES).Combo(kFaces, TEXT_EXPORT_FACE_CHOICES).Last()->setDisabled(m_forcedFlags & kFaceFlags);
+    b.Row(TEXT_EXPORT_FACES).Combo(kFaces, TEXT_EXPORT_FACE_CHOICES).Disabled(m_lockedFlags & kFaceFlags);
     for (const auto& [text, flag] : kChoices)
         if (flag)
-            b.Row().Check(GetCheckId(flag), text).Last()->setDisabled(m_forcedFlags & flag);
+            b.Row().Check(GetCheckId(flag), text).Disabled(m_lockedFlags & flag);
         else
             b.Section(0, text);
     b.Row(TEXT_TEXTURE_FOLDER).Indent().Edit(kTextureFolder);
@@ -73,10 +82,10 @@ void C3DExportPage::WriteTo(CSceneExportOptions& options) const {
     options.m_textureFolder = m_textureFolder;
 }
 
-C3DExportSheet::C3DExportSheet(C3DParser*, CSceneExportOptions* options, uint16_t preferenceFlags,
+C3DExportSheet::C3DExportSheet(C3DParser* parser, CSceneExportOptions* options, uint16_t preferenceFlags,
                                const CString& extension, CWnd* parent)
     : CCustomPropertySheet(FormatString(kTitleText, extension), parent), m_options(*options),
-      m_page(*options, preferenceFlags & FILE_PARSER_SHOW_LOG) {
+      m_page(*options, GetIdleFlags(parser), preferenceFlags & FILE_PARSER_SHOW_LOG) {
     AddPage(&m_page);
     RemoveApplyButton();
 }

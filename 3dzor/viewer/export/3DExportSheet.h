@@ -13,7 +13,8 @@ public:
     /// The check box of an export flag is `kFirstFlag` plus the number of its bit.
     enum Control : unsigned { kFaces = 100, kTextureFolder, kReport, kFirstFlag };
 
-    C3DExportPage(const CSceneExportOptions& options, bool showsReport);
+    /// The boxes of `lockedFlags` are disabled, too.
+    C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool showsReport);
     void InitPageFromData(CCustomData&) override {}
     void WriteTo(CSceneExportOptions& options) const;
     bool ShowsReport() const { return m_showsReport; }
@@ -24,7 +25,7 @@ protected:
 
 private:
     unsigned m_flags;
-    const unsigned m_forcedFlags;
+    const unsigned m_forcedFlags, m_lockedFlags;
     const bool m_areTexturesBeside;
     CString m_textureFolder;
     bool m_showsReport;

@@ -1,6 +1,9 @@
+#include "bitmapzor/commands/Texts.h"
 #include "bitmapzor/commands/core/CommandMgr.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
+
+using namespace CommandText;
 
 CString CZorCommand::GetKeyAccess() const {
     CString text;
@@ -16,7 +19,9 @@ CString CZorCommand::GetMenuName(bool forMenu) const {
     return name;
 }
 
-void CZorCommand::AskForValidation(CString& question) const { question = FormatString(7191, CleanText(GetName())); }
+void CZorCommand::AskForValidation(CString& question) const {
+    question = FormatString(kApplyQuestion, CleanText(GetName()));
+}
 
 CString CZorCommand::GetHelp(HelpInfo kind) const {
     CString text;
@@ -40,7 +45,7 @@ bool CZorCommand::GetCommandHelp(HelpInfo kind, CString& text, unsigned textId, 
         return true;
     }
     case HELP_KEYS: text = GetKeysHelp(labels); return true;
-    case HELP_PARAMETERS: text = LoadStringW(7366); return true;
+    case HELP_PARAMETERS: text = LoadStringW(kNoParameters); return true;
     default: return false;
     }
 }
@@ -49,10 +54,10 @@ CString CZorCommand::GetKeysHelp(const OptionLabels* labels) const {
     static constexpr struct {
         CommandOptions option;
         unsigned keyTextId, labelId;
-    } kKeys[] = {{OPTION_BACKSPACE, 7228, 7229},
-                 {OPTION_DIALOG, 7344, 7346},
-                 {OPTION_RETURN, 7378, 7379},
-                 {OPTION_ESCAPE, 7233, 7234}};
+    } kKeys[] = {{OPTION_BACKSPACE, kBackspaceKey, kPreviousStep},
+                 {OPTION_DIALOG, kOptionsKey, kOptions},
+                 {OPTION_RETURN, kReturnKey, kValidate},
+                 {OPTION_ESCAPE, kEscapeKey, kCancel}};
 
     const unsigned options = m_manager ? m_manager->GetOptions(this) : 0;
     CString text;

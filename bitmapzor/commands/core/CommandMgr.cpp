@@ -1,5 +1,6 @@
 #include "bitmapzor/commands/core/CommandMgr.h"
 
+#include "bitmapzor/commands/Texts.h"
 #include "bitmapzor/commands/bars/CommandMenu.h"
 #include "bitmapzor/commands/bars/CustomToolbar.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
@@ -50,8 +51,10 @@ void CCommandMgr::RegisterCategoryName(uint32_t code, const CString& name) { cat
 void CCommandMgr::RegisterCategoryName(uint32_t code, unsigned textId) {
     RegisterCategoryName(code, LoadStringW(textId));
 }
-CString CCommandMgr::GetGroupName(uint32_t code) { return FindName(groupNames, code, 7343); }
-CString CCommandMgr::GetCategoryName(uint32_t code) { return FindName(categoryNames, code, 7342); }
+CString CCommandMgr::GetGroupName(uint32_t code) { return FindName(groupNames, code, CommandText::kOtherGroup); }
+CString CCommandMgr::GetCategoryName(uint32_t code) {
+    return FindName(categoryNames, code, CommandText::kOtherCategory);
+}
 
 unsigned CCommandMgr::GetGlobalCommandID(unsigned start) {
     while (!usedWindowIds.insert(start).second) ++start;

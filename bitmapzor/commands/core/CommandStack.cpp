@@ -1,7 +1,19 @@
 #include "bitmapzor/commands/core/CommandMgr.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
+#include "zortools/ui/frames/WindowTools.h"
 
 #include <QScopeGuard>
+
+namespace {
+
+/// A failure is shown, and counts as a dialog that did not open: its command must not stay on the stack.
+bool TryToOpenDialog(CZorCommand& command) {
+    bool opened = false;
+    RunGuarded([&] { opened = command.OpenDialog(); }, command.GetName());
+    return opened;
+}
+
+}
 
 CommandResult CCommandMgr::OpenCommand(uint32_t id, unsigned flags, void* data) {
     return StackCommand(id, flags, data);
@@ -64,12 +76,12 @@ CommandResult CCommandMgr::RunCommand(CZorCommand* command, unsigned flags) {
         result = command->ApplyCommand();
         if (isCurrent) CloseStackedCommand(level, command, result);
     } else if (kind == COMMAND_DIALOG) {
-        if (!command->OpenDialog()) return COMMAND_DIALOG_FAILED;
+        if (!TryToOpenDialog(*command)) return COMMAND_DIALOG_FAILED;
     } else if (kind == COMMAND_INTERACTIVE) {
         bool panelWasShown = false;
         if (GetOptions(command) & OPTION_DIALOG)
             command->GetCustomData().GetBool(CZorCommand::kShowPanelKey, panelWasShown, true);
-        if ((panelWasShown || flags & OPEN_WITH_DIALOG) && command->HasDialog() && !command->OpenDialog())
+        if ((panelWasShown || flags & OPEN_WITH_DIALOG) && command->HasDialog() && !TryToOpenDialog(*command))
             return COMMAND_DIALOG_FAILED;
     }
     m_frame->DoCommandUpdate();

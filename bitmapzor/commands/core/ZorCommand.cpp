@@ -6,6 +6,7 @@
 #include "bitmapzor/commands/frame/CommandView.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/user/MessageBox.h"
+#include "zortools/ui/frames/WindowTools.h"
 
 #include <QPointer>
 
@@ -93,7 +94,8 @@ CommandResult CZorCommand::ApplyCommand() {
 
     const bool wasApplying = m_manager->IsFlagSet(MANAGER_APPLYING);
     m_manager->SetFlag(MANAGER_APPLYING, true);
-    const CommandResult result = ApplyGuarded();
+    CommandResult result = COMMAND_CANCELLED;
+    RunGuarded([&] { result = OnApplyCommand(); }, CleanText(GetName()));
     SetState(STATE_APPLIED, result == COMMAND_DONE);
     m_inputData.RemoveAll();
     m_manager->SetFlag(MANAGER_APPLYING, wasApplying);
@@ -101,15 +103,6 @@ CommandResult CZorCommand::ApplyCommand() {
     for (const auto& dialog : disabled)
         if (dialog) dialog->setEnabled(true);
     return result;
-}
-
-CommandResult CZorCommand::ApplyGuarded() {
-    try {
-        return OnApplyCommand();
-    } catch (const std::exception& error) { // must not reach the event loop
-        WarningBox(CleanText(GetName()), FromUtf8(error.what()));
-        return COMMAND_CANCELLED;
-    }
 }
 
 CommandResult CZorCommand::CancelWithDialogs() {

@@ -224,7 +224,6 @@ private:
     };
 
     void StampParameters();
-    CommandResult ApplyGuarded();
     CommandResult CancelWithDialogs();
     bool HasDialogWithMode(unsigned mode) const;
     template <class Visit> void ForEachDialog(Visit visit);

@@ -3,6 +3,7 @@
 #include "bitmapzor/image/io/2DIo.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/ui/controls/FileDialogs.h"
 #include "zortools/ui/dialogs/DefaultDlg.h"
 
 #include <QComboBox>
@@ -76,7 +77,7 @@ void CDlgFormatSelection::InitFileFormatsList() {
             continue;
         if (!IsOfWantedKind(format.GetKindOf()) && !(Has(FORMATS_WEB) && IsWebFormat(format.GetClass()))) continue;
         const QString extensions = ToQString(format.GetExtension()).split('|', Qt::SkipEmptyParts).join(", ");
-        list->addItem(ToQString(format.GetDescription()) + " (" + extensions + ')', format.GetClass());
+        list->addItem(ToQString(GetFormatName(format)) + " (" + extensions + ')', format.GetClass());
     }
     list->setCurrentIndex(m_index = FindFormat(m_format));
     m_format = list->currentData().toUInt();

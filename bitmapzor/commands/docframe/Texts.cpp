@@ -11,7 +11,7 @@ constexpr TextEntry kTexts[] = {
     {60121, L"Keep the source format if possible, otherwise convert",
      L"Garder le format d'origine si possible, sinon convertir"},
     {60122, L"Always convert to the selected format", L"Toujours convertir au format choisi"},
-    {60123, L"&Properties...", L"&Propriétés..."},
+    {60123, L"&Properties...", L"P&ropriétés..."},
     {60124, L"Show only the common formats", L"N'afficher que les formats courants"},
 };
 

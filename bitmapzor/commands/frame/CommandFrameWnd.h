@@ -91,6 +91,8 @@ public:
     /// The help topic of an item or button: its command's id, or else its own. 0 stands for the highlighted menu item.
     unsigned GetCommandHelpContext(unsigned windowId) const;
 
+    /// Whether somebody listens to `HelpRequested`. Commands that ask for help are offered if that holds at `Create`.
+    bool HasHelp() const;
     virtual void GetIdleMessage(CString& text) const {}
     virtual void UpdateStatusBar(HelpInfo kind);
     /// With `hold` it stays for three seconds.

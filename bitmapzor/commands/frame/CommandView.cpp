@@ -1,10 +1,12 @@
 #include "bitmapzor/commands/frame/CommandView.h"
 
+#include "bitmapzor/commands/Texts.h"
 #include "bitmapzor/commands/bars/CommandMenu.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/ui/frames/WindowTools.h"
 
 #include <QGuiApplication>
 #include <QMouseEvent>
@@ -32,13 +34,16 @@ bool Dispatch(CCommandFrameWnd& frame, const QMouseEvent& event, ButtonHandler l
                                   : event.button() == Qt::RightButton  ? right
                                   : event.button() == Qt::MiddleButton ? middle
                                                                        : nullptr;
-    return handler && (frame.GetCommands().*handler)(GetMouseKeyFlags(event), GetPoint(event));
+    if (!handler) return false;
+    bool used = true;
+    RunGuarded([&] { used = (frame.GetCommands().*handler)(GetMouseKeyFlags(event), GetPoint(event)); });
+    return used;
 }
 
 }
 
 CCommandView::CCommandView(QWidget* parent) : QAbstractScrollArea(parent) {
-    setAccessibleName(ToQString(LoadStringW(7999)));
+    setAccessibleName(ToQString(LoadStringW(CommandText::kDocument)));
     setFrameShape(NoFrame);
     setContextMenuPolicy(Qt::PreventContextMenu); // the right button is the commands' first
     setMouseTracking(true);

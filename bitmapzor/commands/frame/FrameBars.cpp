@@ -7,6 +7,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <QApplication>
+#include <QMetaMethod>
 #include <QStyle>
 
 namespace {
@@ -112,6 +113,10 @@ unsigned CCommandFrameWnd::GetCommandHelpContext(unsigned windowId) const {
         windowId = CMenuItem::GetId(menu->activeAction());
     const CZorCommand* command = FindCommandByWindowID(windowId);
     return command ? command->GetID() : windowId;
+}
+
+bool CCommandFrameWnd::HasHelp() const {
+    return isSignalConnected(QMetaMethod::fromSignal(&CCommandFrameWnd::HelpRequested));
 }
 
 /// `statusBar()` would make one.

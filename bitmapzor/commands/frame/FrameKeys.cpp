@@ -1,5 +1,6 @@
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
 #include "platform/ui/QtKeys.h"
+#include "zortools/ui/frames/WindowTools.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -38,7 +39,10 @@ bool CCommandFrameWnd::PreTranslateMessage(QWidget* target, QEvent* event) {
         if (callback(this, target, event, data)) return true;
     if (event->type() == QEvent::KeyPress) {
         const auto& key = *static_cast<QKeyEvent*>(event);
-        return m_menuIsOpen && key.key() == Qt::Key_F1 ? OnCommand(kHelpCommand) : ProcessKeyMsg(target, key);
+        if (m_menuIsOpen && key.key() == Qt::Key_F1) return OnCommand(kHelpCommand);
+        bool used = true;
+        RunGuarded([&] { used = ProcessKeyMsg(target, key); });
+        return used;
     }
 
     // A command's shortcut goes before a mnemonic of the menu bar.

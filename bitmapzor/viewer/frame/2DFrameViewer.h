@@ -112,6 +112,7 @@ public:
 
     /// Null with `VIEWER_NO_STATUS_BAR`.
     C2DViewerStatusBar* GetStatusBar() const { return m_statusBar; }
+    _COMMANDMGR_ACTIVE_MODE IsActiveCommand(CZorCommand* command, uint32_t module, uint32_t group) override;
     CCommandMenu* GetCommandMenu(CZorCommand* command) override;
     CCustomToolbar* GetCommandToolbar(CZorCommand* command) override;
     bool UpdateState(CZorCommand* command) override;

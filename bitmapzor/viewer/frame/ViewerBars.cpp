@@ -36,9 +36,14 @@ CCustomMenu* FindCategoryPopup(CCustomMenu* menu, uint32_t category) {
 bool C2DFrameViewer::InitMenu(CCustomMenu* menu) {
     if (!CDocumentFrameWnd::InitMenu(menu)) return false;
     for (const uint32_t category : {"FILE"_4cc, "COLO"_4cc, "MODI"_4cc, "FTSH"_4cc, "FTNS"_4cc, "FTCL"_4cc, "FTSP"_4cc,
-                                    "FGEO"_4cc, "LSLS"_4cc, "VIEW"_4cc, "HELP"_4cc})
+                                    "FGEO"_4cc, "LSLS"_4cc, "VIEW"_4cc})
         FindCategoryPopup(menu, category);
     return true;
+}
+
+_COMMANDMGR_ACTIVE_MODE C2DFrameViewer::IsActiveCommand(CZorCommand* command, uint32_t, uint32_t) {
+    const bool asksForHelp = command->GetID() == ViewerCommand::kHelp || command->GetID() == ViewerCommand::kHelpOn;
+    return asksForHelp && !HasHelp() ? COMMAND_INACTIVE : COMMAND_ACTIVE;
 }
 
 CCommandMenu* C2DFrameViewer::GetCommandMenu(CZorCommand* command) {

@@ -4,11 +4,11 @@
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
+#include "zortools/ui/controls/FileDialogs.h"
 #include "zortools/ui/dialogs/PrintStatus.h"
 #include "zortools/ui/frames/CustomFrameWnd.h"
 
 #include <QBuffer>
-#include <QFileDialog>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QProgressBar>
@@ -25,14 +25,6 @@ namespace {
 
 void ShowFailure(const std::exception& reason, bool quiet) {
     if (!quiet) CMessageBox(FormatString(ViewerText::kPrintFailed, FromUtf8(reason.what())), MB_OK | MB_ICONWARNING);
-}
-
-CString AskForPdfFile(CWnd* parent) {
-    QFileDialog dialog(parent, ToQString(LoadStringW(ViewerText::kPdfPrinter)), {}, "PDF (*.pdf)");
-    dialog.setOption(QFileDialog::DontUseNativeDialog);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix("pdf");
-    return dialog.exec() ? FromQString(dialog.selectedFiles().value(0)) : CString();
 }
 
 }
@@ -81,7 +73,9 @@ _PRINT_RESULT CPrintGenericHandler::PrintPass(CWnd* parent, bool evenPages, bool
 bool CPrintGenericHandler::StartDocW(CDC& dc, CWnd* parent) {
     m_document = std::make_shared<Document>();
     if (m_printer->WritesFile()) {
-        m_document->file = m_outputFile.IsEmpty() ? AskForPdfFile(parent) : std::exchange(m_outputFile, {});
+        m_document->file = m_outputFile.IsEmpty()
+                               ? AskForFileToSave(parent, LoadStringW(ViewerText::kPdfPrinter), L"PDF (*.pdf)", L"pdf")
+                               : std::exchange(m_outputFile, {});
         if (m_document->file.IsEmpty()) return false;
     }
     m_document->bytes.open(QIODevice::WriteOnly);

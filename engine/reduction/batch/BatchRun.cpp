@@ -7,6 +7,7 @@
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -36,6 +37,22 @@ public:
 CString FormatLevel(double level) {
     char digits[400];
     return FromUtf8({digits, std::to_chars(digits, std::end(digits), level, std::chars_format::fixed).ptr});
+}
+
+CString GetResultExtension(const CBatchSettings& settings, const CString& file) {
+    if (!settings.extension.IsEmpty()) return settings.extension;
+    const bool keepsFormat = settings.otherExtension.IsEmpty() || fileFindParser(file, FILE_3D | FILE_WRITABLE);
+    return keepsFormat ? fileGetExtension(file) : settings.otherExtension;
+}
+
+/// Starts from what the user has chosen for a format of the result's extension.
+void InitExportOptions(CSceneExportOptions& options, const CBatchSettings& settings, const CString& result) {
+    for (const CFileExt& format : fileGetRegisteredFiles(FILE_3D | FILE_WRITABLE)) {
+        const bool fits = (format.GetExtension() + L'|').Find(fileGetExtension(result).MakeLower() + L'|') >= 0;
+        if (CCustomData stored; fits && settings.formatOptions.GetCustomData(format.GetClass(), stored))
+            options.InitFromData(stored);
+    }
+    options.m_flags |= settings.GetExportFlags();
 }
 
 struct CElements {
@@ -136,7 +153,8 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         C3DScene* const reduced = optimizer.GetScene(isReduced && isLast ? unsigned(GETSCENE_APPLY) : 0u);
 
         Tell(OmbrevaxProgressInfo::LineInfo, 3181, result);
-        CSceneExportOptions options(m_settings.GetExportFlags());
+        CSceneExportOptions options(0);
+        InitExportOptions(options, m_settings, result);
         options.m_isProtected = [this](const CString& path) { return IsProtected(path); };
         CString reason;
         if (const CString folder = fileStripName(result); !folder.IsEmpty()) fileCreateDirectory(folder, true);
@@ -167,7 +185,7 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
     const CString folder =
         m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
     CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
-    const CString extension = m_settings.extension.IsEmpty() ? fileGetExtension(file) : m_settings.extension;
+    const CString extension = GetResultExtension(m_settings, file);
     name += m_settings.suffix;
     if (m_settings.levels.size() > 1) name += L"-" + FormatLevel(level);
     CString result = folder + name + extension;

@@ -23,6 +23,8 @@ template <class Settings, class Visitor> void VisitSettings(Settings& settings, 
     visit("FOLD"_4cc, settings.folder);
     visit("NAME"_4cc, settings.name);
     visit("EXTN"_4cc, settings.extension);
+    visit("EXTO"_4cc, settings.otherExtension);
+    visit("FSSA"_4cc, settings.formatOptions); // where a format chooser keeps them
     visit("SUFX"_4cc, settings.suffix);
     visit("SRCF"_4cc, settings.sourceFolder);
     visit("LOGF"_4cc, settings.writesLog);
@@ -37,6 +39,7 @@ struct CRecordReader {
     void operator()(uint32_t id, double& value) const { record.GetDouble(id, value, value); }
     void operator()(uint32_t id, bool& value) const { record.GetBool(id, value, value); }
     void operator()(uint32_t id, CString& value) const { record.GetString(id, value, CString(value)); }
+    void operator()(uint32_t id, CCustomData& value) const { record.GetCustomData(id, value); }
 };
 
 struct CRecordWriter {
@@ -47,6 +50,7 @@ struct CRecordWriter {
     void operator()(uint32_t id, double value) const { record.SetDouble(id, value); }
     void operator()(uint32_t id, bool value) const { record.SetBool(id, value); }
     void operator()(uint32_t id, const CString& value) const { record.SetString(id, value); }
+    void operator()(uint32_t id, const CCustomData& value) const { record.SetCustomData(id, value); }
 };
 
 }

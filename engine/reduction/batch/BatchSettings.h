@@ -45,9 +45,11 @@ struct CBatchSettings : CReductionSettings {
     CString sourceFolder; ///< its models are reduced in place of the host's files
 
     // Results
-    CString name;           ///< without extension; empty for each file's own
-    CString folder;         ///< of all results; without folder and name they lie beside their files
-    CString extension;      ///< with its dot, chooses the format; empty for each file's own
-    CString suffix;         ///< follows the name
-    bool writesLog = false; ///< beside the first result, where windows are installed
+    CString name;              ///< without extension; empty for each file's own
+    CString folder;            ///< of all results; without folder and name they lie beside their files
+    CString extension;         ///< with its dot, chooses the format; empty for each file's own
+    CString otherExtension;    ///< without `extension`: for the files whose own format cannot be written
+    CCustomData formatOptions; ///< stored export options, each under the class of its format
+    CString suffix;            ///< follows the name
+    bool writesLog = false;    ///< beside the first result, where windows are installed
 };

@@ -14,10 +14,11 @@
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/ui/controls/FileDialogs.h"
 
+#include <QAbstractButton>
 #include <QLabel>
 #include <QLayout>
+#include <QLineEdit>
 #include <QListWidget>
-#include <QPushButton>
 #include <QRegularExpression>
 #include <QRegularExpressionValidator>
 
@@ -42,12 +43,7 @@ CSourcesPage::CSourcesPage(CBatchPlan& plan) : m_plan(plan) {
     const _BatchOmbrevaxOptions& options = plan.options;
     CDialogBuilder b(*this);
     b.Row().Radio(kSelection, TEXT_CURRENT_SELECTION).As(m_selection);
-    if (options.flags & BATCH_MAY_SELECT) {
-        QPushButton* select;
-        b.Button(kSelect, TEXT_SELECT).As(select);
-        select->setAutoDefault(false);
-        connect(select, &QPushButton::clicked, this, &CSourcesPage::Select);
-    }
+    if (options.flags & BATCH_MAY_SELECT) b.Button(kSelect, TEXT_SELECT, [this] { Select(); });
     b.Row().Radio(kDirectory, TEXT_SELECTED_DIRECTORY).As(m_directory);
     m_folder = AddFolderField(b, kFolder);
     b.Row().Text({}, kCount).Bold().As(m_count);
@@ -126,39 +122,69 @@ bool CLevelsPage::validatePage() {
     return true;
 }
 
-CResultsPage::CResultsPage(CBatchPlan& plan) : m_plan(plan), m_format(new CFormatCombo(TEXT_SAME_FORMAT)) {
+CResultsPage::CResultsPage(CBatchPlan& plan) : m_plan(plan) {
     SetTitles(*this, TEXT_RESULTS_TITLE);
-    CDialogBuilder b(*this);
+    SetDialog(this, nullptr);
+    SetFlags(DLG_ENTER_IN_EDIT, true);
+    m_format.Init(this, FORMATS_3D | FORMATS_FOR_SAVING | FORMATS_WITH_MODE | FORMATS_WITH_PROPERTIES |
+                            FORMATS_NO_COMMON_BOX);
+    BuildControls();
+}
+
+void CResultsPage::BuildDialog(CDialogBuilder& b) {
     b.Row().Radio(kIntoFolder, TEXT_INTO_FOLDER).As(m_intoFolder);
     m_folder = AddFolderField(b, kFolder);
     b.Row().Radio(kBeside, TEXT_BESIDE_SOURCES);
-    b.Row(TEXT_FORMAT).Add(kFormat, m_format);
-    b.Row(TEXT_NAME_SUFFIX).Edit(kSuffix).Grow(0).Tip(TEXT_NAME_SUFFIX + kTip).As(m_suffix);
+    m_format.BuildDialog(b.Space());
+    b.Space().Row(TEXT_NAME_SUFFIX).Edit(kSuffix).Grow(0).Tip(TEXT_NAME_SUFFIX + kTip).As(m_suffix);
     b.Row().Check(kLog, TEXT_WRITE_LOG).As(m_log);
-    b.Row().Text({});
-    b.Section(0, TEXT_EXAMPLE_SECTION).Row().Paragraph({}, kExample).As(m_example);
-    KeepRowsAtTop(*this);
-
-    const CBatchSettings& settings = plan.settings;
-    m_intoFolder->setChecked(true);
-    m_folder->setText(ToQString(settings.folder));
-    m_folder->setModified(!settings.folder.IsEmpty() && settings.folder != plan.proposedFolder);
-    m_format->SetFormatOf(settings.extension);
-    m_suffix->setText(ToQString(settings.suffix));
+    b.Space().Section(0, TEXT_EXAMPLE_SECTION).Row().Paragraph({}, kExample).As(m_example).KeepRowsAtTop();
     m_suffix->setValidator(new QRegularExpressionValidator(QRegularExpression("[^/]*"), this));
-    m_log->setChecked(settings.writesLog);
     connect(m_folder, &QLineEdit::textEdited, this, [this] {
         m_folder->setModified(true);
         m_intoFolder->setChecked(true);
         Update();
     });
-    connect(m_suffix, &QLineEdit::textEdited, this, &CResultsPage::Update);
-    connect(m_format, &QComboBox::activated, this, &CResultsPage::Update);
-    for (QAbstractButton* button : {m_intoFolder, m_log})
-        connect(button, &QAbstractButton::toggled, this, &CResultsPage::Update);
+}
+
+void CResultsPage::InitData(CCustomData&) {
+    const CBatchSettings& settings = m_plan.settings;
+    m_intoFolder->setChecked(true);
+    m_folder->setText(ToQString(settings.folder));
+    m_folder->setModified(!settings.folder.IsEmpty() && settings.folder != m_plan.proposedFolder);
+    m_suffix->setText(ToQString(settings.suffix));
+    m_log->setChecked(settings.writesLog);
+
+    CCustomData choice = settings.GetRecord();
+    const bool converts = !settings.extension.IsEmpty();
+    const unsigned format =
+        fileFindParser(converts ? settings.extension : settings.otherExtension, FILE_3D | FILE_WRITABLE);
+    CDlgFormatSelection::SetFormat(choice, format ? format : CDlgFormatSelection::GetFormat(choice, FORMATS_3D));
+    CDlgFormatSelection::SetMode(choice, converts ? FORMAT_ALWAYS_CONVERT : FORMAT_KEEP_IF_POSSIBLE);
+    m_format.InitData(choice);
+}
+
+bool CResultsPage::VerifyData(unsigned ctrlId, unsigned notifyCode) {
+    GetDataFromDialog();
+    m_format.VerifyData(ctrlId, notifyCode);
+    SetDataToDialog();
+    TakeFormat();
+    if (!IsInitialising()) Update();
+    return true;
+}
+
+void CResultsPage::TakeFormat() {
+    CCustomData choice;
+    m_format.SaveData(choice);
+    CBatchSettings& settings = m_plan.settings;
+    settings.otherExtension = fileGetMainExtension(CDlgFormatSelection::GetFormat(choice, FORMATS_3D));
+    settings.extension =
+        CDlgFormatSelection::GetMode(choice) == FORMAT_ALWAYS_CONVERT ? settings.otherExtension : CString();
+    settings.formatOptions = CBatchSettings(choice).formatOptions;
 }
 
 void CResultsPage::initializePage() {
+    StartUp();
     if (const CStringArray sources = GetSources(m_plan); !m_folder->isModified() && !sources.IsEmpty())
         m_folder->setText(ToQString(fileStripName(sources[0]) + LoadStringW(TEXT_RESULTS_FOLDER)));
     Update();
@@ -169,7 +195,6 @@ void CResultsPage::Update() {
     settings.folder = m_intoFolder->isChecked() ? GetFolder(*m_folder) : CString();
     m_plan.proposedFolder = m_folder->isModified() ? CString() : settings.folder;
     settings.name.Empty();
-    settings.extension = m_format->GetExtension();
     settings.suffix = FromQString(m_suffix->text());
     settings.writesLog = m_log->isChecked();
 
@@ -178,15 +203,8 @@ void CResultsPage::Update() {
     options.settings = &record;
     CBatchRun run(options);
     const CStringArray& sources = run.GetFiles();
-    const auto unwritable = std::ranges::find_if(sources, [&](const CString& file) {
-        return settings.extension.IsEmpty() && fileFindParser(file, FILE_3D | FILE_READABLE) &&
-               !fileFindParser(file, FILE_WRITABLE);
-    });
-    m_isComplete =
-        !sources.IsEmpty() && unwritable == sources.end() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
+    m_isComplete = !sources.IsEmpty() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
     QStringList lines;
-    if (unwritable != sources.end())
-        lines.append(ToQString(FormatString(TEXT_NEEDS_FORMAT, fileStripPath(*unwritable))));
     if (m_isComplete)
         for (const double level : settings.levels) lines.append(ToQString(run.MakeResultName(sources[0], level)));
     m_example->setText(lines.join('\n'));

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "3dzor/viewer/export/3DDlgFormatSelection.h"
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/BatchSettings.h"
+#include "zortools/ui/dialogs/DefaultDlg.h"
 
 #include <QWizardPage>
 
-class CFormatCombo;
 class CSettingsPanel;
 class QAbstractButton;
 class QComboBox;
@@ -61,22 +62,27 @@ private:
 };
 
 /// Folder, format and names of the results.
-class CResultsPage : public QWizardPage {
+class CResultsPage : public QWizardPage, private CDefaultDlg {
     Q_OBJECT
 public:
-    enum Control : unsigned { kIntoFolder = 540, kFolder, kBrowse, kBeside, kFormat, kSuffix, kLog, kExample };
+    enum Control : unsigned { kIntoFolder = 540, kFolder, kBrowse, kBeside, kSuffix, kLog, kExample };
 
     explicit CResultsPage(CBatchPlan& plan);
     void initializePage() override;
     bool isComplete() const override { return m_isComplete; }
 
 private:
+    void BuildDialog(CDialogBuilder& b) override;
+    void InitData(CCustomData& data) override;
+    void ExchangeData() override { m_format.ExchangeData(); }
+    bool VerifyData(unsigned ctrlId, unsigned notifyCode) override;
+    void TakeFormat();
     void Update();
 
     CBatchPlan& m_plan;
     QAbstractButton *m_intoFolder, *m_log;
     QLineEdit *m_folder, *m_suffix;
-    CFormatCombo* m_format;
+    C3DDlgFormatSelection m_format;
     QLabel* m_example;
     bool m_isComplete = false;
 };

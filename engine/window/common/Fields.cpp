@@ -6,18 +6,17 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/shell/tree/SelectFolderDlg.h"
+#include "zortools/ui/controls/FileDialogs.h"
 
-#include <QBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
-CFormatCombo::CFormatCombo(const UiText& anyFormat) {
-    if (!anyFormat.IsEmpty()) addItem(ToQString(anyFormat));
+CFormatCombo::CFormatCombo() {
     for (const CFileExt& format : fileGetRegisteredFiles(FILE_3D | FILE_WRITABLE)) {
         const CString extension = fileGetMainExtension(format.GetClass());
         if (findData(ToQString(extension)) < 0)
-            addItem(ToQString(format.GetDescription() + L" (" + extension + L")"), ToQString(extension));
+            addItem(ToQString(GetFormatName(format) + L" (" + extension + L")"), ToQString(extension));
     }
 }
 
@@ -32,10 +31,8 @@ bool CFormatCombo::SetFormatOf(const CString& name) {
 
 QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id) {
     QLineEdit* field;
-    QPushButton* button;
-    builder.Edit(id).As(field).Button(id + 1, TEXT_BROWSE).As(button);
-    button->setAutoDefault(false);
-    QObject::connect(button, &QPushButton::clicked, field, [field] {
+    builder.Edit(id).As(field);
+    builder.Button(id + 1, TEXT_BROWSE, [field] {
         CSelectFolderDlg browser(field->window());
         browser.SetFolder(field->text().isEmpty() ? fileGetCurrentDirectory() : GetFolder(*field));
         if (browser.DoModal() != IDOK) return;
@@ -51,11 +48,6 @@ CString GetFolder(const QLineEdit& field) {
     CString folder = fileMakeAbsolutePath(fileGetCurrentDirectory(), FromQString(field.text()));
     fileSlashTerminate(folder);
     return folder;
-}
-
-void KeepRowsAtTop(QWidget& host) {
-    auto* const rows = static_cast<QBoxLayout*>(host.layout());
-    rows->setStretch(rows->count() - 1, 1);
 }
 
 QString Text(const UiText& text) { return ToQString(text); }

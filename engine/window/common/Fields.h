@@ -13,8 +13,7 @@ class QPushButton;
 class CFormatCombo : public QComboBox {
     Q_OBJECT
 public:
-    /// With a text, the first entry stands for no format in particular: its extension is empty.
-    explicit CFormatCombo(const UiText& anyFormat = {});
+    CFormatCombo();
 
     CString GetExtension() const;
     /// Chooses the format of a file name or extension; false, and nothing changes, when it can't be written.
@@ -25,9 +24,6 @@ public:
 QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id);
 /// What such an edit holds, as a full path with "/" at its end; empty for an empty one.
 CString GetFolder(const QLineEdit& field);
-
-/// Puts the spare height of what a dialog builder has filled below its rows, not between them.
-void KeepRowsAtTop(QWidget& host);
 
 QString Text(const UiText& text);
 /// Gives the button that leads on the colours of a selection.

@@ -10,7 +10,6 @@
 
 #include <QCheckBox>
 #include <QLayout>
-#include <QPushButton>
 
 #include <numbers>
 #include <numeric>
@@ -45,13 +44,10 @@ CSettingsPanel::CSettingsPanel(const CBatchSettings& settings, const CModelFeatu
     AddToleranceSection(b, model, isWide);
     AddBeforeSection(b, model, isWide);
     b.EndSection();
-    QPushButton* defaults;
-    b.Row().Gap().Button(kDefaults, TEXT_DEFAULTS).Tip(TEXT_DEFAULTS + kTip).As(defaults);
-    defaults->setAutoDefault(false);
-    connect(defaults, &QPushButton::clicked, this, &CSettingsPanel::RestoreDefaults);
+    b.Row().Gap().Button(kDefaults, TEXT_DEFAULTS, [this] { RestoreDefaults(); }).Tip(TEXT_DEFAULTS + kTip);
     for (const CSection* section : findChildren<CSection*>())
         section->layout()->setContentsMargins(0, 0, 0, fontMetrics().height() / 2);
-    KeepRowsAtTop(*this);
+    b.KeepRowsAtTop();
     ShowSettings();
 }
 
@@ -135,7 +131,7 @@ void CSettingsPanel::AddBeforeSection(CDialogBuilder& b, const CModelFeatures& m
     b.Tip(TEXT_MERGE_POINTS + kTip);
     addFlag(kMergeFlat, TEXT_MERGE_FLAT, s.mergesCoplanar);
     addFlag(kHiddenObjects, TEXT_HIDDEN_OBJECTS, s.hiddenNodes);
-    b.Last()->setEnabled(model.hiddenObjects);
+    b.Disabled(!model.hiddenObjects);
 }
 
 void CSettingsPanel::AddModes(CDialogBuilder& b, Control id, unsigned label, const std::vector<unsigned>& modes,

@@ -35,9 +35,8 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     b.Row(TEXT_NAME).Indent().Edit(kName).MinSize(60).As(m_name);
     b.Row(TEXT_FORMAT).Indent().Add(kFormat, m_format).Grow();
     m_folder = AddFolderField(b.Row(TEXT_FOLDER).Indent(), kFolder);
-    b.Row().Radio(kReplace, FormatString(TEXT_SAVE_REPLACE, shownName)).Last()->setEnabled(isWritable);
-    b.Row().Text({});
-    b.Row().Check(kShowOptions, TEXT_SHOW_OPTIONS);
+    b.Row().Radio(kReplace, FormatString(TEXT_SAVE_REPLACE, shownName)).Disabled(!isWritable);
+    b.Space().Row().Check(kShowOptions, TEXT_SHOW_OPTIONS);
     b.Ok(TEXT_SAVE).Cancel();
 
     GetDlgItem<QAbstractButton>(kCopy)->setChecked(true);

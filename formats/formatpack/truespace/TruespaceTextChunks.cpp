@@ -1,5 +1,4 @@
 #include "formats/formatpack/truespace/TruespaceSceneMaker.h"
-#include "platform/core/Numbers.h"
 #include "platform/core/Words.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -7,6 +6,8 @@
 
 namespace truespace {
 namespace {
+
+constexpr bool IsBetweenWords(char c) { return IsAsciiSpace(c) || c == ',' || c == '<' || c == '>'; }
 
 /// Chunks as lines of words:
 ///     PolH V0.06 Id 17 Parent 0 Size 00092450
@@ -24,7 +25,6 @@ public:
     bool Read();
 
 private:
-    static bool IsBetweenWords(char c) { return IsAsciiSpace(c) || c == ',' || c == '<' || c == '>'; }
     using Words = CWordReader<IsBetweenWords>;
 
     bool FindChunk(Chunk& chunk);

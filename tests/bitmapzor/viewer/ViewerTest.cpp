@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QMenuBar>
 #include <QMimeData>
 #include <QScopeGuard>
 #include <QTest>
@@ -309,10 +310,17 @@ TEST_F(Viewer, PlaysAMovieToItsEndUnlessItIsStopped) {
     EXPECT_GE(clock.elapsed(), 5 * 40);
 }
 
-TEST_F(Viewer, HelpOnAsksForTheNextClick) {
-    Insert(MakeGradient(20, 20));
+TEST_F(Viewer, HelpIsOfferedOnlyToAListenerAndHelpOnAsksForTheNextClick) {
+    const qsizetype menusWithoutHelp = viewer->menuBar()->actions().size();
     int asked = 0;
+    viewer.reset();
+    viewer = std::make_unique<CTestViewer>();
     QObject::connect(viewer.get(), &C2DFrameViewer::HelpRequested, [&] { ++asked; });
+    ASSERT_TRUE(viewer->Create());
+    Show(*viewer);
+    EXPECT_EQ(viewer->menuBar()->actions().size(), menusWithoutHelp + 1);
+
+    Insert(MakeGradient(20, 20));
     PressKey(Qt::Key_F1);
     EXPECT_TRUE(WaitFor([&] { return asked == 1; }));
     viewer->RunCommand(Id::kHelpOn);

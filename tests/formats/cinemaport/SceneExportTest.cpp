@@ -190,3 +190,22 @@ TEST_F(CinemaTest, RealFileReadsBackAfterSaveAndUpdate) {
         expectBox(*Read(folder.File("out.c4d")));
     }
 }
+
+TEST_F(CinemaTest, SplinesBecomeOneOpenLine) {
+    Node& spline = AddObject(root, TYPE_SPLINE, L"Ring");
+    spline.Set(SPLINE_CLOSED, Int(1));
+    AddSegments(spline, std::vector<Segment>{{2, false}, {1, false}});
+    AddPoints(spline, std::vector<Vector>{{0, 0, 0}, {1, 2, 3}, {4, 0, 0}});
+    const auto scene = Import();
+    ASSERT_TRUE(scene);
+    EXPECT_THAT(GetWarnings(), HasSubstr("joined into one line: Ring"));
+
+    const auto written = Export(*scene);
+    const Node& line = *written->GetRoot().GetList(CHILDREN).at(0);
+    ASSERT_EQ(line.GetType(), TYPE_SPLINE);
+    EXPECT_EQ(GetPoints(*line.FindTag(TAG_POINTS)), (std::vector<Vector>{{0, 0, 0}, {1, 2, 3}, {4, 0, 0}, {0, 0, 0}}));
+    const std::vector<Segment> segments = GetSegments(*line.FindTag(TAG_SEGMENTS));
+    ASSERT_EQ(segments.size(), 1u);
+    EXPECT_EQ(segments[0].points, 4);
+    EXPECT_FALSE(segments[0].closed);
+}

@@ -1,5 +1,6 @@
 #include "zortools/foundation/tags/TagValue.h"
 
+#include "platform/core/Words.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/FileInfo.h"
@@ -34,7 +35,7 @@ int64_t Widen(uint32_t value, _TAGDATA_INFO type) {
 template <class Value> bool ParseStart(const CString& text, Value& value) {
     CString start = text;
     const std::string digits = ToUtf8(start.TrimLeft());
-    return ParseNumber(digits.data(), digits.data() + digits.size(), value) != digits.data();
+    return ParseLeadingNumber(digits, value);
 }
 
 /// A list of 4-byte values in a record.

@@ -3,6 +3,8 @@
 #include <cxxabi.h>
 #include <elfutils/libdwfl.h>
 
+#include <fstream>
+#include <map>
 #include <memory>
 #include <sstream>
 
@@ -14,6 +16,7 @@ struct CDump {
     const CFault& fault;
     Dwfl* process;
     std::ostringstream faulting{}, others{};
+    std::map<Dwarf_Addr, std::string> places{}; // each search reads all symbols of a module, and threads are much alike
 };
 
 std::string Demangle(const char* symbol) {
@@ -23,15 +26,18 @@ std::string Demangle(const char* symbol) {
 }
 
 /// "0x7f01 Function(int) in /path/module+0x1f01"
-void WritePlace(std::ostream& out, Dwfl* process, Dwarf_Addr address) {
+const std::string& DescribePlace(CDump& dump, Dwarf_Addr address) {
+    std::string& place = dump.places[address];
+    if (!place.empty()) return place;
+    std::ostringstream out;
     out << "0x" << std::hex << address;
-    if (Dwfl_Module* const module = dwfl_addrmodule(process, address)) {
+    if (Dwfl_Module* const module = dwfl_addrmodule(dump.process, address)) {
         Dwarf_Addr base = 0;
         const char* const path = dwfl_module_info(module, nullptr, &base, nullptr, nullptr, nullptr, nullptr, nullptr);
         if (const char* symbol = dwfl_module_addrname(module, address)) out << ' ' << Demangle(symbol);
         out << " in " << path << "+0x" << address - base;
     }
-    out << std::dec << '\n';
+    return place = out.str();
 }
 
 int WriteThread(Dwfl_Thread* thread, void* data) {
@@ -39,16 +45,17 @@ int WriteThread(Dwfl_Thread* thread, void* data) {
     const bool isFaulting = dwfl_thread_tid(thread) == dump.fault.thread;
     struct CStack {
         std::ostream& out;
-        Dwfl* process;
+        CDump& dump;
         int count = 0;
-    } stack{isFaulting ? dump.faulting : dump.others, dump.process};
+    } stack{isFaulting ? dump.faulting : dump.others, dump};
     stack.out << "\nThread " << dwfl_thread_tid(thread) << (isFaulting ? " (reporting)\n" : "\n");
     const auto writeFrame = [](Dwfl_Frame* frame, void* data) -> int {
         CStack& stack = *static_cast<CStack*>(data);
         Dwarf_Addr address = 0;
         bool isRunning = false; // else the address is the one behind a call
         if (!dwfl_frame_pc(frame, &address, &isRunning)) return DWARF_CB_ABORT;
-        WritePlace(stack.out << "  #" << stack.count << ' ', stack.process, isRunning ? address : address - 1);
+        stack.out << "  #" << stack.count << ' ' << DescribePlace(stack.dump, isRunning ? address : address - 1)
+                  << '\n';
         return ++stack.count < kMostFrames ? DWARF_CB_OK : DWARF_CB_ABORT;
     };
     if (dwfl_thread_getframes(thread, writeFrame, &stack) < 0 && stack.count == 0)
@@ -56,13 +63,16 @@ int WriteThread(Dwfl_Thread* thread, void* data) {
     return DWARF_CB_OK;
 }
 
-int AddModule(Dwfl_Module* module, void**, const char* path, Dwarf_Addr base, void* modules) {
-    Dwarf_Addr end = base;
-    dwfl_module_info(module, nullptr, nullptr, &end, nullptr, nullptr, nullptr, nullptr);
-    // Models and fonts are mapped, too.
-    if (Dwarf_Addr bias; dwfl_module_getelf(module, &bias))
-        static_cast<std::vector<CModule>*>(modules)->push_back({path, base, end - base});
-    return DWARF_CB_OK;
+/// The files with code; models and fonts are mapped, too.
+void ListModules(const CDump& dump, std::vector<CModule>& modules) {
+    std::ifstream maps("/proc/" + std::to_string(dump.fault.process) + "/maps");
+    for (std::string range, rights, rest; std::getline(maps >> range >> rights, rest);) {
+        if (rights.find('x') == rights.npos) continue;
+        Dwfl_Module* const module = dwfl_addrmodule(dump.process, std::stoull(range, nullptr, 16));
+        Dwarf_Addr base = 0, end = 0;
+        const char* const path = dwfl_module_info(module, nullptr, &base, &end, nullptr, nullptr, nullptr, nullptr);
+        if (path && (modules.empty() || modules.back().base != base)) modules.push_back({path, base, end - base});
+    }
 }
 
 }
@@ -77,14 +87,14 @@ std::string MakeCrashDump(const CFault& fault, std::vector<CModule>& modules) {
 
     std::ostringstream out;
     out << GetCrashTypeName(fault.type) << " in process " << fault.process << '\n';
-    if (fault.address) WritePlace(out << "At ", process.get(), fault.address);
     CDump dump{fault, process.get()};
+    if (fault.address) out << "At " << DescribePlace(dump, fault.address) << '\n';
     if (dwfl_linux_proc_attach(process.get(), fault.process, false) == 0)
         dwfl_getthreads(process.get(), WriteThread, &dump);
     else
         out << "The stacks cannot be read.\n";
     out << dump.faulting.str() << dump.others.str() << "\nModules\n" << std::hex;
-    dwfl_getmodules(process.get(), AddModule, &modules, 0);
+    ListModules(dump, modules);
     for (const CModule& module : modules)
         out << "  0x" << module.base << "-0x" << module.base + module.size << ' ' << module.path << '\n';
     return out.str();

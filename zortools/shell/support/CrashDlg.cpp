@@ -10,19 +10,12 @@
 
 #include <QDesktopServices>
 #include <QHeaderView>
-#include <QPlainTextEdit>
 #include <QStyle>
 #include <QTreeWidget>
 
 #include <fstream>
 
 namespace {
-
-CCustomStatic* MakeStatic(const UiText& markup) {
-    auto* label = new CCustomStatic;
-    label->SetWindowText(markup);
-    return label;
-}
 
 bool IsAddress(const CString& text) { return text.Find(L'@') >= 0 && text.ReverseFind(L'.') > text.Find(L'@'); }
 
@@ -42,7 +35,7 @@ CCrashDlg::CCrashDlg(const CCrashReport& report, CWnd* parent) : CZorDialog(null
 QWidget* CCrashDlg::MakeLink(unsigned id, unsigned text) {
     CString markup = LoadStringW(text);
     markup.Replace(L"href=\"\"", L"href=\"#\""); // without a target it would be no link
-    CCustomStatic* const link = MakeStatic(markup);
+    auto* const link = new CCustomStatic(markup);
     link->setWordWrap(false);
     connect(link, &QLabel::linkActivated, this, [this, id] { Report(id, BN_CLICKED); });
     return link;
@@ -54,21 +47,21 @@ void CCrashDlg::BuildDialog(CDialogBuilder& b) {
     const QIcon picture =
         QIcon::fromTheme(ToQString(m_report.product).toLower(), style()->standardIcon(QStyle::SP_MessageBoxCritical));
     icon->setPixmap(picture.pixmap(ShellGetIconSize(false)));
-    CCustomStatic* const header = MakeStatic(FormatString(TEXT_CRASH_HEADER, EscapeMarkup(program)));
+    auto* const header = new CCustomStatic(FormatString(TEXT_CRASH_HEADER, EscapeMarkup(program)));
     header->SetBkColor(ToColorRef(palette().color(QPalette::Base)));
     header->setMargin(fontMetrics().height() / 2);
 
     b.Title(program);
     b.Row().Add(kIcon, icon).Add(kHeader, header).MinSize(60).Grow();
-    b.Row().Add(kConfidential, MakeStatic(TEXT_CRASH_CONFIDENTIAL)).Grow();
+    b.Row().Add(kConfidential, new CCustomStatic(TEXT_CRASH_CONFIDENTIAL)).Grow();
     b.Row().Add(kContentLink, MakeLink(kContentLink, TEXT_CRASH_CONTENT_LINK));
     b.Gap().Add(kZipLink, MakeLink(kZipLink, TEXT_CRASH_ZIP_LINK));
     b.Row().Paragraph(TEXT_CRASH_DESCRIBE);
     b.Row(TEXT_CRASH_ADDRESS).Edit(kAddress);
     b.Row().Text(TEXT_CRASH_DESCRIPTION);
-    b.Row().MultiLineEdit(kDescription, 5).Name(TEXT_CRASH_DESCRIPTION).Tall();
-    b.Row().Add(kAnswer, MakeStatic(TEXT_CRASH_ANSWER)).Grow();
-    b.Row().Add(kThanks, MakeStatic(TEXT_CRASH_THANKS)).Grow();
+    b.Row().MultiLineEdit(kDescription, 5).Name(TEXT_CRASH_DESCRIPTION);
+    b.Row().Add(kAnswer, new CCustomStatic(TEXT_CRASH_ANSWER)).Grow();
+    b.Row().Add(kThanks, new CCustomStatic(TEXT_CRASH_THANKS)).Grow();
     b.Ok(TEXT_CRASH_SEND).Cancel(m_report.flags & CRASH_EXITS ? TEXT_CRASH_EXIT : TEXT_CRASH_CONTINUE);
     b.BottomButton(kExplore, TEXT_CRASH_EXPLORE);
     GetDlgItem(kAddress)->setFocus();
@@ -121,8 +114,7 @@ void CCrashInfoDlg::BuildDialog(CDialogBuilder& b) {
     b.Row().Add(kList, list).Name(TEXT_CRASH_REPORT).MinSize(80, 6).Grow();
     b.Row(TEXT_CRASH_FILE_NAME).Edit(kName).ReadOnly();
     b.Row(TEXT_CRASH_FILE_DESCRIPTION).Text({}, kDescription).Grow();
-    b.Row().MultiLineEdit(kPreview, 14).Name(TEXT_CRASH_PREVIEW).Tall();
-    GetDlgItem<QPlainTextEdit>(kPreview)->setReadOnly(true);
+    b.Row().MultiLineEdit(kPreview, 14).Name(TEXT_CRASH_PREVIEW).ReadOnly();
     b.Ok();
 }
 

@@ -13,9 +13,8 @@
 #include "zortools/shell/support/Mail.h"
 #include "zortools/shell/support/Services.h"
 #include "zortools/shell/support/Texts.h"
+#include "zortools/ui/controls/FileDialogs.h"
 #include "zortools/ui/dialogs/NotifyDlg.h"
-
-#include <QFileDialog>
 
 #include <cstdio>
 #include <fstream>
@@ -91,14 +90,11 @@ int CCrashSender::MailReport(const CString& from, const CString& body) const {
 }
 
 int CCrashSender::SaveReport() {
-    QFileDialog dialog(nullptr, {}, ToQString(fileStripName(m_report.zip)), ToQString(LoadStringW(TEXT_ZIP_FILES)));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix("zip");
-    dialog.selectFile(
-        ToQString(FormatString(TEXT_SAVED_REPORT_NAME, fileStripPathAndExtension(m_report.zip), GetRecipientName())));
-    if (dialog.exec() != QDialog::Accepted) return 0;
-
-    const CString target = FromQString(dialog.selectedFiles().value(0));
+    const CString name =
+        FormatString(TEXT_SAVED_REPORT_NAME, fileStripPathAndExtension(m_report.zip), GetRecipientName());
+    const CString target =
+        AskForFileToSave(nullptr, {}, LoadStringW(TEXT_ZIP_FILES), L"zip", fileStripName(m_report.zip) + name);
+    if (target.IsEmpty()) return 0;
     if (fileIsSameFile(target, m_report.zip)) return 1;
     if (!CopyWhole(m_report.zip, target)) {
         WarningBox({}, FormatString(TEXT_REPORT_NOT_SAVED, target));

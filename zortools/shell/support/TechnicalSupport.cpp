@@ -11,11 +11,10 @@
 #include "zortools/shell/support/Mail.h"
 #include "zortools/shell/support/Services.h"
 #include "zortools/shell/support/Texts.h"
+#include "zortools/ui/controls/FileDialogs.h"
 
-#include <QFileDialog>
 #include <QListWidget>
 #include <QPlainTextEdit>
-#include <QPushButton>
 
 namespace {
 
@@ -30,7 +29,7 @@ QListWidget* AddChoice(CDialogBuilder& b, unsigned id, unsigned question, unsign
 
 void AddText(CDialogBuilder& b, unsigned id, unsigned question) {
     b.Row().Paragraph(question);
-    b.Row().MultiLineEdit(id, 8).Name(question).Tall();
+    b.Row().MultiLineEdit(id, 8).Name(question);
 }
 
 }
@@ -79,11 +78,10 @@ void CTechnicalSupport::BuildPages() {
     add(kBug2, TEXT_BUG_REPORT, [](B b) { AddText(b, kBugDescription, TEXT_BUG_DESCRIBE); });
     add(kBug3, TEXT_BUG_REPORT, [](B b) { AddText(b, kSteps, TEXT_BUG_STEPS); });
     add(kBug4, TEXT_BUG_REPORT, [this](B b) {
-        QPushButton* browse = nullptr;
         b.Row().Paragraph(TEXT_BUG_FILE);
-        b.Row().Edit(kFile).ReadOnly().Name(TEXT_SELECT_ATTACHMENT).Button(kBrowse, TEXT_BUG_BROWSE).As(browse);
+        b.Row().Edit(kFile).ReadOnly().Name(TEXT_SELECT_ATTACHMENT);
+        b.Button(kBrowse, TEXT_BUG_BROWSE, [this] { Browse(); });
         b.Row().Paragraph(TEXT_BUG_FILE_USE);
-        connect(browse, &QPushButton::clicked, this, &CTechnicalSupport::Browse);
     });
     add(kInfo1, TEXT_INFORMATION_REQUEST,
         [](B b) { AddChoice(b, kInformationKind, TEXT_INFORMATION_KIND, TEXT_INFORMATION_KINDS); });
@@ -97,14 +95,11 @@ void CTechnicalSupport::BuildPages() {
     });
 }
 
-int CTechnicalSupport::DoModal() {
-    const CFocusKeeper focus;
-    return exec() == Accepted ? IDOK : IDCANCEL;
-}
+int CTechnicalSupport::DoModal() { return RunModal(*this) == Accepted ? IDOK : IDCANCEL; }
 
 void CTechnicalSupport::Browse() {
-    const QString file = QFileDialog::getOpenFileName(this, ToQString(LoadStringW(TEXT_SELECT_ATTACHMENT)));
-    if (!file.isEmpty()) SetControlText(FindControl(page(kBug4), kFile), FromQString(file));
+    const CString file = AskForFileToOpen(this, LoadStringW(TEXT_SELECT_ATTACHMENT));
+    if (!file.IsEmpty()) SetControlText(FindControl(page(kBug4), kFile), file);
 }
 
 int CTechnicalSupport::GetKind() const { return FindControl<QListWidget>(page(kBegin), kKind)->currentRow(); }

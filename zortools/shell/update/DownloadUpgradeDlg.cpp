@@ -31,8 +31,7 @@ QVariant CNewsBrowser::loadResource(int, const QUrl&) {
 }
 
 void CDownloadUpgradeDlg::BuildDialog(CDialogBuilder& b) {
-    auto* question = new CCustomStatic;
-    question->SetWindowText(FormatString(TEXT_DOWNLOAD_QUESTION, EscapeMarkup(m_name)));
+    auto* question = new CCustomStatic(FormatString(TEXT_DOWNLOAD_QUESTION, EscapeMarkup(m_name)));
     b.Title(FormatString(TEXT_UPDATE_TO, m_name));
     b.Row().Add(kNews, new CNewsBrowser(m_news)).Name(TEXT_NEWS).MinSize(70, 18).Grow().Tall();
     b.Row().Add(kQuestion, question).Grow();
@@ -40,7 +39,6 @@ void CDownloadUpgradeDlg::BuildDialog(CDialogBuilder& b) {
 }
 
 bool WaitForService(CWnd* parent, const std::function<bool()>& hasAnswered) {
-    const CFocusKeeper focus;
     QProgressDialog window(parent);
     window.setLabelText(ToQString(LoadStringW(TEXT_ASKING_SERVICE)));
     window.setRange(0, 0);
@@ -49,5 +47,5 @@ bool WaitForService(CWnd* parent, const std::function<bool()>& hasAnswered) {
         if (hasAnswered()) window.accept();
     });
     watch.start(50);
-    return window.exec() == QDialog::Accepted;
+    return RunModal(window) == QDialog::Accepted;
 }

@@ -98,7 +98,7 @@ void CCustomFileDialog::InitFilters() {
         all << extensions;
         if (m_commonOnly && m_requestedClass == kAllFormats && !(format.GetProperties() & FILE_MAIN_FORMAT)) continue;
         m_classes.push_back(format.GetClass());
-        filters << MakeFilter(ToQString(format.GetDescription()) + " (*" + extensions.join(", *") + ")", extensions);
+        filters << MakeFilter(ToQString(GetFormatName(format)) + " (*" + extensions.join(", *") + ")", extensions);
     }
 
     const LastFormat last = GetLastFormatSetting(m_flags);

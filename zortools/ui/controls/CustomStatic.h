@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/ui/QtText.h"
+#include "platform/ui/UiText.h"
 #include "zortools/ui/drawing/QtGraphics.h"
 
 #include <QLabel>
@@ -15,6 +16,7 @@ class CCustomStatic : public QLabel {
     Q_PROPERTY(QString markup READ GetMarkup WRITE SetMarkup) // what its dialog reads and sets
 public:
     explicit CCustomStatic(QWidget* parent = nullptr);
+    explicit CCustomStatic(const UiText& markup) : CCustomStatic() { SetWindowText(markup); }
 
     void SetWindowText(const CString& markup);
     const CString& GetWindowText() const { return m_markup; }

@@ -1,9 +1,12 @@
 #include "zortools/ui/controls/FileDialogs.h"
 
 #include "platform/ui/QtText.h"
+#include "platform/ui/Windows.h"
+#include "zortools/foundation/text/UserTexts.h"
 #include "zortools/ui/controls/CustomFileDialog.h"
 #include "zortools/ui/controls/MultipleFilesDialog.h"
 #include "zortools/ui/dialogs/MessageWindow.h"
+#include "zortools/ui/dialogs/Texts.h"
 
 namespace {
 
@@ -12,6 +15,11 @@ bool ChooseFile(CWnd* owner, CFileNameSpec& file, unsigned flags, unsigned fileC
     if (dialog.DoModal() != IDOK) return false;
     file = CFileNameSpec(FromQString(dialog.selectedFiles().value(0)), dialog.GetFileClass());
     return true;
+}
+
+/// Empty after a cancel.
+CString AskForPath(QFileDialog& dialog) {
+    return RunModal(dialog) == QDialog::Accepted ? FromQString(dialog.selectedFiles().value(0)) : CString();
 }
 
 }
@@ -33,13 +41,28 @@ int fileOpenFiles(CWnd* owner, CStringArray& files, unsigned flags, unsigned fil
     return static_cast<int>(files.size());
 }
 
+CString AskForFileToOpen(CWnd* owner, const CString& title, const CString& filters) {
+    QFileDialog dialog(owner ? owner : GetDialogOwner(), ToQString(title), {}, ToQString(filters));
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    return AskForPath(dialog);
+}
+
+CString AskForFileToSave(CWnd* owner, const CString& title, const CString& filters, const CString& extension,
+                         const CString& proposedPath) {
+    QFileDialog dialog(owner ? owner : GetDialogOwner(), ToQString(title), ToQString(proposedPath), ToQString(filters));
+    dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's would ask about the name without its extension
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(ToQString(extension));
+    return AskForPath(dialog);
+}
+
 bool fileOpenProgram(CWnd* owner, CString& path, const CString& title) {
     QFileDialog dialog(owner ? owner : GetDialogOwner(), ToQString(title), ToQString(path));
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setFilter(QDir::AllDirs | QDir::Files | QDir::Executable | QDir::NoDotAndDotDot);
-    if (dialog.exec() != QDialog::Accepted) return false;
-    path = FromQString(dialog.selectedFiles().value(0));
-    return true;
+    const CString chosen = AskForPath(dialog);
+    if (!chosen.IsEmpty()) path = chosen;
+    return !chosen.IsEmpty();
 }
 
 bool fileMultipleFilesDialog(CStringArray& chosen, const CStringArray& files, const CString& preselected) {
@@ -47,4 +70,11 @@ bool fileMultipleFilesDialog(CStringArray& chosen, const CStringArray& files, co
     dialog.SetFiles(&chosen, &files, preselected);
     dialog.DoModal();
     return !chosen.empty();
+}
+
+CString GetFormatName(const CFileExt& format) {
+    const CString description = format.GetDescription(), files = L" files";
+    const int at = description.Find(files);
+    if (at < 0) return description;
+    return FormatString(kFormatFilesText, description.Left(at)) + description.Mid(at + files.GetLength());
 }

@@ -17,9 +17,17 @@ bool fileOpenFile(CWnd* owner, CFileNameSpec& file, unsigned flags, unsigned fil
 bool fileSaveFile(CWnd* owner, CFileNameSpec& file, unsigned flags, unsigned fileClass = kAllFormats);
 /// Replaces `files` and returns their number.
 int fileOpenFiles(CWnd* owner, CStringArray& files, unsigned flags, unsigned fileClass = kAllFormats);
+/// An existing file of no registered format; `filters` are Qt's ("Texts (*.txt);;..."). Empty after a cancel.
+CString AskForFileToOpen(CWnd* owner, const CString& title, const CString& filters = {});
+/// The same for a file to write. `extension`, without its dot, completes a name that has none.
+CString AskForFileToSave(CWnd* owner, const CString& title, const CString& filters, const CString& extension,
+                         const CString& proposedPath = {});
 /// A file that can be run.
 bool fileOpenProgram(CWnd* owner, CString& path, const CString& title);
 
 /// Appends those of `files` that the user picks, and tells whether `chosen` holds any. All are selected at first,
 /// unless `preselected` is among them.
 bool fileMultipleFilesDialog(CStringArray& chosen, const CStringArray& files, const CString& preselected);
+
+/// The format's description as lists show it: its "... files" is put in the user's language.
+CString GetFormatName(const CFileExt& format);

@@ -3,15 +3,13 @@
 #include "zortools/ui/dialogs/Texts.h"
 
 #include <QCoreApplication>
-#include <QProgressBar>
 
 CPrintStatus::CPrintStatus(CWnd* parent) : CZorDialog(nullptr, parent) { Create(); }
 
 void CPrintStatus::BuildDialog(CDialogBuilder& b) {
     b.Title(kPrintingTitleText);
     b.Row().Paragraph(kPrintingText, kText).Centred().MinSize(45);
-    b.Row().Progress(kAnimation).Grow(6).Progress(kProgress);
-    GetDlgItem<QProgressBar>(kAnimation)->setMaximum(0);
+    b.Row().Busy(kAnimation).Grow(6).Progress(kProgress);
     b.Cancel();
 }
 

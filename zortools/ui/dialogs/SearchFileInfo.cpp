@@ -20,15 +20,13 @@ void CSearchFileInfo::SetSearchInformation(bool blockInput, const CString& title
 
 void CSearchFileInfo::BuildDialog(CDialogBuilder& b) {
     b.Row().Text({}, kText).MinSize(70).Grow();
-    b.Row().Progress(kAnimation);
+    b.Row().Busy(kAnimation);
     b.Cancel();
 }
 
 void CSearchFileInfo::OnInitDialog() {
     m_focus = std::make_unique<CFocusKeeper>();
-    auto* animation = GetDlgItem<QProgressBar>(kAnimation);
-    animation->setMaximum(0);
-    animation->setInvertedAppearance(m_searchFlags & SEARCH_SECOND_ANIMATION);
+    GetDlgItem<QProgressBar>(kAnimation)->setInvertedAppearance(m_searchFlags & SEARCH_SECOND_ANIMATION);
     if (m_searchFlags & SEARCH_NO_CANCEL) ModifyControl(IDCANCEL, MODIFY_REMOVE);
     DoControlModification();
     SetText(m_text);

@@ -23,6 +23,7 @@ constexpr TextEntry kTexts[] = {
     {kSetDefaultText, L"&Set As Default Choice", L"&Définir comme choix par défaut"},
 
     {kCommonExtensionsText, L"Display only common file extensions", L"N'afficher que les extensions courantes"},
+    {kFormatFilesText, L"%s files", L"Fichiers %s"},
     {kLogTitleText, L"Log information", L"Journal"},
     {kDoNotShowText, L"Do not display this dialog again", L"Ne plus afficher cette fenêtre"},
     {kAdjustLaterText, L"The preferences allow you to adjust this setting later if you choose 'Always answer...'",

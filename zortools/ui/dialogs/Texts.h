@@ -19,6 +19,7 @@ enum DialogText : unsigned {
     kSetDefaultText = 44011,
 
     kCommonExtensionsText = 50860,
+    kFormatFilesText = 50861,
     kLogTitleText = 50940,
     kDoNotShowText = 50970,
     kAdjustLaterText = 50971,

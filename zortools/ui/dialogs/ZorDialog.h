@@ -10,11 +10,10 @@ class QScrollArea;
 /// A dialog over a record: modal, modeless, or a panel in another window.
 ///
 ///     class CResizeDlg : public CZorDialog {
-///         void BuildDialog(CDialogBuilder& b) override {
-///         b.Title(kResizeText).Row(kWidthText).Number(kWidth).OkCancel(); } void InitData(CCustomData& data) override
-///         { data.GetInt("WDTH"_4cc, m_width, 640); } void ExchangeData() override { ExchangeInt(kWidth, m_width,
-///         MSG_DEFAULT, 1, BOUND_REFUSE, 9999, BOUND_CLAMP); } void SaveData(CCustomData& data) override {
-///         data.SetInt("WDTH"_4cc, m_width); }
+///         void BuildDialog(CDialogBuilder& b) override { b.Title(kResize).Row(kWidthText).Number(kWidth).OkCancel(); }
+///         void InitData(CCustomData& data) override { data.GetInt("WDTH"_4cc, m_width, 640); }
+///         void ExchangeData() override { ExchangeInt(kWidth, m_width, MSG_DEFAULT, 1, BOUND_REFUSE); }
+///         void SaveData(CCustomData& data) override { data.SetInt("WDTH"_4cc, m_width); }
 ///     };
 ///
 /// Escape and the window's close button are the command `IDCANCEL`.

@@ -2,7 +2,6 @@
 
 #include "platform/core/Settings.h"
 #include "zortools/foundation/filetypes/FileInfo.h"
-#include "zortools/foundation/user/MessageBox.h"
 #include "zortools/ui/frames/CustomMenuBar.h"
 #include "zortools/ui/frames/WindowTools.h"
 
@@ -21,15 +20,6 @@ namespace {
 constexpr wchar_t kFrameSettings[] = L"framesettings";
 
 std::vector<CCustomFrameWnd*> createdFrames; // oldest first
-
-/// A failure is told to the user: in the event loop it would end the program, and with it what is not saved.
-void RunGuarded(const std::function<void()>& work) {
-    try {
-        work();
-    } catch (const std::exception& failure) {
-        WarningBox({}, FromUtf8(failure.what()));
-    }
-}
 
 }
 

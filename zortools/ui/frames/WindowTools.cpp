@@ -2,6 +2,7 @@
 
 #include "platform/ui/Controls.h"
 #include "platform/ui/QtKeys.h"
+#include "zortools/foundation/user/MessageBox.h"
 #include "zortools/ui/drawing/QtGraphics.h"
 
 #include <QAbstractScrollArea>
@@ -10,6 +11,7 @@
 #include <QScrollBar>
 
 #include <bitset>
+#include <exception>
 
 namespace {
 
@@ -99,6 +101,16 @@ CPoint GetViewportOffset(const CWnd* wnd) {
 }
 
 CRect GetViewportRect(CWnd* wnd) { return {GetViewportOffset(wnd), FromQt(GetViewport(wnd)->size())}; }
+
+bool RunGuarded(const std::function<void()>& work, const CString& caption) {
+    try {
+        work();
+        return true;
+    } catch (const std::exception& failure) {
+        WarningBox(caption, FromUtf8(failure.what()));
+        return false;
+    }
+}
 
 unsigned GetControlHelpContext(const CWnd* wnd) {
     const unsigned id = GetControlId(wnd);

@@ -4,6 +4,7 @@
 #include "platform/core/Wnd.h"
 #include "zortools/foundation/graphics/RGBColor.h"
 #include "zortools/foundation/graphics/Rect.h"
+#include <functional>
 
 /// Whether a key or mouse button is down now, and with it the `KeyModifiers` given. Keys count while one of our
 /// windows has the keyboard.
@@ -28,6 +29,10 @@ CWnd* GetViewport(CWnd* wnd);
 CPoint GetViewportOffset(const CWnd* wnd);
 /// The part of the content that shows.
 CRect GetViewportRect(CWnd* wnd);
+
+/// For what the event loop starts. A failure is told to the user, and gives false: in the loop it would end the
+/// program, and with it what is not saved.
+bool RunGuarded(const std::function<void()>& work, const CString& caption = {});
 
 /// The help topics of controls and tools are their numbers plus this.
 constexpr unsigned kHelpOfControls = 0x50000;

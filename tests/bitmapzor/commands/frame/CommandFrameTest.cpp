@@ -5,6 +5,8 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QTest>
+#include <new>
 
 namespace {
 
@@ -96,6 +98,23 @@ TEST(CommandFrame, ShortcutsStayOutOfEditFieldsAndOtherWindows) {
     EXPECT_EQ(mark.applied, 1);
 }
 
+TEST(CommandFrame, AFailureBehindAShortcutIsShownAndTheWindowGoesOn) {
+    CTestFrame frame;
+    auto &blur = frame.Add("Blur", COMMAND_DIALOG), &open = frame.Add("Open");
+    blur.m_access.SetKeyAccess('B', kControl);
+    blur.openDialog = []() -> bool { throw std::bad_alloc(); };
+    open.m_access.SetKeyAccess('O', kControl);
+    frame.Start();
+    Show(frame);
+    int warnings = 0;
+    const PromptHook before = SetPromptHook([&](const Prompt&) { return ++warnings; });
+    PressKey(Qt::Key_B, Qt::ControlModifier);
+    PressKey(Qt::Key_O, Qt::ControlModifier);
+    SetPromptHook(before);
+    EXPECT_EQ(warnings, 1);
+    EXPECT_EQ(open.applied, 1);
+}
+
 TEST(CommandFrame, ClosesOnlyWhenNothingIsLost) {
     for (const bool withTool : {false, true}) {
         CTestFrame frame;
@@ -171,4 +190,34 @@ TEST(CommandView, AnUnusedRightClickOpensTheFramesMenu) {
     Click(view, QPoint(10, 30), Qt::RightButton);
     EXPECT_THAT(menus, testing::ElementsAre("&Modify"));
     EXPECT_EQ(ListItems(*frame.menu), "Draw");
+}
+
+TEST(CommandFrame, ADoubleClickReachesOnlyTheTopCommand) {
+    CTestFrame frame;
+    auto &zoom = frame.Add("Zoom", COMMAND_INTERACTIVE, STATE_VIEW),
+         &move = frame.Add("Move", COMMAND_INTERACTIVE, STATE_VIEW);
+    frame.Start();
+    Show(frame);
+    frame.RunCommand(&zoom);
+    CCommandView& view = *frame.findChild<CCommandView*>();
+    frame.RunCommand(&move, OPEN_VOLATILE);
+    QTest::mouseDClick(frame.windowHandle(), Qt::MiddleButton, {}, view.mapTo(&frame, view.rect().center()));
+    EXPECT_THAT(frame.log, testing::HasSubstr("Move.middle twice"));
+    EXPECT_THAT(frame.log, testing::Not(testing::HasSubstr("Zoom.middle twice")));
+    frame.GetCommands().CloseVolatileCommand();
+    EXPECT_EQ(frame.GetStack(), "Zoom");
+}
+
+TEST(CommandFrame, APlainToolbarCutsItsPicturesFromAStripAndSkipsSeparators) {
+    CTestFrame frame;
+    frame.Start();
+    auto* const bar = new CCustomToolbar;
+    constexpr unsigned ids[] = {0, 501, 0, 502};
+    ASSERT_TRUE(bar->InitStandardToolbar(&frame, 2, ids, false, kTestPicture)); // of one cell
+    bar->AddButton(503, kTestPicture);
+    EXPECT_THAT(bar->GetCommandsID(), testing::ElementsAre(501, 502, 503));
+    std::string pictures;
+    for (const QAction* item : bar->actions())
+        pictures += item->isSeparator() ? '|' : item->icon().isNull() ? '-' : 'x';
+    EXPECT_EQ(pictures, "|x|-x");
 }

@@ -161,6 +161,9 @@ TEST_F(ImageFileTest, IffGivesBackWhatItWrote) {
         image.AddLayer(source->GetLayer(0)->CopyAsType(type));
         C2DIo io("IFF "_4cc, kQuiet);
         ASSERT_TRUE(iffIO(io).Save(folder.File("a.iff"), image, 0));
+        const std::string file = folder.Read("a.iff"), size = Big(2100, 2) + Big(3, 2);
+        const std::string header = size + Big(0, 4) + Bytes({type == BITMAP_RGB ? 24 : 8, 0, 1, 0, 0, 0, 1, 1}) + size;
+        EXPECT_TRUE(file.starts_with("FORM" + Big(uint32_t(file.size() - 8), 4) + "ILBM" + Chunk("BMHD", header)));
         const Image back = Read("a.iff");
         ASSERT_TRUE(back);
         EXPECT_EQ(back->GetLayerType(0), type);

@@ -1,10 +1,13 @@
 #include "engine/window/batch/BatchSheet.h"
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/viewer/export/3DExportSheet.h"
 #include "engine/window/batch/BatchListDlg.h"
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
 
 #include <QAbstractButton>
 #include <QListWidget>
+#include <bit>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -102,7 +105,7 @@ TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
     }
 }
 
-TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatHoldsItUp) {
+TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatIsNotKept) {
     options.flags |= BATCH_WITH_ALBUM;
     options.sourceFolder = folder.File("");
     options.albumFiles = {L"old.a3d"};
@@ -110,13 +113,48 @@ TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatHoldsI
     answers.Then([](QWidget& wizard) {
         Click(Next(wizard));
         Click(Next(wizard));
-        EXPECT_FALSE(Next(wizard)->isEnabled());
-        EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))),
-                    HasSubstr("old.a3d is in a format"));
+        EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("old.obj"));
         PressKey(Qt::Key_Escape);
     });
     EXPECT_FALSE(DoBatchOptimization(options));
     EXPECT_FALSE(record.HasData());
+}
+
+TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTheNext) {
+    options.flags |= BATCH_WITHOUT_LIST;
+    folder.Write("all.mtl", "newmtl used\nKd 1 0 0\nnewmtl spare\nKd 0 1 0\n");
+    for (const std::string name : {"converted", "changed", "remembered"}) {
+        options.files = {
+            folder.Write(name + "-plain.stl", "solid\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\n"
+                                              "vertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\nendsolid\n"),
+            folder.Write(name + ".obj", "mtllib all.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl used\nf 1 2 3\n")};
+        CModalAnswers answers;
+        answers.Then([&](QWidget& wizard) {
+            Click(Next(wizard));
+            Click(Next(wizard));
+            if (name == "converted") {
+                EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("plain.stl"));
+                Click(OnPage(wizard, CDlgFormatSelection::kAlwaysConvert));
+            } else if (name == "changed") {
+                answers.Then([](QWidget& sheet) {
+                    const auto box = [&](unsigned flag) {
+                        return FindControl(sheet.findChild<C3DExportPage*>(),
+                                           C3DExportPage::kFirstFlag + std::countr_zero(flag));
+                    };
+                    EXPECT_FALSE(box(EXPORT_REMOVE_UV)->isEnabled()); // a record does not keep it
+                    Click(box(EXPORT_KEEP_MATERIALS));
+                    PressKey(Qt::Key_Return);
+                });
+                Click(OnPage(wizard, CDlgFormatSelection::kProperties));
+            }
+            Click(Next(wizard));
+        });
+        ASSERT_TRUE(DoBatchOptimization(options));
+        EXPECT_TRUE(folder.Has("optimized/" + name + "-plain.obj"));
+        const std::string materials = folder.Read("optimized/" + name + ".mtl");
+        EXPECT_THAT(materials, HasSubstr("used"));
+        EXPECT_EQ(materials.find("spare") != std::string::npos, name != "converted") << name;
+    }
 }
 
 TEST_F(BatchSheetTest, CancelEndsTheRunAndLeavesItsList) {

@@ -227,6 +227,18 @@ TEST_F(DxfIo, WritesWhatOthersCanRead) {
     EXPECT_EQ(mesh.GetPointList()->GetPoints()[1], (C3DTPoint<float>(1, 0, 1e-7f)));
 }
 
+TEST_F(DxfIo, WritesCurvesAsLinesInSpace) {
+    const std::string line = "0 LINE|8 Rail|62 5|" + MakePoint(10, 0, 0, 1) + MakePoint(11, 1, 2, 3);
+    const CRef<C3DScene> scene = Read(folder.Write("model.dxf", MakeDrawing(line)));
+    ASSERT_TRUE(scene && Save(*scene, folder.File("copy.dxf")));
+    const CRef<C3DScene> copy = Read(folder.File("copy.dxf"));
+    ASSERT_TRUE(copy);
+    const C3DCurve* curve = ObjectAs<C3DCurve>(&GetFirstMesh(*copy));
+    ASSERT_TRUE(curve && curve->GetPointNbr() == 2);
+    EXPECT_EQ(*curve->GetPointList()->ElementAt(1), C3DTPoint<float>(1, 2, 3));
+    EXPECT_EQ(copy->GetMaterialByID(curve->GetMaterialID())->GetDiffuseColor(), CRGBColor(0, 0, 250));
+}
+
 TEST_F(DxfIo, ReadsTheBinaryForm) {
     for (const bool hasLongCodes : {false, true}) {
         std::string file("AutoCAD Binary DXF\r\n\x1A\0", 22);

@@ -134,6 +134,19 @@ TEST_F(Modo, MasksBecomeMaterials) {
     EXPECT_THAT(GetWarnings(), HasSubstr("one colour image"));
 }
 
+TEST_F(Modo, ALayerMayListTrianglesAndAValueForEachPoint) {
+    const auto scene = ReadPlain(
+        "a.lxo",
+        File(Layer(1) + Chunk("VVEC", "TXUV" + U4(2) + S0("Map") + F4({0, 1, 2, 3, 4, 5, 6, 7, 8, 9})) +
+             Chunk("TRIS", U4(0) + U4(1) + U4(4)) + Chunk("TTGS", "MATR" + S0("Glass")) + Item("mesh", 1, "") +
+             Item("mask", 2, Text("ptag", "Glass")) + Item("videoStill", 3, Text("filename", "a.png")) +
+             Item("txtrLocator", 4, Word(PROJECTION, "uv") + Text("uvMap", "Map")) +
+             Item("imageMap", 5,
+                  Link("parent", 2) + Link("shadeLoc", 3) + Link("shadeLoc", 4) + Text("effect", "diffColor"))));
+    ASSERT_TRUE(scene);
+    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/800,-900 100,0,0/200,-300 0,0,0/0,-100"));
+}
+
 TEST_F(Modo, RefusesWhatIsDamaged) {
     const std::string good = File(Layer(1) + kTriangle + Item("mesh", 1, Link("parent", 7)));
     for (const std::string& bytes :

@@ -134,6 +134,20 @@ TEST(LxoWriter, EveryKindOfItemFindsItsChannels) {
     }
 }
 
+TEST(LxoWriter, WritesPackagesReferencesAndColoredSegments) {
+    LxoWriter writer;
+    writer.AddSolidColorTag(0x00FF00FF);
+    writer.StartFile("");
+    writer.WriteItem("locator", "", {{"kit", LxoPackage{"data"}}, {"file", LxoReference{3, "item"}}});
+    writer.WriteColorSegments(kLine, 1, 0x00FF00FF);
+    EXPECT_THAT(CItemLister::List(writer),
+                ElementsAre("1 locator ''", "2 mesh 'Curve 2' curves=1", StartsWith("3 mesh")));
+    EXPECT_THAT(std::string(writer.Finish()),
+                AllOf(HasSubstr(Sub("PAKG", S0("kit") + U4(4) + "data") + Sub("XREF", U4(3) + S0("file") + S0("item"))),
+                      HasSubstr(Chunk("PNTS", F4({4, 5, -6, 7, 8, -9})) + Chunk("POLS", "CURV" + U2s({2, 0, 1})) +
+                                Chunk("PTAG", "MATR" + U2s({0, 1})))));
+}
+
 TEST(LxoWriter, KeepsItsFirstFailure) {
     LxoWriter unknown, tooLong;
     unknown.WriteItem("mesh", "", {{"nonsense", 1}, {"radius", 1.f}});
@@ -175,6 +189,28 @@ TEST(LxoWriter, HangsAPresetBelowTheRenderer) {
     material.presetPath += "-gone";
     writer.WriteScene();
     EXPECT_EQ(writer.GetStatus(), LXO_ERR_NOT_OPEN);
+}
+
+TEST(LxoCopy, PutsTheItemsThatItTakesApartTogetherAgain) {
+    struct CWithoutLinks : LxoCopy {
+        using LxoCopy::LxoCopy;
+        LxoResult OnChunk(IffChunk& chunk) override {
+            return chunk.id == "ITEM"_4cc ? LxoReader::OnChunk(chunk) : LxoCopy::OnChunk(chunk);
+        }
+        LxoResult OnItemSubChunk(IffChunk& chunk) override {
+            return chunk.id == "LINK"_4cc ? LXO_OK : LxoCopy::OnItemSubChunk(chunk);
+        }
+    };
+    const auto makeFile = [](const std::string& link) {
+        const std::string padded = Sub("CHNC", S0("a") + S0("b") + "odd") + '\0';
+        return Form("LXOB", Chunk("ITEM", S0("mesh") + S0("Box") + U4(0) + padded + link + Sub("UNIQ", S0("box"))) +
+                                Chunk("WHAT", "odd"));
+    };
+    const std::string source = makeFile(Sub("LINK", S0("parent") + U4(1) + U4(0)));
+    LxoWriter writer;
+    writer.StartCopy();
+    ASSERT_EQ(CWithoutLinks(source, writer).Run(), LXO_OK);
+    EXPECT_EQ(writer.Finish(), makeFile(""));
 }
 
 TEST(LxoUpdater, MakesALayerOfATriangleSurface) {

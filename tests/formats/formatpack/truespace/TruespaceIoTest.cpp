@@ -154,6 +154,37 @@ TEST_F(TruespaceIo, ReadsTheTextForm) {
     EXPECT_FALSE(Read(folder.Write("model.cob", text)));
 }
 
+TEST_F(TruespaceIo, TakesThePoseFromTheFirstKeyOfEachChannel) {
+    const auto channel = [](const char* scope, const char* kind, const std::string& value) {
+        return Chunk("Chan", 2, 1,
+                     Text(scope) + Text(kind) + Bytes(int16_t(0)) + Bytes(int16_t(1)) + Floats({0.9f, 0, 0, 0, 0}) +
+                         value);
+    };
+    const std::string passedOver(16, '\xFF');
+    const std::string scale = Floats({2}) + passedOver + Floats({3}) + passedOver + Floats({4}) + passedOver;
+    const struct {
+        const char* name;
+        std::string channel;
+        std::array<float, 3> point; // where (1, 1, 1) goes
+    } cases[] = {
+        {"move", channel("Global", "MOVE", Floats({1, 2, 3})), {2, -1, -2}},
+        {"scale", channel("global", "scale", scale), {2, 3, 4}},
+        {"half a turn about x", channel("global", "rotate", Floats({0, 1, 0, 0})), {1, -1, -1}},
+        {"turn without an axis", channel("global", "rotate", Floats({0, 0, 0, 0})), {1, 1, 1}},
+        {"other scope", channel("local", "move", Floats({1, 2, 3})), {1, 1, 1}},
+        {"cut key", channel("global", "move", Floats({1, 2})), {1, 1, 1}},
+    };
+    const std::string shape = Chunk("PolH", 1, 0, Place("A", 0) + kCorners + Bytes(1) + Face({0, 1, 2}));
+    for (const auto& c : cases) {
+        const CRef<C3DScene> scene = Read(folder.Write("model.cob", MakeFile(shape + c.channel)));
+        ASSERT_TRUE(scene) << c.name;
+        C4x4TMatrix<float> matrix;
+        scene->GetChildNode()->GetNodeTM(0, matrix);
+        const C3DTPoint<float> point(C3DTPoint<float>(1, 1, 1), matrix);
+        for (int axis = 0; axis < 3; axis++) EXPECT_NEAR(point[axis], c.point[axis], 1e-5) << c.name;
+    }
+}
+
 TEST_F(TruespaceIo, TellsLongIdsOfTheTextFormApart) {
     const std::string text =
         "Caligari V00.01ALH             \n"

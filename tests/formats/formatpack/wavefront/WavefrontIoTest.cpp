@@ -294,3 +294,11 @@ TEST_F(WavefrontIo, SaysWhenTheMaterialsAreLost) {
     EXPECT_TRUE(io.Save(false, scene.Get(), &options));
     EXPECT_FALSE(options.GetLogText(IoLogInfo::warning).IsEmpty());
 }
+
+TEST_F(WavefrontIo, NamesItsLibrariesWithoutBeingRead) {
+    const CString library = folder.Write("paint.mtl", "newmtl red\n");
+    const CStringArray files =
+        C3DIo::GetCompanionFiles(folder.Write("model.obj", kTriangle + "mtllib missing.mtl paint.mtl\nf 1 2 3\n"));
+    ASSERT_EQ(files.size(), 1u);
+    EXPECT_EQ(files[0], library);
+}

@@ -57,7 +57,8 @@ private:
         if (!client.peek(1 << 16).contains("\r\n\r\n")) return;
         const std::string request = requests.emplace_back(client.readAll().toStdString());
         const auto page = pages.find(request.substr(4, request.find_first_of(" ?", 4) - 4));
-        const auto& [body, manner] = page == pages.end() ? CPage{"<version>99</version>"} : page->second;
+        const CPage errorPage{"<version>99</version>"};
+        const auto& [body, manner] = page == pages.end() ? errorPage : page->second;
         if (manner == silent) return;
 
         const size_t range = request.find("bytes=");
@@ -75,7 +76,7 @@ private:
         Send(static_cast<QSslSocket&>(client), body.substr(start, end - start), manner != stallsHalfway);
     }
 
-    /// Piece by piece: the time that a socket takes over one write grows with the square of its length.
+    /// Piece by piece, or the socket would hold the whole several times over.
     static void Send(QSslSocket& client, std::string bytes, bool thenClose) {
         static constexpr size_t kPiece = 1 << 18;
         QObject::connect(&client, &QSslSocket::encryptedBytesWritten,

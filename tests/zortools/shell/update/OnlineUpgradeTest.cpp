@@ -61,10 +61,11 @@ protected:
     /// A setup that leaves the file "started".
     void Publish(size_t size, const std::string& key = "ours", const std::string& version = "99.11") {
         std::string setup = "#!/bin/sh\necho yes >" + (folder.Path() / "started").native() + "\nexit\n";
+        setup.reserve(size + 200);
         while (setup.size() < size) setup += std::to_string(setup.size()) + std::string(100, ' ');
         folder.Write("setup", setup);
         Run("minisign -S -s " + key + ".key -m setup -t 'version " + version + "'");
-        service.pages["/setup"] = {setup};
+        service.pages["/setup"] = {std::move(setup)};
         service.pages["/setup.minisig"] = {folder.Read("setup.minisig")};
         Offer(service.GetAddress("/setup"));
     }

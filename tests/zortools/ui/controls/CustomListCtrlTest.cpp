@@ -1,7 +1,9 @@
 #include "zortools/ui/controls/list/CustomListCtrl.h"
 
 #include <QAbstractItemView>
+#include <QCursor>
 #include <QPainter>
+#include <QScrollBar>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -117,6 +119,21 @@ TEST(CustomListCtrl, GroupsBeginLinesOfTheirOwn) {
     EXPECT_EQ(list.GetItemRect(4).left(), list.GetItemRect(0).left());
     EXPECT_GT(list.GetItemRect(4).top(), list.GetItemRect(3).bottom() + 5);
     EXPECT_EQ(list.GetItemRect(3).size(), list.GetItemRect(0).size());
+}
+
+TEST(CustomListCtrl, ScrollsWhileADragRestsAtItsEdge) {
+    CLetterList list;
+    for (int more = 0; more < 100; ++more) list.InsertItem(-1, L"z");
+    list.SetFlag(ListDragReorder, true);
+    list.SetItemSelected(0, true);
+    const QWidget* const area = list.GetView()->viewport();
+    const QPoint from = list.PointOf(0), edge = area->mapTo(&list, QPoint(50, area->height() - 2));
+    QTest::mousePress(list.windowHandle(), Qt::LeftButton, {}, from);
+    for (const int step : {2, 20, 22}) QTest::mouseMove(list.windowHandle(), from + QPoint(step, 0));
+    QCursor::setPos(list.mapToGlobal(edge));
+    QTest::mouseMove(list.windowHandle(), edge);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetView()->verticalScrollBar()->value() > 1; }));
+    QTest::mouseRelease(list.windowHandle(), Qt::LeftButton, {}, edge);
 }
 
 }

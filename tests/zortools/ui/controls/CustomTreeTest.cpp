@@ -295,4 +295,28 @@ TEST(CustomTree, ScrollsFasterNearTheEdge) {
     }
 }
 
+TEST(CustomTree, WalksBackwardsFindsNodesAndDeletesFromASiblingOn) {
+    CTestTree tree(0);
+    std::string backwards;
+    for (HTREEITEM item = tree.GetLastItem(nullptr); item; item = tree.GetPrevItem(item)) {
+        backwards += char(tree.GetItemText(item)[0]);
+        EXPECT_EQ(tree.FindItem(nullptr, tree.GetItemNode(item)), item);
+    }
+    EXPECT_EQ(backwards, "hgfedcba");
+    EXPECT_FALSE(tree.FindItem(tree['f'], tree.GetItemNode(tree['c'])));
+    tree.DeleteItems(tree['f']);
+    EXPECT_EQ(tree.GetLastItem(nullptr), tree['e']);
+}
+
+TEST(CustomTree, ADoubleClickFoldsUnlessTheModeKeepsTheExpansion) {
+    for (const bool keeps : {false, true}) {
+        CTestTree tree(keeps ? TreeDoubleClickKeepsExpansion : 0);
+        tree.ExpandAll(nullptr, true);
+        Settle();
+        ASSERT_FALSE(tree.visualItemRect(tree['d']).isEmpty());
+        DoubleClick(&tree, tree.PointOf('b'));
+        EXPECT_EQ(tree.visualItemRect(tree['d']).isEmpty(), !keeps);
+    }
+}
+
 }

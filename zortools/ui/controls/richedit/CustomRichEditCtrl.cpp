@@ -5,10 +5,8 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/StdioFileEx.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/ui/controls/FileDialogs.h"
 #include "zortools/ui/controls/richedit/Rtf.h"
-
-#include <QApplication>
-#include <QFileDialog>
 
 CCustomRichEditCtrl::CCustomRichEditCtrl(QWidget* parent) : QTextEdit(parent) {
     setTabChangesFocus(true);
@@ -65,10 +63,10 @@ int SetTxtToRichEdit(CCustomRichEditCtrl& edit, RichTextType type, const CString
 }
 
 bool LoadTxtInRichEdit(QWidget* owner, CCustomRichEditCtrl& edit, bool clearIfEmpty) {
-    const QString filters = ToQString(ExtractString(5285, 0) + L";;" + ExtractString(5327, 0));
-    const QString path = QFileDialog::getOpenFileName(owner ? owner : QApplication::activeWindow(),
-                                                      ToQString(LoadStringW(5288)), {}, filters);
-    return !path.isEmpty() && LoadFileInRichEdit(FromQString(path), edit, clearIfEmpty);
+    constexpr unsigned kRtfFilesText = 5285, kImportText = 5288, kTextFilesText = 5327;
+    const CString path = AskForFileToOpen(owner, LoadStringW(kImportText),
+                                          ExtractString(kRtfFilesText, 0) + L";;" + ExtractString(kTextFilesText, 0));
+    return !path.IsEmpty() && LoadFileInRichEdit(path, edit, clearIfEmpty);
 }
 
 bool LoadFileInRichEdit(const CString& path, CCustomRichEditCtrl& edit, bool clearIfEmpty) {
