@@ -1,3 +1,4 @@
+#include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
@@ -11,8 +12,6 @@
 #include <map>
 
 namespace {
-
-constexpr unsigned kAllChannels = 0xFFFF;
 
 /// Repairs what came in broken, and says what that was.
 void RepairObject(C3DGeomObject& object, const CString& name, CSceneImportOptions& options) {
@@ -36,6 +35,8 @@ bool IsTooFineForItsPlace(const C3DGeomObject& object) {
     const C3DFaceList* faces = object.GetFaceList();
     if (!faces || !object.GetPointList()) return false;
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const auto getDistance = [](const auto& p) { return std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)}); };
+    if (std::ranges::none_of(points, [&](const auto& p) { return getDistance(p) >= kFar; })) return false;
     const size_t count = size_t(faces->GetSize());
     double lengths = 0, steps = 0;
     bool hasShrunk = false;
@@ -45,7 +46,7 @@ bool IsTooFineForItsPlace(const C3DGeomObject& object) {
         for (size_t i = 0; i < corners.size(); i++) {
             const C3DTPoint<float>&a = points[size_t(corners[i])],
                   &b = points[size_t(corners[(i + 1) % corners.size()])];
-            const double distance = std::max({std::abs(a.x), std::abs(a.y), std::abs(a.z)});
+            const double distance = getDistance(a);
             const double length = Distance(a, b), step = distance * FLT_EPSILON;
             hasShrunk = hasShrunk || (distance >= kFar && length <= step);
             lengths += length;
@@ -60,15 +61,15 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
     object.SortFaces(FACE_SORT_MATERIAL);
     if (flags & IMPORT_WELD) {
         const int faces = object.GetFaceNbr();
-        object.Weld3DPoints(0, true, kAllChannels);
+        object.Weld3DPoints(0, true, CHANNEL_ALL);
         if (const int lost = faces - object.GetFaceNbr())
             options.AddLogInfo(IoLogInfo::information, FormatString(9152, name, lost));
     }
     if (const size_t doubled = RemoveDoubledFaces(object))
         options.AddLogInfo(IoLogInfo::warning, FormatString(9148, name, doubled));
-    if (flags & IMPORT_MERGE_COPLANAR) object.MergeCoplanarFaces(0, kAllChannels);
+    if (flags & IMPORT_MERGE_COPLANAR) object.MergeCoplanarFaces(0, CHANNEL_ALL);
     if (flags & IMPORT_UNIFY_NORMALS) object.UnifyNormals();
-    if (flags & IMPORT_TRIANGULATE) object.Triangulate(kAllChannels);
+    if (flags & IMPORT_TRIANGULATE) object.Triangulate(CHANNEL_ALL);
     object.FreeExtra();
 }
 

@@ -51,6 +51,21 @@ TEST(QtImage, TakesPicturesThereAndBack) {
     EXPECT_EQ(icon.size(), QSize(10, 5));
 }
 
+TEST(NTBitmap, IsCreatedInEachDepthAndItsCopyKeepsItsOwnColours) {
+    NTBitmap picture;
+    EXPECT_FALSE(picture.Create(0, 2, 24));
+    for (const int bits : {32, 24, 8}) {
+        ASSERT_TRUE(picture.Create(3, 2, bits));
+        EXPECT_EQ(picture.GetDepthColor(), bits);
+        EXPECT_EQ(picture.HasAlpha(), bits == 32);
+    }
+    const NTBitmap copy(&picture);
+    const rgbPixel colors[] = {{255, 0, 0}};
+    picture.SetColorMap(colors);
+    EXPECT_EQ(Paint([&](CDC* dc) { picture.Draw(dc, 0, 0, 1, 0); }).pixel(2, 1), kRed);
+    EXPECT_EQ(Paint([&](CDC* dc) { copy.Draw(dc, 0, 0, 1, 0); }).pixel(2, 1), qRgb(0, 0, 0));
+}
+
 TEST(NTBitmap, DrawsWhereItIsTold) {
     const NTBitmap red(MakeUniform<rgbBitmap>(40, 20, {255, 0, 0}).Get(), true);
     const CRect all(0, 0, 100, 100);
@@ -60,6 +75,8 @@ TEST(NTBitmap, DrawsWhereItIsTold) {
     EXPECT_EQ(FindPainted([&](CDC* dc) { red.DrawToFit(dc, all, DRAW_CENTER | DRAW_NEVER_ENLARGE); }),
               CRect(30, 40, 70, 60));
     EXPECT_EQ(FindPainted([&](CDC* dc) { red.AlphaDrawToFit(dc, all, 0.5, 0); }), CRect(0, 0, 100, 50));
+    EXPECT_EQ(FindPainted([&](CDC* dc) { red.TransparentDrawToFit(dc, all, 0, 1, DRAW_CENTER); }),
+              CRect(0, 25, 100, 75));
     EXPECT_TRUE(FindPainted([&](CDC* dc) { NTBitmap().DrawToFit(dc, all, DRAW_CENTER); }).IsRectEmpty());
 }
 

@@ -84,6 +84,24 @@ TEST_F(ImageFileDialogs, AJpegQualityIsRememberedOnlyWhenTheUserChoseIt) {
     EXPECT_FALSE(frames.GetFrame(2)->HasImageAttribute(ATTRIBUTE_QUALITY));
 }
 
+TEST_F(ImageFileDialogs, TheBoxesOfASingleGifTurnItsAttributesOver) {
+    CCustomData options, attributes;
+    attributes.SetUInt(ATTRIBUTE_INTERLACE, kNotInterlaced);
+    attributes.SetUInt(ATTRIBUTE_ALPHA, kGifTransparent);
+    options.SetCustomData(kBitmapParameters, attributes);
+    CModalAnswers answers;
+    answers.Then([](QWidget& dialog) {
+        for (const unsigned id : {CGIFOptions::kProgressiveBox, CGIFOptions::kTransparentBox})
+            Click(FindControl(&dialog, id));
+        Click(FindControl(&dialog, IDOK));
+    });
+    ASSERT_EQ(CGIFOptions(&frames, &options, nullptr).DoModal(), IDOK);
+    options.GetCustomData(kBitmapParameters, attributes);
+    EXPECT_EQ(GetUIntOr(attributes, ATTRIBUTE_INTERLACE, 0), kProgressive);
+    EXPECT_EQ(GetUIntOr(attributes, ATTRIBUTE_ALPHA, 0), kGifOpaque);
+    EXPECT_EQ(GetUIntOr(attributes, ATTRIBUTE_COMPRESS, 0), kCompressedByLzw);
+}
+
 TEST_F(ImageFileDialogs, AnAnimationGetsTheSettingsOfItsImages) {
     frames.GetFrame(0)->GetCustomData().SetUInt(ATTRIBUTE_ANIMATION_DELAY, 7);
     CModalAnswers answers;
