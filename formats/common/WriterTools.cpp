@@ -61,11 +61,6 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
     if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, names));
 }
 
-std::string ToNarrowText(const CString& name) {
-    const std::string bytes = ToCodePage1252(name);
-    return FromCodePage1252(bytes) == name.Str() ? bytes : ToUtf8(name);
-}
-
 std::string ToLineText(const CString& name) {
     std::string text = ToUtf8(name);
     std::replace_if(
@@ -73,9 +68,9 @@ std::string ToLineText(const CString& name) {
     return text;
 }
 
-bool HasOtherTextures(const C3DScene& scene) {
+void ReportOtherTextures(const C3DScene& scene, CIoOptions& log) {
     for (const C3DMaterial* material : GetMaterials(scene))
         for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
-            if (material->GetMaterialMap(type)) return true;
-    return false;
+            if (material->GetMaterialMap(type))
+                return log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_OTHER_TEXTURES));
 }

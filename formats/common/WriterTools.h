@@ -10,6 +10,7 @@
 class C3DGeomObject;
 class C3DMaterial;
 class C3DScene;
+class CIoOptions;
 class CMaterialMap;
 class CSceneExportOptions;
 class CUVWChannel;
@@ -28,11 +29,8 @@ std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object);
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
 
-/// A name for a format that states no encoding: Windows-1252 where that holds it, else UTF-8. Readers tell them apart.
-std::string ToNarrowText(const CString& name);
-
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
 
-/// Whether a material has a texture other than that of its colour, which is all that many formats are given.
-bool HasOtherTextures(const C3DScene& scene);
+/// For formats that are given only the texture of a material's colour: tells the user when there are others.
+void ReportOtherTextures(const C3DScene& scene, CIoOptions& log);
