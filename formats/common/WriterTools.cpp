@@ -61,11 +61,6 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
     if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, names));
 }
 
-std::string ToNarrowText(const CString& name) {
-    const std::string bytes = ToCodePage1252(name);
-    return FromCodePage1252(bytes) == name.Str() ? bytes : ToUtf8(name);
-}
-
 std::string ToLineText(const CString& name) {
     std::string text = ToUtf8(name);
     std::replace_if(

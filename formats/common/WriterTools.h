@@ -28,9 +28,6 @@ std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object);
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
 
-/// A name for a format that states no encoding: Windows-1252 where that holds it, else UTF-8. Readers tell them apart.
-std::string ToNarrowText(const CString& name);
-
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
 

@@ -45,7 +45,7 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
     C3DMaterial* const material = m_scene->CreateNewMaterial();
     if (!material) return nullptr;
 
-    material->SetName(FromMayaText(set.GetName()));
+    material->SetName(FromNarrowText(set.GetName()));
     material->SetAmbientColor(0, ToColor(lambert->ambient));
     material->SetDiffuseColor(0, lambert->color == MayaVector{} ? CRGBColor(192, 192, 192) : ToColor(lambert->color));
     material->SetSpecularColor(0, ToColor(lambert->specular.value_or(MayaVector{})));
@@ -55,8 +55,9 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
     material->SetTransparencyFactor(0, float((r + g + b) / 3));
     if (texture) {
         const auto channel = m_channelOfUVSet.find(GetMayaUVSetOfTexture(m_graph, *texture, mesh));
-        material->AddMaterialMap(FromMayaText(file), channel == m_channelOfUVSet.end() ? unsigned(-1) : channel->second,
-                                 MAP_DIFFUSE, PROJECTION_UV);
+        material->AddMaterialMap(FromNarrowText(file),
+                                 channel == m_channelOfUVSet.end() ? unsigned(-1) : channel->second, MAP_DIFFUSE,
+                                 PROJECTION_UV);
     }
     return material;
 }

@@ -49,8 +49,6 @@ const CTextTable kTable(kTexts);
 
 }
 
-CString FromMayaText(std::string_view text) { return IsValidUtf8(text) ? FromUtf8(text) : FromCodePage1252(text); }
-
 CString GetErrorText(const CMayaError& error) { return LoadStringW(kFirstError + error.m_kind); }
 
 CString GetLossText(MayaLoss kind, const std::set<std::string>& names) {
@@ -58,7 +56,7 @@ CString GetLossText(MayaLoss kind, const std::set<std::string>& names) {
     CString list;
     size_t left = names.size();
     for (auto name = names.begin(); left > 0 && list.GetLength() < kLongest; ++name, left--)
-        list += (list.IsEmpty() ? L"" : L", ") + FromMayaText(*name).Left(kLongest);
+        list += (list.IsEmpty() ? L"" : L", ") + FromNarrowText(*name).Left(kLongest);
     std::ranges::replace_if(
         list.Str(), [](wchar_t c) { return c < L' '; }, L'?'); // it may reach a terminal
     if (left > 0) list.AppendFormat(L", ... (+%d)", left);

@@ -104,7 +104,7 @@ bool CMayaConverter::ReadUVSets(CMayaNode& mesh, C3DGeomObject& object) {
         auto* const channel = new CUVWChannel;
         object.AddChannel(channel);
         m_channelOfUVSet[index] = channel->GetChannelID();
-        channel->GetCustomData().SetString(kMayaSetName, FromMayaText(set.name));
+        channel->GetCustomData().SetString(kMayaSetName, FromNarrowText(set.name));
         SetValues(*channel->GetUVWPointList(), set.values, [](const auto& uv) { return CUVWPoint(uv[0], -uv[1], 0); });
         FillFaces(mesh, *channel->GetFaceList(), [&ids = set.ids](uint32_t corner) { return ids[corner]; });
     }
@@ -121,7 +121,7 @@ bool CMayaConverter::ReadColorSets(CMayaNode& mesh, C3DGeomObject& object) {
         auto* const channel = new CVCChannel;
         object.AddChannel(channel);
         object.SetGlobalVCChannel(channel->GetChannelID(), 1);
-        channel->GetCustomData().SetString(kMayaSetName, FromMayaText(set.name));
+        channel->GetCustomData().SetString(kMayaSetName, FromNarrowText(set.name));
         CVCPointList& colors = *channel->GetVCPointList();
         std::vector<int> ids(source.GetCornerCount(), -1);
         for (size_t corner = 0; corner < ids.size(); corner++) {

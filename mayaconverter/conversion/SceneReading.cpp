@@ -94,7 +94,7 @@ void CMayaConverter::BuildScene(const std::vector<CMayaPath>& paths) {
 C3DSceneNode* CMayaConverter::MakeNode(C3DBaseObject* object, const CMayaPath& path) {
     C3DSceneNode* const node = C3DSceneNode::Create();
     node->SetObject(object);
-    node->SetName(FromMayaText(path.GetNode()->name));
+    node->SetName(FromNarrowText(path.GetNode()->name));
     node->GetCustomData().SetString(kMayaDagPath, FromUtf8(path.GetFullName()));
     return node;
 }

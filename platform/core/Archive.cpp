@@ -152,7 +152,7 @@ void CArchive::ReadString(CStringW& text) {
     } else {
         std::string bytes(length, '\0');
         ReadExactly(bytes.data(), length);
-        text = IsValidUtf8(bytes) ? FromUtf8(bytes) : FromCodePage1252(bytes);
+        text = FromNarrowText(bytes);
     }
 }
 

@@ -160,6 +160,15 @@ std::wstring FromCodePage1252(std::string_view text) {
     return result;
 }
 
+CString FromNarrowText(std::string_view bytes) {
+    return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromCodePage1252(bytes);
+}
+
+std::string ToNarrowText(std::wstring_view text) {
+    std::string bytes = ToCodePage1252(text);
+    return FromNarrowText(bytes).Str() == text ? bytes : ToUtf8(text);
+}
+
 wchar_t ToLower(wchar_t c) {
     if (c < 0x80) return c >= L'A' && c <= L'Z' ? c + 32 : c;
     return UnicodeLocale() ? static_cast<wchar_t>(towlower_l(static_cast<wint_t>(c), UnicodeLocale())) : c;

@@ -190,6 +190,12 @@ using CString = CStringW;
 extern template class CStringT<wchar_t>;
 extern template class CStringT<char>;
 
+/// For bytes that don't state their encoding, such as the names in most model files: UTF-8 where they can be that, else
+/// Windows-1252.
+CString FromNarrowText(std::string_view bytes);
+/// The way back: Windows-1252 where that is read as the same text, else UTF-8.
+std::string ToNarrowText(std::wstring_view text);
+
 template <class Char> struct std::hash<CStringT<Char>> {
     size_t operator()(const CStringT<Char>& text) const noexcept {
         return std::hash<std::basic_string_view<Char>>()(text);

@@ -138,7 +138,7 @@ void CMayaLoader::LoadReference(std::string storedPath, const std::string& prefi
     GetGraph().budget.Spend(kSearchWeight + m_prefix.size());
     if (storedPath.ends_with('}')) storedPath.resize(std::min(storedPath.rfind('{'), storedPath.size())); // its copy
     std::ranges::replace(storedPath, '\\', '/');
-    if (!IsValidUtf8(storedPath)) storedPath = ToUtf8(FromCodePage1252(storedPath));
+    storedPath = ToUtf8(FromNarrowText(storedPath));
 
     std::error_code error;
     const fs::path folder = fs::path(m_path).parent_path();

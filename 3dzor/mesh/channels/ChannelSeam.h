@@ -1,7 +1,11 @@
 #pragma once
 
+#include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/collections/Edge.h"
 #include "3dzor/mesh/faces/FaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+
+#include <algorithm>
 
 /// Whether a channel breaks at an edge between two mesh faces: when only one of them has values, when the edge is not
 /// on both, or when `differ(value, value)` finds different values at an end of it. With `withinFaces`, values may not
@@ -39,4 +43,24 @@ bool IsChannelSeam(const CFaceList& meshFaces, const CFaceList& channelFaces, co
                 return true;
     }
     return false;
+}
+
+/// Sets `flag` on the mesh points where `differ(value, value)` finds different values, or where only some corners have
+/// one, and on the values used there; other values lose it. `clearMesh` first clears it on the mesh points.
+template <class Differ>
+void MarkBreaksAtPoints(CChannel& channel, const CGeomInfo* geom, _POINT_PROPERTIES flag, bool clearMesh,
+                        Differ differ) {
+    CPointList &meshPoints = *geom->GetSrcPointList(), &values = *channel.GetPointList();
+    values.SetPointsFlags(flag, false);
+    if (clearMesh) meshPoints.SetPointsFlags(flag, false);
+    channel.InitGraph(geom);
+    for (int point = 0; point < meshPoints.GetSize(); point++) {
+        int corners;
+        const auto connections = channel.GetConnections(point, corners);
+        const auto differsFromFirst = [&](const auto& other) { return differ(connections[0].point, other.point); };
+        if (int(connections.size()) == corners && std::ranges::none_of(connections, differsFromFirst)) continue;
+        meshPoints[point]->SetFlag(flag, true);
+        for (const auto& connection : connections) values[connection.point]->SetFlag(flag, true);
+    }
+    channel.DeleteGraph();
 }

@@ -140,25 +140,10 @@ void CSpecNormalChannel::InitNormalBreakFlag(const CGeomInfo* geom, double angle
     ComputeNormals(geom, mode);
     CPointList& meshPoints = *geom->GetSrcPointList();
     const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
-    GetNormalVectorList()->SetPointsFlags(POINT_NORMAL_BREAK, false);
-    if (clearMesh) meshPoints.SetPointsFlags(POINT_NORMAL_BREAK, false);
     const double cosine = std::cos(angle);
     const auto isBroken = [&](int a, int b) { return a != b && Differ(normals[a], normals[b], cosine); };
 
-    // Normals that differ at one point, or are missing at some of its corners
-    InitGraph(geom);
-    for (int point = 0; point < meshPoints.GetSize(); point++) {
-        int corners;
-        const auto connections = GetConnections(point, corners);
-        if (connections.empty()) continue;
-        const bool isBreak = int(connections.size()) != corners || std::ranges::any_of(connections, [&](const auto& c) {
-                                 return isBroken(connections[0].point, c.point);
-                             });
-        if (!isBreak) continue;
-        meshPoints[point]->SetFlag(POINT_NORMAL_BREAK, true);
-        for (const auto& connection : connections) normals[connection.point].SetFlag(POINT_NORMAL_BREAK, true);
-    }
-    DeleteGraph();
+    MarkBreaksAtPoints(*this, geom, POINT_NORMAL_BREAK, clearMesh, isBroken);
 
     // Normals that differ along an edge: one of its ends is marked.
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();

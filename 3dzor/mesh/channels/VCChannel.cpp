@@ -33,24 +33,9 @@ bool CVCChannel::Compare(const CPt* a, const CPt* b, double tolerance) const {
 void CVCChannel::InitVCFrontierFlag(const CGeomInfo* geom, int tolerance, bool clearMesh) {
     CPointList& meshPoints = *geom->GetSrcPointList();
     const std::span<CVCPoint> values = GetVCPointList()->GetPoints();
-    GetVCPointList()->SetPointsFlags(POINT_VC_BOUNDARY, false);
-    if (clearMesh) meshPoints.SetPointsFlags(POINT_VC_BOUNDARY, false);
     const auto isBroken = [&](int a, int b) { return a != b && Differ(values[a].color, values[b].color, tolerance); };
 
-    // Colours that differ at one point, or are missing at some of its corners
-    InitGraph(geom);
-    for (int point = 0; point < meshPoints.GetSize(); point++) {
-        int corners;
-        const auto connections = GetConnections(point, corners);
-        if (connections.empty()) continue;
-        const bool isBoundary =
-            int(connections.size()) != corners ||
-            std::ranges::any_of(connections, [&](const auto& c) { return isBroken(connections[0].point, c.point); });
-        if (!isBoundary) continue;
-        meshPoints[point]->SetFlag(POINT_VC_BOUNDARY, true);
-        for (const auto& connection : connections) values[connection.point].SetFlag(POINT_VC_BOUNDARY, true);
-    }
-    DeleteGraph();
+    MarkBreaksAtPoints(*this, geom, POINT_VC_BOUNDARY, clearMesh, isBroken);
 
     // Colours that differ along an edge
     const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetFaceList();

@@ -11,13 +11,13 @@ class C3DFace : public CFace {
 public:
     unsigned GetMaterialID() const;
     void SetMaterialID(unsigned id);
-    void SetInvalidFlag(bool invalid) { SetFlags(1, invalid); }
+    void SetInvalidFlag(bool invalid) { SetFlag(FACE_INVALID, invalid); }
 
-    /// Of the triangle on the first three corners, as the next but one.
+    /// Of the triangle on the first three corners.
     double Area(const CGeomInfo* geom) const;
     void GetCenter(const CGeomInfo* geom, C3DTPoint<double>& center) const;
     void GetCenter(const CGeomInfo* geom, C3DTPoint<float>& center) const;
-    /// 1 for an equilateral triangle, 0 for a degenerate one.
+    /// Of the first three corners: 1 for an equilateral triangle, 0 for a degenerate one.
     double GetCompacityFactor(const CGeomInfo* geom) const;
     /// Outward for corners that run counter-clockwise seen from outside; (1, 0, 0) when the polygon spans no plane.
     /// Fewer than 3 corners leave `normal` alone.

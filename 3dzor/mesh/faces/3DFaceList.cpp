@@ -105,7 +105,8 @@ std::vector<unsigned> C3DFaceList::Sort(_FACE_SORT_MODE mode, bool& changed) con
     std::vector<unsigned> order(GetSize());
     std::iota(order.begin(), order.end(), 0u);
     const auto material = [&](unsigned face) { return GetMaterials()[face]; };
-    changed = (mode == 1 || mode == 2) && !std::ranges::is_sorted(order, {}, material);
+    changed =
+        (mode == FACE_SORT_MATERIAL || mode == FACE_SORT_MATERIAL_ID) && !std::ranges::is_sorted(order, {}, material);
     if (changed) std::ranges::stable_sort(order, {}, material);
     return order;
 }

@@ -9,7 +9,8 @@
 
 enum _FACE_SORT_MODE : unsigned {
     FACE_SORT_NONE = 0,
-    FACE_SORT_MATERIAL = 1, // 2 means the same
+    FACE_SORT_MATERIAL = 1,
+    FACE_SORT_MATERIAL_ID = 2, // the same order
 };
 
 /// What triangulation would do.

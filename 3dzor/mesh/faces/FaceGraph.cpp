@@ -208,7 +208,7 @@ int CFaceList::GetFacesByOppositeEdges(CFaceGraphHelper& helper, int a, int b, i
     Combine(GetFacesConnectedToPoint(a), GetFacesConnectedToPoint(b), CONNECTION_BOTH, middle);
     std::erase_if(middle, [&](int face) { return m_corners[size_t(face)].size() != 3; });
     for (const int end : {a, b}) {
-        if (!(sides & (end == a ? 1 : 2))) continue;
+        if (!(sides & (end == a ? OPPOSITE_AT_FIRST : OPPOSITE_AT_SECOND))) continue;
         for (int face : middle) {
             const std::span<const int> corners = m_corners[size_t(face)];
             const int opposite = corners[0] + corners[1] + corners[2] - a - b;
@@ -217,7 +217,7 @@ int CFaceList::GetFacesByOppositeEdges(CFaceGraphHelper& helper, int a, int b, i
             int count;
             const int* faces = GetFacesConnectedToPoints(helper, end, opposite, CONNECTION_BOTH, count);
             for (int i = 0; i < count; i++)
-                if (!(sides & 4) || !std::binary_search(middle.begin(), middle.end(), faces[i]))
+                if (!(sides & OPPOSITE_OTHERS_ONLY) || !std::binary_search(middle.begin(), middle.end(), faces[i]))
                     out.Add(edge, faces[i]);
         }
     }

@@ -9,12 +9,13 @@
 
 class CFaceList;
 class CFaceTagger;
+class CSingleFace;
 class CGeomInfo;
 struct C4DPoint;
 
 enum _FACE_PROPERTIES : unsigned {
-    FACE_INVALID = 0x1, // degenerate or deleted; goes at the next clean-up
-    FACE_SKIPPED = 0x2, // a channel face without values
+    FACE_INVALID = 0x1,  // degenerate or deleted; goes at the next clean-up
+    FACE_SKIPPED = 0x2,  // a channel face without values
     FACE_LEFT_OUT = 0x4, // for display: not to be reduced
     FACE_BORDER = 0x1000,
 };
@@ -197,6 +198,9 @@ public:
     bool CopyFace(unsigned to, const CFace& from, bool dataOnly = false);
     bool CopyFace(unsigned to, unsigned from, const CFaceList& other, bool dataOnly = false);
     bool CopyFace(unsigned to, unsigned from, bool dataOnly = false) { return CopyFace(to, from, *this, dataOnly); }
+    /// A face that does not exist leaves an empty one.
+    void CopyTo(unsigned i, CSingleFace& face) const;
+    void CopyFrom(unsigned i, const CSingleFace& face);
     /// See CElementArray::Reorder.
     bool ReorderFaces(const uint32_t* order, uint32_t count, bool inverse = false);
 
@@ -286,8 +290,12 @@ public:
     const int* GetPointsNeighbourg(CFaceGraphHelper& helper, int point, int& count, _ConnectionInfoType type) const;
     /// All corners of the faces that use both points; nothing when these have no third one.
     const int* GetPointsConnectedToEdge(CFaceGraphHelper& helper, int a, int b, int& count, bool excludeEnds) const;
-    /// For the triangles on the edge a, b: the faces on their edges that start at a (sides & 1) or at b (sides & 2),
-    /// without those triangles themselves when sides & 4. Returns the number of edges in `out`.
+    enum OppositeEdges : int {
+        OPPOSITE_AT_FIRST = 0x1,    // the edges that start at a
+        OPPOSITE_AT_SECOND = 0x2,   // those that start at b
+        OPPOSITE_OTHERS_ONLY = 0x4, // without the triangles themselves
+    };
+    /// For the triangles on the edge a, b: the faces on their other edges. Returns the number of edges in `out`.
     int GetFacesByOppositeEdges(CFaceGraphHelper& helper, int a, int b, int sides,
                                 CAssociationMap<C3DEdge, int>& out) const;
     /// The edges that exactly one of the given faces has, with that face.

@@ -6,31 +6,34 @@
 
 #include <stdexcept>
 
+namespace {
+
+void Release(const CInstanciatedObject* source, const CInstanciatedObject* destination, unsigned owned) {
+    if (owned & CGeomInfo::OWN_SOURCE) DeleteMe(source);
+    if (owned & CGeomInfo::OWN_DESTINATION) DeleteMe(destination);
+}
+
+}
+
 CGeomInfo::~CGeomInfo() {
-    const auto release = [this](const CInstanciatedObject* object, unsigned bit) {
-        if (m_ownership & bit) DeleteMe(object);
-    };
-    release(m_srcPoints, 0x1);
-    release(m_dstPoints, 0x2);
-    release(m_srcFaces, 0x4);
-    release(m_dstFaces, 0x8);
-    release(m_srcChannels, 0x10);
-    release(m_dstChannels, 0x20);
+    Release(m_srcPoints, m_dstPoints, m_ownedPoints);
+    Release(m_srcFaces, m_dstFaces, m_ownedFaces);
+    Release(m_srcChannels, m_dstChannels, m_ownedChannels);
 }
 
 void CGeomInfo::SetPointList(CPointList* src, CPointList* dst, unsigned own) {
     m_srcPoints = src, m_dstPoints = dst;
-    m_ownership |= own & 3;
+    m_ownedPoints |= own;
 }
 
 void CGeomInfo::SetFaceList(CFaceList* src, CFaceList* dst, unsigned own) {
     m_srcFaces = src, m_dstFaces = dst;
-    m_ownership |= (own & 3) << 2;
+    m_ownedFaces |= own;
 }
 
 void CGeomInfo::SetChannels(CDependentChannels* src, CDependentChannels* dst, unsigned own) {
     m_srcChannels = src, m_dstChannels = dst;
-    m_ownership |= (own & 3) << 4;
+    m_ownedChannels |= own;
 }
 
 C3DPointList* CGeomInfo::GetSrc3DPointList(bool detach) const {

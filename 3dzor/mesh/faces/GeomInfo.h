@@ -76,7 +76,7 @@ private:
     }
     void CheckChannel(int i) const;
 
-    unsigned m_ownership = 0; // OWN_ bits of the points, then of the faces, then of the channels
+    unsigned m_ownedPoints = 0, m_ownedFaces = 0, m_ownedChannels = 0; // OWN_ bits
     C3DScene* m_scene = nullptr;
     C3DSceneNode* m_node = nullptr;
     C3DBaseObject* m_object = nullptr;

@@ -5,6 +5,7 @@
 #include "3dzor/mesh/points/PointSymetryMap.h"
 
 #include <memory>
+#include <numbers>
 
 CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTPoint<float>& origin, double distance)
     : m_origin(origin), m_distance(distance), m_blocks(points.size() / 64 + 1) {
@@ -54,6 +55,10 @@ double CIntCoordMap::GetAbsoluteDistance(double factor, const C3DTPoint<float>& 
         if (extent > 1e-6 && (smallest == 0 || extent < smallest)) smallest = extent;
     }
     return smallest > 0 ? smallest * factor : 0.001;
+}
+
+double CIntCoordMap::GetMaxDistance(double factor, const C3DTPoint<float>& min, const C3DTPoint<float>& max) {
+    return 2 * std::numbers::sqrt3 * GetAbsoluteDistance(factor, min, max);
 }
 
 CIntCoordMap* C3DPointList::InitIntCoordMap(double tolerance, bool absolute) const {

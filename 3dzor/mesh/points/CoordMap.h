@@ -39,6 +39,8 @@ public:
     /// The distance that a fraction of the smallest extent stands for. Extents up to 1e-6 are flat and don't count;
     /// 0.001 when all are.
     static double GetAbsoluteDistance(double factor, const C3DTPoint<float>& min, const C3DTPoint<float>& max);
+    /// The diagonal of a cell of the grid for that fraction.
+    static double GetMaxDistance(double factor, const C3DTPoint<float>& min, const C3DTPoint<float>& max);
 
 private:
     size_t GetBucket(const IntCoord& cell) const;

@@ -9,13 +9,11 @@
 
 namespace {
 
-CString DecodeText(std::string_view bytes) { return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromCodePage1252(bytes); }
-
 CString DecodeAscii(std::string_view bytes) {
     std::string text(bytes.substr(0, bytes.find('\0')));
     std::ranges::replace_if(
         text, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
-    return DecodeText(text);
+    return FromNarrowText(text);
 }
 
 int64_t ReadInteger(CByteReader& in, ExifType type) {
@@ -97,7 +95,7 @@ bool SetExifAttributeFromProperty(CLayerBitmap* image, const char* name, const c
         });
     if (row == table.rend()) return false;
     CTagValue value;
-    value.SetText(DecodeText(text));
+    value.SetText(FromNarrowText(text));
     image->SetImageAttribute(row->id, value);
     return true;
 }

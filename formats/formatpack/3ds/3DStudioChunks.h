@@ -76,16 +76,6 @@ constexpr size_t kStudioHeaderSize = 6;
 constexpr const char* kStudioDummy = "$$$DUMMY"; // the name of nodes that only hold others
 constexpr unsigned kStudioNoParent = 0xFFFF;
 
-/// Names are in Windows-1252. Later programs write UTF-8.
-inline CString DecodeStudioName(std::string_view name) {
-    return IsValidUtf8(name) ? FromUtf8(name) : FromCodePage1252(name);
-}
-/// The name as it will be read again.
-inline std::string EncodeStudioName(const CString& name) {
-    std::string text = ToCodePage1252(name);
-    return DecodeStudioName(text) == name ? text : ToUtf8(name);
-}
-
 /// Infinite or missing numbers become 0.
 inline float ReadFinite(CByteReader& in) {
     const float value = in.F32();

@@ -191,7 +191,7 @@ void CSceneReader::ReadMesh(CByteReader& in, const std::string& name) {
     });
 
     mesh.node = std::make_unique<C3DSceneNode>();
-    mesh.node->SetName(DecodeStudioName(name));
+    mesh.node->SetName(FromNarrowText(name));
     if (points && faces) {
         if (coordinates && coordinates->GetUVWPointList()->GetSize() != points->GetSize()) {
             m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_WRONG_UV_COUNT, mesh.node->GetName()));
@@ -240,7 +240,7 @@ CRef<C3DFaceList> CSceneReader::ReadFaces(CByteReader& in) {
         while (id == SMOOTHING_GROUPS && group.BytesLeft() >= sizeof(uint32_t))
             m_hasSmoothingGroups |= group.U32() != 0;
         if (id != MATERIAL_GROUP) return;
-        const C3DMaterial* material = m_scene.GetMaterialByName(DecodeStudioName(group.ZeroEnded()));
+        const C3DMaterial* material = m_scene.GetMaterialByName(FromNarrowText(group.ZeroEnded()));
         for (size_t left = ReadCount(group, sizeof(uint16_t)); left > 0; left--) {
             const size_t face = group.U16();
             if (face < count) materials[face] = material ? material->GetMaterialID() : 0;
@@ -320,7 +320,7 @@ void CSceneReader::ReadTag(CByteReader& in, unsigned number) {
             tag.parentId = value.U16();
             tag.isShown = tag.object != "$_$_$_$";
             break;
-        case INSTANCE_NAME: tag.name = DecodeStudioName(value.ZeroEnded()); break;
+        case INSTANCE_NAME: tag.name = FromNarrowText(value.ZeroEnded()); break;
         case NODE_PIVOT: tag.pivot = ReadVector(value); break;
         case POSITION_TRACK:
             ReadTrack(value, tag.keys,
@@ -362,7 +362,7 @@ void CSceneReader::Place(CTag& tag) {
     const bool isFirst = mesh && mesh->node;
     std::unique_ptr<C3DSceneNode> node = isFirst ? std::move(mesh->node) : std::make_unique<C3DSceneNode>();
     if (!isFirst) node->SetObject(mesh ? mesh->object->Copy(COPY_INSTANCE) : new C3DGroup);
-    node->SetName(tag.name.IsEmpty() ? DecodeStudioName(tag.object) : tag.name);
+    node->SetName(tag.name.IsEmpty() ? FromNarrowText(tag.object) : tag.name);
 
     for (CKey& key : tag.keys) node->AddKey(key.time, std::move(key.key));
     Matrix local;

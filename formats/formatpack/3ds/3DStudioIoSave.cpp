@@ -130,7 +130,7 @@ public:
 private:
     void CollectNodes();
     std::string MakeName(CHashTable<CString>& used, const CString& name, int longest) {
-        return EncodeStudioName(GetUniqueName(used, name, longest));
+        return ToNarrowText(GetUniqueName(used, name, longest));
     }
 
     using CStudioWriter::Write;

@@ -101,7 +101,7 @@ void ReadMap(CStudioReader& reader, CByteReader& in, C3DMaterial& material, MapT
     CPlacement placement;
     reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
         switch (id) {
-        case MAP_NAME: file = DecodeStudioName(value.ZeroEnded()); break;
+        case MAP_NAME: file = FromNarrowText(value.ZeroEnded()); break;
         case MAP_TILING: placement.tiling = value.U16(); break;
         case MAP_OLD_TILING:
             placement.tiling = value.U16();
@@ -129,7 +129,7 @@ void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene)
     float shininess = 0.5f, transparency = 0;
     reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
         switch (id) {
-        case MATERIAL_NAME: name = DecodeStudioName(value.ZeroEnded()); break;
+        case MATERIAL_NAME: name = FromNarrowText(value.ZeroEnded()); break;
         case AMBIENT: ReadColor(reader, value, ambient); break;
         case DIFFUSE: ReadColor(reader, value, diffuse); break;
         case SPECULAR: ReadColor(reader, value, specular); break;
@@ -171,7 +171,7 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
             const CPlacement placement = GetPlacement(*map);
             out.Write(id, [&] {
                 writeValue(INT_PERCENTAGE, uint16_t(100));
-                writeValue(MAP_NAME, EncodeStudioName(GetPlainName(map->GetFileName())));
+                writeValue(MAP_NAME, ToNarrowText(GetPlainName(map->GetFileName())));
                 writeValue(MAP_TILING, placement.tiling);
                 writeValue(MAP_U_SCALE, placement.uScale);
                 writeValue(MAP_V_SCALE, placement.vScale);

@@ -1,12 +1,13 @@
 #include "formats/formatpack/dxf/DxfNames.h"
 
+#include "platform/core/CodePage.h"
 #include "zortools/foundation/files/StdioFileEx.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
 #include <cstdio>
-#include <iconv.h>
+#include <optional>
 
 namespace dxf {
 namespace {
@@ -24,25 +25,12 @@ bool ReadEscape(std::u16string_view text, char16_t& unit) {
     return true;
 }
 
-/// As UTF-8; empty when the code page is not known.
-std::string ConvertText(std::string_view text, const std::string& codePage) {
-    const iconv_t converter = iconv_open("UTF-8", codePage.c_str());
-    if (converter == iconv_t(-1)) return {};
-    std::string converted(4 * text.size(), '\0');
-    char *in = const_cast<char*>(text.data()), *out = converted.data();
-    size_t inLeft = text.size(), outLeft = converted.size();
-    const bool isComplete = iconv(converter, &in, &inLeft, &out, &outLeft) != size_t(-1);
-    iconv_close(converter);
-    converted.resize(isComplete ? converted.size() - outLeft : 0);
-    return converted;
-}
-
 }
 
 CString DecodeName(std::string_view text, const std::string& codePage, const CStdioFileEx& file) {
-    std::string converted;
-    if (!codePage.empty() && !IsValidUtf8(text)) converted = ConvertText(text, codePage);
-    const std::u16string escaped = converted.empty() ? ToUtf16(file.Decode(text)) : ToUtf16(FromUtf8(converted));
+    std::optional<std::wstring> converted;
+    if (!codePage.empty() && !IsValidUtf8(text)) converted = FromCodePage(text, codePage);
+    const std::u16string escaped = converted ? ToUtf16(*converted) : ToUtf16(file.Decode(text));
     std::u16string name;
     for (size_t at = 0; at < escaped.size();) {
         char16_t unit = escaped[at];

@@ -25,11 +25,6 @@ inline std::string_view ReadIffString(CByteReader& in) {
 
 inline IffVector ReadIffVector(CByteReader& in) { return {in.F32(), in.F32(), in.F32()}; }
 
-/// Files don't say how their names are encoded: UTF-8 where it can be that, else the western code page.
-inline CString DecodeIffName(std::string_view name) {
-    return IsValidUtf8(name) ? FromUtf8(name) : FromCodePage1252(name);
-}
-
 /// An id as the user reads it.
 inline CString GetIffIdText(uint32_t id) {
     CString text;

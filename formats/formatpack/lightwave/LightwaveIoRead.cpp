@@ -74,7 +74,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
     if (look.material) return look;
     const LwoSurface& surface = m_object.surfaces[index];
     const C3DMaterial* source =
-        surface.source.empty() ? nullptr : m_scene.GetMaterialByName(DecodeIffName(surface.source));
+        surface.source.empty() ? nullptr : m_scene.GetMaterialByName(FromNarrowText(surface.source));
     C3DMaterial& material = *(look.material = m_scene.CreateNewMaterial());
     if (source) material = *source;
 
@@ -86,7 +86,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
     }
     if (surface.textureCount > (material.GetDiffuseMaps() ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
 
-    material.SetName(GetUniqueName(m_materialNames, DecodeIffName(surface.name), kLongestMaterialName));
+    material.SetName(GetUniqueName(m_materialNames, FromNarrowText(surface.name), kLongestMaterialName));
     material.SetFlag(MATERIAL_UNTINTED);
     const CRGBColor color(surface.color[0], surface.color[1], surface.color[2], 255.f);
     material.SetDiffuseColor(0, color);
@@ -102,7 +102,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
 
 CString CSceneMaker::GetName(const LwoLayer& layer) const {
     if (layer.name.empty()) return m_title ? *m_title : FormatString(L"Layer %d", int(layer.number));
-    return m_title ? FormatString(L"%s (%s)", DecodeIffName(layer.name), *m_title) : DecodeIffName(layer.name);
+    return m_title ? FormatString(L"%s (%s)", FromNarrowText(layer.name), *m_title) : FromNarrowText(layer.name);
 }
 
 void CSceneMaker::AddLayer(const LwoLayer& layer) {
@@ -159,7 +159,7 @@ void CSceneMaker::UseMaps(const LwoLayer& layer, CLayerToMesh& maker) {
     constexpr IffText kUnused[IFF_MAP_KINDS] = {TEXT_UNUSED_UV_MAP, TEXT_NORMAL_MAP, TEXT_UNUSED_COLOR_MAP};
     for (size_t i = 0; i < users.size(); i++) {
         if (users[i].empty())
-            m_warnings.Add(kUnused[layer.maps[i].kind], DecodeIffName(layer.maps[i].name));
+            m_warnings.Add(kUnused[layer.maps[i].kind], FromNarrowText(layer.maps[i].name));
         else
             maker.UseMap(layer.maps[i], users[i]);
     }

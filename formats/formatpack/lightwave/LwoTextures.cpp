@@ -17,7 +17,7 @@ constexpr MapProjection kProjections[] = {PROJECTION_PLANAR, PROJECTION_CYLINDRI
 }
 
 void AddLwoTexture(C3DMaterial& material, const LwoTexture& texture, std::string_view image, unsigned uvChannel) {
-    CString path = ToSlashedPath(DecodeIffName(image));
+    CString path = ToSlashedPath(FromNarrowText(image));
     if (path.Find(L':') < 0 && fileIsPathRelative(path)) path = L"./" + path;
     const MapProjection projection = texture.projection <= LWO_UV ? kProjections[texture.projection] : PROJECTION_NONE;
     CMaterialMap* map = material.AddMaterialMap(path, projection == PROJECTION_UV ? uvChannel : CChannel::kNewID,

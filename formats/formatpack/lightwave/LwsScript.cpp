@@ -54,7 +54,7 @@ const std::string& CScriptReader::NextToken() {
 
 CString CScriptReader::ReadRestOfLine() {
     const std::string_view line = m_words.RestOfLine();
-    CString rest = DecodeIffName(line);
+    CString rest = FromNarrowText(line);
     rest.Trim();
     return rest;
 }

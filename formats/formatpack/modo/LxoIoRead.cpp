@@ -94,7 +94,7 @@ void CSceneMaker::AddMaterials() {
             if (texture && texture->GetChannelID() == channel && !uvMaps.contains(uvMap))
                 m_texturesWithoutMap[tag] = texture;
         }
-        material.SetName(DecodeIffName(m_contents.tags[tag]));
+        material.SetName(FromNarrowText(m_contents.tags[tag]));
     }
 }
 
@@ -118,7 +118,7 @@ void CSceneMaker::AddItems() {
 }
 
 C3DSceneNode* CSceneMaker::AddItem(uint32_t id, const LXtObjectData& item, C3DSceneNode* parent, bool isHidden) {
-    const CString name = DecodeIffName(item.name);
+    const CString name = FromNarrowText(item.name);
     const auto layer = m_contents.geometry.find(item.geometryId);
     const bool hasLayer = item.geometryId != kIffNone && layer != m_contents.geometry.end();
     Objects own;
@@ -208,7 +208,7 @@ void CSceneMaker::AddChannels(C3DGeomObject& mesh, const LXtGeomData& layer, std
     forEachMap(IFF_MAP_UV, kMostMapsOfAKind, [&](const IffVertexMap& map, CChannel& channel) {
         const auto named = m_channelOfUvMap.find(map.name);
         channel.SetChannelID(id = named != m_channelOfUvMap.end() ? named->second : spareId);
-        channel.GetCustomData().SetString(kLxoMapNameKey, DecodeIffName(map.name));
+        channel.GetCustomData().SetString(kLxoMapNameKey, FromNarrowText(map.name));
         spareId++;
         hasUvs = true;
     });

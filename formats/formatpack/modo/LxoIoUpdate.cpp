@@ -14,7 +14,7 @@ namespace {
 class CTags {
 public:
     explicit CTags(std::span<const std::string_view> present) : m_count(uint32_t(present.size())) {
-        for (uint32_t i = 0; i < m_count; i++) m_indices.emplace(DecodeIffName(present[i]), i);
+        for (uint32_t i = 0; i < m_count; i++) m_indices.emplace(FromNarrowText(present[i]), i);
     }
 
     uint32_t GetIndex(const CString& name) {
@@ -62,7 +62,7 @@ void KeepOtherPolygons(LXtGeomData& geometry, const LXtGeomData& old, const LxoC
                 geometry.corners.push_back(entry->second);
             }
             const uint32_t tag = old.tags[polygon];
-            geometry.EndPolygon(run.type, tag == kIffNone ? tag : tags.GetIndex(DecodeIffName(contents.tags[tag])));
+            geometry.EndPolygon(run.type, tag == kIffNone ? tag : tags.GetIndex(FromNarrowText(contents.tags[tag])));
         }
         std::vector<uint32_t>& flags = geometry.runs.back().flags;
         flags.insert(flags.end(), run.flags.begin(), run.flags.end());

@@ -20,7 +20,7 @@ CQuaternion Invert(const CQuaternion& q) { return {-q.x, -q.y, -q.z, q.w}; }
 // A locator places the texture in the world, a map the world in the texture; and points are mirrored in between.
 
 void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, unsigned uvChannel) {
-    material.SetName(DecodeIffName(source.tagName));
+    material.SetName(FromNarrowText(source.tagName));
     material.SetAmbientColor(0, ToColor(source.lumiColor));
     material.SetDiffuseColor(0, ToColor(source.diffColor));
     material.SetSpecularColor(0, ToColor(source.specColor));
@@ -29,7 +29,7 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
     material.SetSpecularFactor(0, source.specularAmount);
     material.SetTransparencyFactor(0, source.transparencyAmount);
 
-    CString path = DecodeIffName(source.imageFile);
+    CString path = FromNarrowText(source.imageFile);
     path.Replace(L"asset:", L"./");
     const LXtTextureLocator& locator = source.locator;
     if (CTextureProjection::IsGenerated(locator.projectionType))

@@ -73,3 +73,18 @@ TEST(Numbers, ReadAndWriteWithoutALocale) {
     EXPECT_EQ(ToInt(std::numeric_limits<double>::quiet_NaN()), 0);
     EXPECT_EQ("PATH"_4cc, 0x50415448u);
 }
+
+TEST(Text, NarrowTextComesBackAsItWas) {
+    const struct {
+        const wchar_t* text;
+        const char* bytes;
+    } cases[] = {
+        {L"café €", "caf\xE9 \x80"},
+        {L"é漢", "é漢"}, // more than the code page holds
+        {L"Ã©", "Ã©"},   // its bytes in the code page would be taken for "é"
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(ToNarrowText(c.text), c.bytes);
+        EXPECT_EQ(FromNarrowText(c.bytes), c.text);
+    }
+}

@@ -2,6 +2,7 @@
 
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/Markup.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 
@@ -14,6 +15,12 @@ constexpr unsigned kDefaultFolderText = 5161;
 CString GetFolder(const CString& file) {
     const CString folder = fileStripName(file);
     return folder.IsEmpty() && !file.IsEmpty() ? L"./" : folder;
+}
+
+/// Short, and fit to stand in a text with markup.
+CString ToShownFolder(const CString& folder) {
+    constexpr int kMaxChars = 35;
+    return EscapeMarkup(fileCompactPath(folder, kMaxChars));
 }
 
 /// The folder named from another one, ending with "/".
@@ -88,10 +95,9 @@ bool BatchInfo::CheckDstFolder(bool showMessages) const {
 }
 
 CString BatchInfo::GetInformation() const {
-    constexpr int kMaxChars = 35;
     bool sameFolder;
-    const CString source = fileCompactPath(GetSrcFolder(sameFolder), kMaxChars);
-    const CString entry = fileCompactPath(m_dstFolder, kMaxChars);
+    const CString source = ToShownFolder(GetSrcFolder(sameFolder));
+    const CString entry = ToShownFolder(m_dstFolder);
     switch (m_destination) {
     case SOURCE_FOLDER:
         if (CanRecurseFolder()) return FormatString(5152, source);
@@ -100,7 +106,7 @@ CString BatchInfo::GetInformation() const {
         if (CanRecurseFolder()) return FormatString(5154, entry, source);
         return sameFolder ? FormatString(5153, entry, source) : FormatString(5155, entry);
     default: {
-        const CString folder = FormatString(5150, fileCompactPath(GetDstFolder(), kMaxChars));
+        const CString folder = FormatString(5150, ToShownFolder(GetDstFolder()));
         return CanRecreateFolderTree() ? folder + L" " + LoadStringW(5160) : folder;
     }
     }

@@ -1,5 +1,7 @@
 #include "zortools/foundation/files/ExtensionList.h"
 
+#include "zortools/foundation/files/FilePath.h"
+
 namespace {
 
 void CompleteExtension(CString& word) {
@@ -44,4 +46,10 @@ int fileGetHashFromExtensionList(CString& list, CHashTable<CString>& set, bool a
     set.Free();
     list = fileCleanExtensionList(list, asExtensions, &set);
     return static_cast<int>(set.GetCount());
+}
+
+bool fileMatchWilcards(std::wstring_view name, const CHashTable<CString>& patterns) {
+    for (const auto& [pattern] : patterns)
+        if (fileMatchWilcards(name, pattern)) return true;
+    return false;
 }

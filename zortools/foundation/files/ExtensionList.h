@@ -9,3 +9,5 @@ CString fileCleanExtensionList(const CString& list, bool asExtensions, CHashTabl
 
 /// Tidies the list in place and fills `set` with its words; returns their number.
 int fileGetHashFromExtensionList(CString& list, CHashTable<CString>& set, bool asExtensions);
+/// Whether a name matches any pattern of such a set, in any letter case.
+bool fileMatchWilcards(std::wstring_view name, const CHashTable<CString>& patterns);

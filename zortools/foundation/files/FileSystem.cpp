@@ -6,10 +6,13 @@
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <filesystem>
+#include <linux/magic.h>
 #include <optional>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -56,14 +59,12 @@ std::optional<fs::path> FindComponent(const fs::path& folder, const fs::path& co
     const fs::path exact = folder / component;
     if (fs::exists(exact, failure)) return exact;
     // Names that are no UTF-8 were made under an older code page.
-    const auto toText = [](const fs::path& name) {
-        return CString(IsValidUtf8(name.native()) ? FromUtf8(name.native()) : FromCodePage1252(name.native()));
-    };
-    const CString wanted = toText(component);
+    const CString wanted = FromNarrowText(component.native());
     std::optional<fs::path> found;
     for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure)) {
         const fs::path name = entry->path().filename();
-        if (wanted.CompareNoCase(toText(name)) == 0 && (!found || name < found->filename())) found = entry->path();
+        if (wanted.CompareNoCase(FromNarrowText(name.native())) == 0 && (!found || name < found->filename()))
+            found = entry->path();
     }
     return found;
 }
@@ -125,6 +126,13 @@ bool fileGetLastWriteDate(const CString& path, CTime& time) {
 bool fileSetLastWriteDate(const CString& path, const CTime& time) {
     const timespec times[] = {{0, UTIME_OMIT}, {time.GetTime(), 0}};
     return ::utimensat(AT_FDCWD, ToUtf8(path).c_str(), times, 0) == 0;
+}
+
+bool fileIsOnNetworkDrive(const CString& path) {
+    constexpr uint32_t kRemote[] = {NFS_SUPER_MAGIC,  SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC, SMB2_SUPER_MAGIC,
+                                    CEPH_SUPER_MAGIC, AFS_FS_MAGIC,    V9FS_MAGIC};
+    struct statfs volume {};
+    return ::statfs(ToUtf8(path).c_str(), &volume) == 0 && std::ranges::count(kRemote, uint32_t(volume.f_type)) > 0;
 }
 
 bool fileIsExecutable(const CString& path) {

@@ -12,6 +12,8 @@ uint64_t fileGetSize(const CString& path);
 bool fileGetCreationDate(const CString& path, CTime& time);
 bool fileGetLastWriteDate(const CString& path, CTime& time);
 bool fileSetLastWriteDate(const CString& path, const CTime& time);
+/// Whether the file lies on a share of another machine (NFS, SMB and their like).
+bool fileIsOnNetworkDrive(const CString& path);
 bool fileIsExecutable(const CString& path);
 
 enum FileAccess : unsigned {

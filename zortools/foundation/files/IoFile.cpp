@@ -1,7 +1,11 @@
 #include "zortools/foundation/files/IoFile.h"
 
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
+
+#include <algorithm>
+#include <unistd.h>
 
 void ReverseBuffer(void* bytes, size_t count) {
     auto* first = static_cast<char*>(bytes);
@@ -32,6 +36,16 @@ bool IoFile::CloseFile(CFileException* reason) {
         return Fail(failure, reason);
     }
 }
+
+void IoFile::CloseAndDeleteFile() {
+    const bool isOnDisk = m_file.IsOpen() && !m_writing;
+    m_waitCursor.ShowWaitCursor(false);
+    m_file.Abort();
+    if (isOnDisk) ::unlink(ToUtf8(m_path).c_str());
+}
+
+CString IoFile::GetFilePath() const { return fileStripName(m_path); }
+CString IoFile::GetName() const { return fileStripPath(m_path); }
 
 bool IoFile::Fail(const CFileException& failure, CFileException* reason) {
     if (reason) *reason = failure;

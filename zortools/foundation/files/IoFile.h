@@ -29,6 +29,8 @@ public:
 
     bool OpenFile(const CString& path, bool forReading, CFileException* reason = nullptr);
     bool CloseFile(CFileException* reason = nullptr);
+    /// Closes the file and deletes it. What was being written is dropped; the file that it would have replaced stays.
+    void CloseAndDeleteFile();
     /// Shows the user why this file failed.
     void ReportError(const std::exception& failure) const;
 
@@ -64,9 +66,14 @@ public:
     uint64_t FileGetPosition() const { return m_file.GetPosition(); }
     void FileSeek(int64_t offset, CFile::SeekPosition from = CFile::begin) { m_file.Seek(offset, from); }
 
+    void Flush() { m_file.Flush(); }
+
     /// The file itself, for archives and for reading and writing text lines.
     CStdioFileEx& GetTextFile() { return m_file; }
     const CString& GetFileName() const { return m_path; }
+    /// Its folder, and its name without that.
+    CString GetFilePath() const;
+    CString GetName() const;
     bool IsWriting() const { return m_writing; }
     bool IsBinaryMode() const { return !(m_flags & TEXT); }
 

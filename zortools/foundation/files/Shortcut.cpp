@@ -1,9 +1,11 @@
 #include "zortools/foundation/files/Shortcut.h"
 
+#include "platform/core/Numbers.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/Keys.h"
 
 #include <charconv>
 #include <cstring>
@@ -12,6 +14,7 @@
 namespace {
 
 constexpr std::string_view kFileUrl = "file://";
+constexpr std::string_view kHotKeyEntry = "X-Brindlex-HotKey";
 
 /// Puts a backslash before each of the characters; a line end becomes "\n".
 std::string Escape(std::string_view text, std::string_view characters) {
@@ -108,6 +111,8 @@ bool CShortcut::Init(const CString& shortcutFile) {
             found.m_workingDirectory = FromUtf8(value);
         } else if (key == "Comment") {
             found.m_description = FromUtf8(value);
+        } else if (key == kHotKeyEntry) {
+            found.m_hotKey = static_cast<uint16_t>(ParseInt(value).value_or(0));
         }
     }
     if (fileIsPathRelative(found.m_linkPath)) return false;
@@ -117,7 +122,7 @@ bool CShortcut::Init(const CString& shortcutFile) {
 }
 
 bool CShortcut::CreateShortcut(const CString& shortcutFile, const CString& target, const CString& arguments,
-                               const CString& workingDirectory, const CString& description) {
+                               const CString& workingDirectory, const CString& description, uint16_t hotKey) {
     const std::string path = ToUtf8(fileMakeAbsolutePath(fileGetCurrentDirectory(), target));
     const CString name = fileStripPathAndExtension(shortcutFile);
     std::string text = "[Desktop Entry]\n";
@@ -126,6 +131,7 @@ bool CShortcut::CreateShortcut(const CString& shortcutFile, const CString& targe
     };
     add("Name", ToUtf8(name));
     add("Comment", ToUtf8(description.IsEmpty() ? fileStripPath(target) : description));
+    if (hotKey) add(kHotKeyEntry, FormatNumber(hotKey));
     if (fileIsExecutable(target)) {
         add("Type", "Application");
         add("Exec", QuoteDesktopArgument(path) + (arguments.IsEmpty() ? "" : " ") + ToUtf8(arguments));
@@ -138,6 +144,12 @@ bool CShortcut::CreateShortcut(const CString& shortcutFile, const CString& targe
     if (!file.OpenFile(shortcutFile, false)) return false;
     file.FileWrite(text.data(), text.size());
     return file.CloseFile();
+}
+
+CString CShortcut::GetLinkHotKeyString(uint16_t hotKey) {
+    unsigned key, modifiers;
+    HotKey2ZorKey(hotKey, key, modifiers);
+    return hotKey ? Key2String(key, modifiers) : LoadStringW(5290);
 }
 
 CString CShortcut::GetLinkName() const { return fileStripPathAndExtension(m_linkPath); }

@@ -11,22 +11,29 @@ public:
     /// False when the file is no such entry; the object is empty then.
     bool Init(const CString& shortcutFile);
     /// Writes an entry: a launcher when the target is a program, else a link. An empty description stands for the
-    /// target's name.
+    /// target's name. The hot key (see Keys.h) is kept in the entry; the desktop does not act on it.
     static bool CreateShortcut(const CString& shortcutFile, const CString& target, const CString& arguments = {},
-                               const CString& workingDirectory = {}, const CString& description = {});
+                               const CString& workingDirectory = {}, const CString& description = {},
+                               uint16_t hotKey = 0);
 
     const CString& GetPath() const { return m_path; }
     const CString& GetLinkPath() const { return m_linkPath; }
     const CString& GetLinkArguments() const { return m_arguments; }
     const CString& GetLinkDescription() const { return m_description; }
     const CString& GetLinkWorkingDirectory() const { return m_workingDirectory; }
+    uint16_t GetLinkHotKey() const { return m_hotKey; }
+    /// "Ctrl+A", or that there is none.
+    static CString GetLinkHotKeyString(uint16_t hotKey);
     /// The target's name without folder and extension.
     CString GetLinkName() const;
     bool TargetExists() const;
 
 private:
     CString m_path, m_linkPath, m_arguments, m_description, m_workingDirectory;
+    uint16_t m_hotKey = 0;
 };
+
+inline bool fileIsShortcut(const CString& path) { return CShortcut().Init(path); }
 
 class CShortcutsArray : public CArray<CShortcut> {
 public:

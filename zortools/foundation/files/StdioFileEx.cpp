@@ -1,10 +1,13 @@
 #include "zortools/foundation/files/StdioFileEx.h"
 
+#include "platform/core/CodePage.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <atomic>
+#include <cerrno>
 #include <cstring>
+#include <string>
 #include <unistd.h>
 
 namespace {
@@ -28,6 +31,16 @@ public:
         return isComplete;
     }
 };
+
+std::string GetEncodingName(unsigned codePage) { return "CP" + std::to_string(codePage); }
+
+std::string Encode(std::wstring_view text, unsigned codePage) {
+    constexpr char kMissing = '#';
+    if (codePage == CStdioFileEx::kWindows1252) return ToCodePage1252(text, kMissing);
+    if (codePage != 0 && codePage != CStdioFileEx::kUtf8)
+        if (auto bytes = ToCodePage(text, GetEncodingName(codePage), kMissing)) return *bytes;
+    return ToUtf8(text);
+}
 
 /// The number of bytes of a byte-order mark at the start of the text.
 size_t GetMarkLength(std::string_view text) {
@@ -108,6 +121,11 @@ uint64_t CStdioFileEx::GetCharCount() const {
     return m_isUnicode ? m_charCount : GetLength();
 }
 
+CFile& CStdioFileEx::GetDisk() const {
+    if (!m_disk) throw CFileException::FromSystem(EBADF, m_path);
+    return *m_disk;
+}
+
 // --- The window
 
 void CStdioFileEx::Reserve(size_t capacity) {
@@ -131,6 +149,7 @@ void CStdioFileEx::StoreWindow() {
 /// the end of the file.
 bool CStdioFileEx::LoadMore() {
     if (m_whole) return false;
+    CFile& disk = GetDisk();
     StoreWindow();
     if (m_end == m_capacity) {
         if (m_at == 0) Reserve(m_capacity * 2);
@@ -140,8 +159,8 @@ bool CStdioFileEx::LoadMore() {
         m_at = 0;
     }
     const uint64_t from = m_start + m_end;
-    if (m_diskPosition != from) m_diskPosition = m_disk->Seek(static_cast<int64_t>(from), begin);
-    const size_t count = m_disk->Read(m_window.data() + m_end, m_capacity - m_end);
+    if (m_diskPosition != from) m_diskPosition = disk.Seek(static_cast<int64_t>(from), begin);
+    const size_t count = disk.Read(m_window.data() + m_end, m_capacity - m_end);
     m_diskPosition += count;
     m_end += count;
     return count > 0;
@@ -163,6 +182,7 @@ size_t CStdioFileEx::ReadAcross(void* bytes, size_t count) {
 }
 
 void CStdioFileEx::WriteAcross(const void* bytes, size_t count) {
+    if (!IsOpen()) throw CFileException::FromSystem(EBADF, m_path);
     const auto* in = static_cast<const char*>(bytes);
     while (count > 0) {
         if (m_at == m_capacity) {
@@ -195,13 +215,13 @@ uint64_t CStdioFileEx::Seek(int64_t offset, SeekPosition from) {
 }
 
 uint64_t CStdioFileEx::GetLength() const {
-    return m_whole ? m_end : std::max(m_disk->GetLength(), m_changed ? m_start + m_end : 0);
+    return m_whole ? m_end : std::max(GetDisk().GetLength(), m_changed ? m_start + m_end : 0);
 }
 
 void CStdioFileEx::SetLength(uint64_t length) {
     const uint64_t position = GetPosition();
     StoreWindow();
-    m_disk->SetLength(length);
+    GetDisk().SetLength(length);
     m_start = position;
     m_at = m_end = 0;
 }
@@ -274,8 +294,12 @@ bool CStdioFileEx::ReadString(CString& line) {
 }
 
 CString CStdioFileEx::Decode(std::string_view bytes) const {
-    const bool utf8 = m_codePage == kUtf8 || (m_codePage != kWindows1252 && IsValidUtf8(bytes));
-    return utf8 || m_isUnicode ? FromUtf8(bytes) : FromCodePage1252(bytes);
+    if (m_isUnicode || m_codePage == kUtf8) return FromUtf8(bytes);
+    if (m_markLength > 0) return FromNarrowText(bytes);
+    if (m_codePage == kWindows1252) return FromCodePage1252(bytes);
+    if (m_codePage != 0)
+        if (const auto text = FromCodePage(bytes, GetEncodingName(m_codePage))) return *text;
+    return FromNarrowText(bytes);
 }
 
 void CStdioFileEx::SkipLines(unsigned count, bool fromCurrent) {
@@ -300,7 +324,7 @@ void CStdioFileEx::WriteString(std::wstring_view text) {
         if (GetPosition() == 0) units.insert(0, 1, u'\xFEFF');
         Write(units.data(), units.size() * sizeof(char16_t));
     } else {
-        const std::string bytes = m_codePage == kWindows1252 ? ToCodePage1252(text, '#') : ToUtf8(text);
+        const std::string bytes = Encode(text, m_codePage);
         Write(bytes.data(), bytes.size());
     }
 }

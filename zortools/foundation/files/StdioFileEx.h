@@ -55,8 +55,8 @@ public:
     /// Writes the text without adding a line end.
     void WriteString(std::wstring_view text);
 
-    /// Code page of text without a mark: 0, the default, is UTF-8 as described above. In `kWindows1252`, characters
-    /// that it lacks are written as "#".
+    /// Code page of text without a mark: 0, the default, is UTF-8 as described above. So is one that the system
+    /// does not know. Characters that a code page lacks are written as "#".
     void SetCodePage(unsigned codePage) { m_codePage = codePage; }
     /// Length in characters of a UTF-16 file, in bytes of any other; 0 when closed.
     uint64_t GetCharCount() const;
@@ -81,6 +81,8 @@ public:
     void Flush() override;
 
 private:
+    /// Throws when the file is not open.
+    CFile& GetDisk() const;
     size_t ReadAcross(void* bytes, size_t count);
     void WriteAcross(const void* bytes, size_t count);
     void Reserve(size_t capacity);

@@ -44,6 +44,10 @@ bool CDocumentFileList::RemoveFile(const CFileNameSpec& file, bool keepDocument)
 
 void CDocumentFileList::RemoveAll() {
     m_files.clear();
+    FreeCache();
+}
+
+void CDocumentFileList::FreeCache() {
     while (!m_cache.empty()) Drop(m_cache.begin(), false);
 }
 

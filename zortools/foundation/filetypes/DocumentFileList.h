@@ -92,6 +92,8 @@ protected:
     /// Replaces the document loaded for the file.
     void AddDocumentToCache(const CFileNameSpec& file, void* document, unsigned cacheFlags);
     void RemoveDocumentFromCache(const CFileNameSpec& file, bool keepDocument);
+    /// Lets go of every loaded document, the pinned ones too.
+    void FreeCache();
 
     CXCriticalSection m_lock; ///< for derived classes that read documents in several threads
 

@@ -65,7 +65,7 @@ void CFileInfo::TryNextParser() {
     m_canTryAnother = found && m_parserIndex + 1 < GetParserNbr();
 }
 
-bool CFileInfo::IsShortcut() const { return CShortcut().Init(m_completeName); }
+bool CFileInfo::IsShortcut() const { return fileIsShortcut(m_completeName); }
 
 CString CFileInfo::ResolveShortcut() const {
     CShortcut shortcut;

@@ -12,3 +12,7 @@ void CFileNameSpec::SetClass(unsigned classCode) {
     m_defaultChoice = classCode == 0;
     m_class = classCode ? classCode : fileGetClass(m_fileName);
 }
+
+bool CFileNameSpec::IsSameFile(const CFileNameSpec& other) const {
+    return m_class == other.m_class && m_fileName == other.m_fileName;
+}

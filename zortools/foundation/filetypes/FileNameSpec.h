@@ -17,7 +17,7 @@ public:
     unsigned GetClass() const { return m_class; }
     /// True when the format follows from the extension, so that others registered for it may be tried too.
     bool IsDefaultParserChoice() const { return m_defaultChoice; }
-    /// Same format and same path, ignoring case; the disk is not asked.
+    /// Same format and same path; the disk is not asked.
     bool IsSameFile(const CFileNameSpec& other) const;
 
 private:

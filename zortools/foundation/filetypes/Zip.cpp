@@ -13,6 +13,10 @@
 
 namespace {
 
+// The two parts of an entry's name; what lies on the disk has no say in them.
+CString GetFolders(const CString& name) { return name.Left(name.ReverseFind(L'/') + 1); }
+CString WithoutFolders(const CString& name) { return name.Mid(name.ReverseFind(L'/') + 1); }
+
 /// The path below a folder that an entry's name stands for; what would lead out of the folder is left out.
 CString ToPathBelow(const CString& name) {
     CString path;
@@ -97,7 +101,7 @@ int CZip::FindFile(const CString& name, Case letterCase, bool nameOnly) const {
     int similar = -1;
     CZipHeader header;
     for (int i = 0; GetFileInfo(header, i); i++) {
-        const CString entry = nameOnly ? fileStripPath(header.GetFileName()) : header.GetFileName();
+        const CString entry = nameOnly ? WithoutFolders(header.GetFileName()) : header.GetFileName();
         if (letterCase != CASE_INSENSITIVE && entry == name) return i;
         if (letterCase != CASE_SENSITIVE && similar < 0 && entry.CompareNoCase(name) == 0) similar = i;
     }
@@ -109,7 +113,7 @@ int CZip::FindMatchingFiles(CArray<int>& indices, const CString& pattern, bool f
     CZipHeader header;
     for (int i = 0; GetFileInfo(header, i); i++) {
         const CString& name = header.GetFileName();
-        if (fileMatchWilcards(fullPath ? name : name.Mid(name.ReverseFind(L'/') + 1), pattern)) indices.Add(i);
+        if (fileMatchWilcards(fullPath ? name : WithoutFolders(name), pattern)) indices.Add(i);
     }
     return indices.GetSize();
 }
@@ -142,10 +146,10 @@ bool CZip::ExtractFile(int index, const CString& folder, bool fullPath, const CS
     const CString name = ToPathBelow(header.GetFileName());
     CString target = folder;
     fileSlashTerminate(target);
-    if (fullPath) target += name.Left(name.ReverseFind(L'/') + 1);
-    if (header.IsDirectory()) return fileCreateDirectory(target + name.Mid(name.ReverseFind(L'/') + 1), true);
+    if (fullPath) target += GetFolders(name);
+    if (header.IsDirectory()) return fileCreateDirectory(target + WithoutFolders(name), true);
     if (!target.IsEmpty() && !fileCreateDirectory(target, true)) return false;
-    target += newName.IsEmpty() ? name.Mid(name.ReverseFind(L'/') + 1) : ToPathBelow(newName);
+    target += newName.IsEmpty() ? WithoutFolders(name) : ToPathBelow(newName);
 
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> entry(
         LIBZIP(zip_fopen_index)(m_archive.get(), static_cast<zip_uint64_t>(index), 0), LIBZIP(zip_fclose));
@@ -183,8 +187,8 @@ bool CZip::RenameFiles(CStringArray& oldNames, CStringArray& newNames) {
     CStringArray renamedOld, renamedNew;
     for (size_t i = 0; i < oldNames.size(); i++) {
         const int index = FindFile(oldNames[i]);
-        const auto folder = [](const CString& name) { return name.Left(name.ReverseFind(L'/') + 1); };
-        if (index < 0 || folder(oldNames[i]) != folder(newNames[i]) || FindFile(newNames[i], CASE_SENSITIVE) >= 0)
+        if (index < 0 || GetFolders(oldNames[i]) != GetFolders(newNames[i]) ||
+            FindFile(newNames[i], CASE_SENSITIVE) >= 0)
             continue;
         if (LIBZIP(zip_file_rename)(m_archive.get(), static_cast<zip_uint64_t>(index), ToUtf8(newNames[i]).c_str(),
                                     ZIP_FL_ENC_UTF_8) != 0)

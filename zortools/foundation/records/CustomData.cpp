@@ -72,7 +72,7 @@ std::wstring Decode(std::span<const std::byte> bytes, bool wide) {
         return FromUtf16(units);
     }
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    return IsValidUtf8(text) ? FromUtf8(text) : FromCodePage1252(text);
+    return FromNarrowText(text).Str();
 }
 
 template <class Text> Text UpToZero(const Text& text) { return text.substr(0, text.find(typename Text::value_type())); }

@@ -168,6 +168,15 @@ void CTree::DoTraversal(CTreeNode* start, TreeTraversalMode mode,
                         const std::function<bool(CTreeNode*, TreeTraversalStep)>& visit) const {
     const auto enter = [&](CTreeNode* node) { return visit(node, node->m_child ? treeEnter : treeLeaf); };
     if (!start) start = m_root;
+    if (start && mode == treeAround) {
+        for (CTreeNode* node = start; !IsEmpty();) {
+            node = GetNextNode(node);
+            if (!node && start == m_root) return;
+            if (!node) node = m_root->m_child;
+            if (!enter(node) || node == start) return;
+        }
+        return;
+    }
     if (!start || (mode == treeWithStart && !enter(start))) return;
     for (CTreeNode* node = start->m_child; node && enter(node);) {
         if (node->m_child && mode != treeChildren) {

@@ -44,6 +44,7 @@ enum TreeTraversalMode {
     treeBelow = 1,     // every node below the start
     treeWithStart = 2, // the start node too
     treeChildren = 3,  // the start node's children only
+    treeAround = 4,    // all but the root: from behind the start to the end, then from the beginning up to the start
 };
 
 /// What a traversal tells with each node.

@@ -28,6 +28,10 @@ StoredDate ToStored(CTime time) {
             u16(t.tm_hour),        u16(t.tm_min),     u16(t.tm_sec),  0};
 }
 
+int64_t Widen(uint32_t value, _TAGDATA_INFO type) {
+    return type == TAGDATA_INT ? static_cast<int32_t>(value) : static_cast<int64_t>(value);
+}
+
 template <class Value> bool ParseStart(const CString& text, Value& value) {
     CString start = text;
     const std::string digits = ToUtf8(start.TrimLeft());
@@ -68,9 +72,21 @@ template <class Values> CString ListText(const Values& values, const wchar_t* fo
 
 }
 
+void CTagValue::InitType(_TAGDATA_INFO type) {
+    m_type = static_cast<_TAGDATA_INFO>(type & TAGDATA_TYPE_MASK);
+    switch (type & TAGDATA_BASE_MASK) {
+    case TAGDATA_TEXT: m_text.Empty(); break;
+    case TAGDATA_DATE: break;
+    case TAGDATA_CUSTOMDATA: m_customData.RemoveAll(); break;
+    case TAGDATA_STRINGARRAY: m_strings.RemoveAll(); break;
+    case TAGDATA_UINTARRAY: m_uints.RemoveAll(); break;
+    case TAGDATA_FLOATARRAY: m_floats.RemoveAll(); break;
+    default: m_type = TAGDATA_EMPTY;
+    }
+}
+
 void CTagValue::SetCustomInfo(const void* bytes, uint32_t size) {
-    m_type = TAGDATA_CUSTOMINFO;
-    m_customData.RemoveAll();
+    InitType(TAGDATA_CUSTOMINFO);
     m_customData.SetBinary(kRawBytes, bytes, size);
 }
 
@@ -84,29 +100,30 @@ void CTagValue::AddText(const CString& text) {
 }
 
 void CTagValue::AddUInt(uint32_t value) {
-    if (!(m_type & TAGDATA_UINTARRAY)) SetUIntArray({});
+    if (!(m_type & TAGDATA_UINTARRAY)) InitType(TAGDATA_UINTARRAY);
     m_uints.Add(value);
 }
 
 void CTagValue::AddInt(int32_t value) {
-    if (!(m_type & TAGDATA_UINTARRAY)) Set(TAGDATA_INTARRAY, m_uints, CUIntArray());
+    if (!(m_type & TAGDATA_UINTARRAY)) InitType(TAGDATA_INTARRAY);
     m_uints.Add(static_cast<uint32_t>(value));
 }
 
 void CTagValue::AddFloat(float value) {
-    if (!(m_type & TAGDATA_FLOATARRAY)) SetFloatArray({});
+    if (!(m_type & TAGDATA_FLOATARRAY)) InitType(TAGDATA_FLOATARRAY);
     m_floats.Add(value);
 }
 
 bool CTagValue::GetValueFromData(const CCustomData& record, uint32_t id, _TAGDATA_INFO type) {
     Init();
+    type = static_cast<_TAGDATA_INFO>(type & TAGDATA_TYPE_MASK);
     bool found = false;
     switch (type & TAGDATA_BASE_MASK) {
     case TAGDATA_TEXT: found = record.GetString(id, m_text); break;
     case TAGDATA_UINT: {
         uint32_t value;
         found = record.GetUInt(id, value);
-        m_integer = type == TAGDATA_INT ? static_cast<int32_t>(value) : static_cast<int64_t>(value);
+        m_integer = Widen(value, type);
         break;
     }
     case TAGDATA_FLOAT: found = record.GetFloat(id, m_number); break;
@@ -131,6 +148,17 @@ bool CTagValue::GetValueFromData(const CCustomData& record, uint32_t id, _TAGDAT
     }
     m_type = found ? type : TAGDATA_EMPTY;
     return found;
+}
+
+bool CTagValue::GetValueFromVoid(const void* value, _TAGDATA_INFO type) {
+    if (!value) return false;
+    Init();
+    type = static_cast<_TAGDATA_INFO>(type & TAGDATA_TYPE_MASK);
+    switch (type & TAGDATA_BASE_MASK) {
+    case TAGDATA_TEXT: Set(type, m_text, *static_cast<const CString*>(value)); return true;
+    case TAGDATA_UINT: Set(type, m_integer, Widen(*static_cast<const uint32_t*>(value), type)); return true;
+    default: return false;
+    }
 }
 
 bool CTagValue::SetValueToData(CCustomData& record, uint32_t id) const {
@@ -212,7 +240,7 @@ bool CTagValue::Convert(_TAGDATA_INFO wanted) {
     }
     const bool fromList = m_type & TAGDATA_UINTARRAY;
     if (fromList && !m_uints.empty() && (wanted == TAGDATA_UINT || wanted == TAGDATA_INT)) {
-        m_integer = wanted == TAGDATA_INT ? static_cast<int32_t>(m_uints[0]) : static_cast<int64_t>(m_uints[0]);
+        m_integer = Widen(m_uints[0], wanted);
         return true;
     }
     if (m_type != TAGDATA_UINT && m_type != TAGDATA_FLOAT) return false;
@@ -220,7 +248,7 @@ bool CTagValue::Convert(_TAGDATA_INFO wanted) {
         m_floats = {m_type == TAGDATA_FLOAT ? m_number : static_cast<float>(m_integer)};
         return true;
     }
-    if (m_type == TAGDATA_FLOAT) m_integer = ToInt(m_number);
+    if (m_type == TAGDATA_FLOAT) m_integer = ToInt<int64_t>(m_number);
     if (wanted == TAGDATA_UINTARRAY) m_uints = {GetUInt()};
     return wanted == TAGDATA_UINTARRAY || wanted == TAGDATA_UINT || wanted == TAGDATA_BOOL;
 }
@@ -230,6 +258,11 @@ bool CTagValue::ConvertText(_TAGDATA_INFO wanted) {
     if (base == TAGDATA_UINT) return ParseStart(m_text, m_integer);
     if (base == TAGDATA_FLOAT) return ParseStart(m_text, m_number);
     if (base == TAGDATA_DATE) return ConvertText2Time(m_text, m_date);
+    if (wanted == TAGDATA_CUSTOMINFO) {
+        const std::string bytes = ToUtf8(m_text);
+        SetCustomInfo(bytes.data(), static_cast<uint32_t>(bytes.size()));
+        return true;
+    }
     if (!(base & (TAGDATA_STRINGARRAY | TAGDATA_UINTARRAY | TAGDATA_FLOATARRAY))) return false;
 
     m_strings.clear();
@@ -241,7 +274,7 @@ bool CTagValue::ConvertText(_TAGDATA_INFO wanted) {
         end = std::min(text.find(separator, at), text.size());
         CString part = text.substr(at, end - at);
         if (part.Trim().IsEmpty()) continue;
-        int32_t integer;
+        int64_t integer;
         float number;
         if (base == TAGDATA_STRINGARRAY)
             m_strings.Add(part);

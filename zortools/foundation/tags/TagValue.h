@@ -33,6 +33,8 @@ public:
     virtual ~CTagValue() = default;
 
     void Init() { *this = {}; }
+    /// An empty text, list or record of that type, or the date as it is. Numbers need a value: their types leave none.
+    void InitType(_TAGDATA_INFO type);
     bool IsEmpty() const { return m_type == TAGDATA_EMPTY; }
     _TAGDATA_INFO GetDataType() const { return m_type; }
 
@@ -81,6 +83,8 @@ public:
 
     /// Reads the value of that type from a record; without one the value is empty and the result false.
     bool GetValueFromData(const CCustomData& record, uint32_t id, _TAGDATA_INFO type);
+    /// Reads a `CString` or a 32-bit integer, as the type says; any other type, and null, give false.
+    bool GetValueFromVoid(const void* value, _TAGDATA_INFO type);
     bool SetValueToData(CCustomData& record, uint32_t id) const;
 
     /// Applies the parameters of a tag, such as "(createdate(d))" to a file name, one after the other, and converts the

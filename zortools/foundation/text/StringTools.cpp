@@ -99,7 +99,8 @@ int FindLastNumber(const CString& text, CString& sequenceName, CString& digits, 
 
 CString GetUniqueName(CHashTable<CString>& used, const CString& base, int maxLength, bool noDash) {
     const auto candidate = [&](int n) {
-        const std::string suffix = (noDash ? "" : "-") + FormatNumber(n);
+        std::string suffix(noDash ? 0 : 1, '-');
+        AppendNumber(suffix, n);
         const int room = std::max(maxLength - static_cast<int>(suffix.size()), 0);
         std::wstring name(base.Str(), 0, maxLength < 1 ? std::wstring::npos : static_cast<size_t>(room));
         return CString(name.append(suffix.begin(), suffix.end()));

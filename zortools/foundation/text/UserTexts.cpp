@@ -1,6 +1,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include "platform/core/TextTable.h"
+#include "platform/core/VirtualKeys.h"
 #include "zortools/foundation/text/ScanText.h"
 
 #include <locale.h>
@@ -81,25 +82,43 @@ bool ConvertText2Time(const CString& text, CTime& time) {
 }
 
 CString Key2String(unsigned key, unsigned modifiers) {
-    static constexpr struct {
-        unsigned key;
-        const wchar_t* name;
-    } kNames[] = {
-        {0x08, L"Backspace"}, {0x09, L"Tab"},      {0x0D, L"Enter"},     {0x13, L"Pause"}, {0x1B, L"Esc"},
-        {0x20, L"Space"},     {0x21, L"Page up"},  {0x22, L"Page down"}, {0x23, L"End"},   {0x24, L"Home"},
-        {0x25, L"Left"},      {0x26, L"Up"},       {0x27, L"Right"},     {0x28, L"Down"},  {0x2D, L"Insert"},
-        {0x2E, L"Delete"},    {0x6A, L"Num *"},    {0x6B, L"Num +"},     {0x6D, L"Num -"}, {0x6E, L"Num ."},
-        {0x6F, L"Num /"},     {0x90, L"Num lock"}, {0xBB, L"+"},         {0xBC, L","},     {0xBD, L"-"},
-        {0xBE, L"."},
+    static constexpr TextEntry kNames[] = {
+        {VK_BACK, L"Backspace", L"Retour arrière"},
+        {VK_TAB, L"Tab"},
+        {VK_RETURN, L"Enter", L"Entrée"},
+        {VK_PAUSE, L"Pause"},
+        {VK_ESCAPE, L"Esc", L"Échap"},
+        {VK_SPACE, L"Space", L"Espace"},
+        {VK_PRIOR, L"Page up", L"Page précédente"},
+        {VK_NEXT, L"Page down", L"Page suivante"},
+        {VK_END, L"End", L"Fin"},
+        {VK_HOME, L"Home", L"Début"},
+        {VK_LEFT, L"Left", L"Gauche"},
+        {VK_UP, L"Up", L"Haut"},
+        {VK_RIGHT, L"Right", L"Droite"},
+        {VK_DOWN, L"Down", L"Bas"},
+        {VK_INSERT, L"Insert", L"Inser"},
+        {VK_DELETE, L"Delete", L"Suppr"},
+        {VK_MULTIPLY, L"Num *"},
+        {VK_ADD, L"Num +"},
+        {VK_SUBTRACT, L"Num -"},
+        {VK_DECIMAL, L"Num ."},
+        {VK_DIVIDE, L"Num /"},
+        {VK_NUMLOCK, L"Num lock", L"Verr. num"},
+        {VK_OEM_PLUS, L"+"},
+        {VK_OEM_COMMA, L","},
+        {VK_OEM_MINUS, L"-"},
+        {VK_OEM_PERIOD, L"."},
     };
     if (key == 0) return {};
     CString text;
     if (modifiers & KEY_CONTROL) text += L"Ctrl+";
     if (modifiers & KEY_ALT) text += L"Alt+";
     if (modifiers & KEY_SHIFT) text += L"Shift+";
-    for (const auto& named : kNames)
-        if (named.key == key) return text + named.name;
-    if (key >= 0x60 && key <= 0x69) return text + FormatString(L"Num %d", key - 0x60);
-    if (key >= 0x70 && key <= 0x87) return text + FormatString(L"F%d", key - 0x6F);
+    const bool isFrench = GetTextLanguage() == TextLanguage::French;
+    for (const TextEntry& name : kNames)
+        if (name.id == key) return text + (isFrench && name.french ? name.french : name.english);
+    if (key >= VK_NUMPAD0 && key <= VK_NUMPAD9) return text + FormatString(L"Num %d", key - VK_NUMPAD0);
+    if (key >= VK_F1 && key <= VK_F24) return text + FormatString(L"F%d", key - VK_F1 + 1);
     return text + ToUpper(static_cast<wchar_t>(key & 0xFF));
 }

@@ -1,6 +1,7 @@
 #include "zortools/foundation/user/UserInterface.h"
 
 #include "zortools/foundation/text/Markup.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/foundation/user/Notices.h"
@@ -11,9 +12,7 @@ thread_local CUserInterface* t_installed = nullptr;
 
 CString RemoveTags(CString text) {
     text.Replace(L"<br>", L"\n");
-    for (int open, close; (open = text.Find(L'<')) >= 0 && (close = text.Find(L'>', open)) >= 0;)
-        text.Delete(open, close - open + 1);
-    return UnescapeMarkup(text);
+    return UnescapeMarkup(CleanEnhancedText(text));
 }
 
 }

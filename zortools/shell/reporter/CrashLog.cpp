@@ -48,7 +48,7 @@ std::string ToHex(const char* format, unsigned long long number) {
 }
 
 void Set(pugi::xml_node node, const char* name, const std::string& value) {
-    node.append_attribute(name) = (IsValidUtf8(value) ? value : ToUtf8(FromCodePage1252(value))).c_str();
+    node.append_attribute(name) = ToUtf8(FromNarrowText(value)).c_str();
 }
 
 void WriteException(pugi::xml_node node, const CFault& fault, const CCrashReport& report) {

@@ -117,7 +117,7 @@ void CConverter::Visit(const CVrmlNode& node, C3DSceneNode* group) {
 void CConverter::VisitSeparator(const CVrmlNode& node, C3DSceneNode* group) {
     const bool isForTransforms = m_state.Add(node);
     const CVrml1State::Level before = m_state.GetLevel();
-    if (node.Is("Separator")) group = m_scene.AddNode(group, new C3DGroup, DecodeVrml(node.name));
+    if (node.Is("Separator")) group = m_scene.AddNode(group, new C3DGroup, FromNarrowText(node.name));
     VisitAll(node.children, group);
     isForTransforms ? m_state.RestoreTransforms(before) : m_state.Restore(before);
 }
@@ -141,7 +141,7 @@ void CConverter::ConvertShape(const CVrmlNode& shape, C3DSceneNode* group) {
 }
 
 void CConverter::AddShape(C3DSceneNode* group, C3DBaseObject* object, std::string_view name) {
-    m_scene.SetMatrix(*m_scene.AddNode(group, object, DecodeVrml(name)), m_state.GetMatrix());
+    m_scene.SetMatrix(*m_scene.AddNode(group, object, FromNarrowText(name)), m_state.GetMatrix());
 }
 
 void CConverter::ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* group) {
@@ -220,7 +220,7 @@ const CString* CConverter::GetTextureName() {
     const CVrmlNode* texture = m_state.GetTop(CVrml1State::TEXTURE);
     const std::string_view name = GetString(CVrml1State::TEXTURE, "filename");
     m_scene.Spend(name.size());
-    if (!name.empty()) return &*m_textureNames.insert(DecodeVrml(name)).first;
+    if (!name.empty()) return &*m_textureNames.insert(FromNarrowText(name)).first;
     if (texture && texture->Get("image").integers[0] > 0) m_scene.Warn(VRML_EMBEDDED_IMAGE);
     return nullptr;
 }

@@ -51,7 +51,7 @@ CString CVrml97Converter::GetName(Place place) {
         return FormatString(L"t%d", entry->second);
     }
     m_scene.Spend(place->name.size());
-    CString name = DecodeVrml(place->name);
+    CString name = FromNarrowText(place->name);
     for (const wchar_t c : {L'-', L':'}) name.Replace(c, L'_');
     return name;
 }
@@ -85,7 +85,7 @@ void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group) {
         const CVrmlValue& urls = m_world.Get(group, "url");
         const CVrml97Document* document = m_world.LoadInline(urls);
         if (std::ranges::count(m_openDocuments, document) > 0)
-            throw CVrmlError{FormatString(VRML_CYCLE, DecodeVrml(urls.strings.front()))};
+            throw CVrmlError{FormatString(VRML_CYCLE, FromNarrowText(urls.strings.front()))};
         if (document) ConvertDocument(parent, *document);
     } else if (IsNamedGroup(*group.node)) {
         if (group->Is("Transform")) m_scene.SetMatrix(*parent, GetVrmlMatrix(m_world.GetReals(group)));

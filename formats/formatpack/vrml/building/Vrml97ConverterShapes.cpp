@@ -68,7 +68,7 @@ CMaterialMap* CVrml97Converter::ConvertTexture(C3DMaterial& material, Place text
     }
     const CVrmlValue& urls = m_world.Get(texture, "url");
     if (urls.strings.empty()) return nullptr;
-    CString name = DecodeVrml(urls.strings.front());
+    CString name = FromNarrowText(urls.strings.front());
     name.Replace(L"asset:", L"./");
     // Textures are looked for beside the scene's file; one of another file lies beside that.
     if (*urls.folder != m_openDocuments.front()->folder)

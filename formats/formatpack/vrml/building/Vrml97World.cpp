@@ -34,7 +34,7 @@ const CVrml97Document* CVrml97World::LoadNamed(const CString& folder, std::strin
     url = url.substr(0, url.find('#'));
     if (url.starts_with(kLocal)) url.remove_prefix(kLocal.size());
     if (url.empty() || url.find("://") != url.npos) return nullptr;
-    const CString fileName = fileFindNamed(folder, DecodeVrml(url));
+    const CString fileName = fileFindNamed(folder, FromNarrowText(url));
     if (fileName.IsEmpty()) return nullptr;
 
     const auto [entry, isNew] = m_files.try_emplace(GetRealPath(fileName));
@@ -59,7 +59,7 @@ const CVrml97Document* CVrml97World::LoadNamed(const CString& folder, std::strin
 }
 
 void CVrml97World::WarnOfMissing(const CVrmlValue& urls) {
-    if (!urls.strings.empty()) m_scene.Warn(VRML_FILE_NOT_FOUND, DecodeVrml(urls.strings.front()));
+    if (!urls.strings.empty()) m_scene.Warn(VRML_FILE_NOT_FOUND, FromNarrowText(urls.strings.front()));
 }
 
 const CVrml97Document* CVrml97World::LoadInline(const CVrmlValue& urls) {

@@ -55,7 +55,7 @@ void CVrmlScene::Spend(size_t bytes) {
 void CVrmlScene::LeaveOut(const CVrmlNode& node) {
     constexpr size_t kLongestName = 80;
     Spend(kNodeBytes);
-    Warn(VRML_NODES_LEFT_OUT, DecodeVrml(node.nodeClass->name.substr(0, kLongestName)));
+    Warn(VRML_NODES_LEFT_OUT, FromNarrowText(node.nodeClass->name.substr(0, kLongestName)));
 }
 
 C3DSceneNode* CVrmlScene::AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {
@@ -77,7 +77,7 @@ void CVrmlScene::SetMatrix(C3DSceneNode& node, const Matrix& matrix) {
 C3DMaterial& CVrmlScene::AddMaterial(std::string_view name) {
     Spend(kMaterialBytes + name.size() * sizeof(wchar_t));
     C3DMaterial& material = *m_scene->CreateNewMaterial();
-    material.SetName(DecodeVrml(name));
+    material.SetName(FromNarrowText(name));
     return material;
 }
 

@@ -43,7 +43,7 @@ const CVrmlNode* CParser::ReadNode() {
     const CVrmlLevel level(m_depth);
     const std::string name = m_text.TakeWord("DEF") ? m_text.ReadName("DEF") : std::string();
     const std::string_view className = m_text.ReadWord();
-    if (className.empty()) m_text.Fail(VRML_INVALID_DEFINITION, DecodeVrml(name));
+    if (className.empty()) m_text.Fail(VRML_INVALID_DEFINITION, FromNarrowText(name));
     m_text.Expect('{');
 
     CVrmlNode& node = m_document.nodes.emplace_back(CVrmlNode{FindVrmlClass(className, VRML_1)});
@@ -74,8 +74,8 @@ const CVrmlNode* CParser::ReadNode() {
 const CVrmlNode* CParser::ReadReference() {
     const std::string name = m_text.ReadName("USE");
     const auto found = m_references.find(name);
-    if (found == m_references.end()) m_text.Fail(VRML_UNKNOWN_REFERENCE, DecodeVrml(name));
-    if (!found->second->isComplete) m_text.Fail(VRML_CYCLE, DecodeVrml(name));
+    if (found == m_references.end()) m_text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
+    if (!found->second->isComplete) m_text.Fail(VRML_CYCLE, FromNarrowText(name));
     return found->second;
 }
 

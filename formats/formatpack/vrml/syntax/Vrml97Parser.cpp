@@ -125,15 +125,15 @@ const CVrmlNode* CParser::ReadNode() {
     if (m_text.TakeWord("USE")) return ReadReference();
     const std::string name = m_text.TakeWord("DEF") ? m_text.ReadName("DEF") : std::string();
     const std::string_view className = m_text.ReadWord();
-    if (className.empty()) m_text.Fail(VRML_INVALID_DEFINITION, DecodeVrml(name));
+    if (className.empty()) m_text.Fail(VRML_INVALID_DEFINITION, FromNarrowText(name));
     return ReadDefinition(className, name);
 }
 
 const CVrmlNode* CParser::ReadReference() {
     const std::string name = m_text.ReadName("USE");
     const auto found = m_scope->nodes.find(name);
-    if (found == m_scope->nodes.end()) m_text.Fail(VRML_UNKNOWN_REFERENCE, DecodeVrml(name));
-    if (!found->second->isComplete) m_text.Fail(VRML_CYCLE, DecodeVrml(name));
+    if (found == m_scope->nodes.end()) m_text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
+    if (!found->second->isComplete) m_text.Fail(VRML_CYCLE, FromNarrowText(name));
     return found->second;
 }
 
@@ -144,7 +144,7 @@ const CVrmlClass& CParser::GetClass(std::string_view name) {
         isOpenPrototype |= scope->prototype && scope->prototype->name == name;
     }
     if (const CVrmlClass* builtIn = FindVrmlClass(name, VRML_97)) return *builtIn;
-    if (isOpenPrototype) m_text.Fail(VRML_CYCLE, DecodeVrml(name));
+    if (isOpenPrototype) m_text.Fail(VRML_CYCLE, FromNarrowText(name));
     const CVrmlClass*& unknown = m_unknownClasses[name];
     if (!unknown) unknown = &m_document.classes.emplace_back(CVrmlClass{std::string(name)});
     return *unknown;
@@ -179,9 +179,9 @@ void CParser::ReadField(CVrmlNode& node, const CVrmlField& field, std::string_vi
     }
     const std::string parameterName = m_text.ReadName("IS");
     const CVrmlField* parameter = m_scope->prototype ? m_scope->prototype->FindField(parameterName) : nullptr;
-    if (!parameter) m_text.Fail(VRML_UNKNOWN_FIELD, DecodeVrml(parameterName));
+    if (!parameter) m_text.Fail(VRML_UNKNOWN_FIELD, FromNarrowText(parameterName));
     if (!parameter->type) return; // an event brings no value
-    if (parameter->type != field.type) m_text.Fail(VRML_BAD_FIELD, DecodeVrml(name));
+    if (parameter->type != field.type) m_text.Fail(VRML_BAD_FIELD, FromNarrowText(name));
     node.values[&field].parameter = parameter;
 }
 
@@ -193,7 +193,7 @@ CVrmlValue CParser::ReadValue(const CVrmlField& field, std::string_view name) {
         ReadStatements(value.nodes);
         m_text.Expect(']');
     } else if (m_text.PeekWord().empty()) {
-        m_text.Fail(VRML_BAD_FIELD, DecodeVrml(name));
+        m_text.Fail(VRML_BAD_FIELD, FromNarrowText(name));
     } else if (const CVrmlNode* node = ReadNode()) {
         value.nodes.push_back(node);
     }

@@ -26,7 +26,7 @@ void CheckHeader(std::string_view text, VrmlVersion version) {
     if (!text.starts_with('#')) throw CVrmlError{LoadStringW(VRML_NO_HEADER)};
     text = text.substr(0, kLongestHeader);
     const auto end = std::ranges::find_if(text, [](char c) { return c < ' ' || c > '~'; });
-    throw CVrmlError{FormatString(VRML_OTHER_HEADER, DecodeVrml({text.begin(), end}).Trim())};
+    throw CVrmlError{FormatString(VRML_OTHER_HEADER, FromNarrowText({text.begin(), end}).Trim())};
 }
 
 std::string Inflate(std::string_view packed) {

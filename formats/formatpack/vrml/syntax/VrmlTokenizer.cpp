@@ -1,7 +1,5 @@
 #include "formats/formatpack/vrml/syntax/VrmlTokenizer.h"
 
-CString DecodeVrml(std::string_view bytes) { return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromCodePage1252(bytes); }
-
 void CVrmlTokenizer::SkipToEndOfComment() {
     m_at = std::find_if(m_at, m_end, [](char c) { return c == '\n' || c == '\r'; });
     m_endsInComment = m_at == m_end;

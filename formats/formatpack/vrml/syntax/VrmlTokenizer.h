@@ -6,9 +6,6 @@
 
 enum VrmlVersion : unsigned { VRML_1 = 1, VRML_97 = 2 };
 
-/// Names and strings are UTF-8 or, where they can't be, Windows-1252.
-CString DecodeVrml(std::string_view bytes);
-
 /// Walks through a text in memory. Every read first passes blanks and comments, the header line among them; in VRML97
 /// commas are blanks.
 class CVrmlTokenizer {

@@ -366,3 +366,15 @@ TEST(UnifyNormals, FacesThatShareOnlyPartOfAnEdge) {
     EXPECT_EQ(flipped[1], !flipped[0]);
     EXPECT_EQ(flipped[2], !flipped[0]);
 }
+
+TEST(Face3D, LiesFlatInItsOwnPlane) {
+    const auto points = MakePoints({{7, 1, 1}, {7, 1, 3}, {7, 4, 3}, {7, 2, 1}}); // clockwise seen from +x
+    const auto faces = MakeFaces<C3DFaceList>({{0, 1, 2, 3}});
+    const CGeomInfo geom(faces.Get(), points.Get());
+    C3DFace face;
+    faces->GetFace(0, face);
+    const CRef flat(new C2DPointList);
+    face.Get2DCoordinates(&geom, *flat);
+    const std::vector<C2DTPoint<float>> expected = {{0, 0}, {2, 0}, {2, 3}, {0, 1}};
+    EXPECT_TRUE(std::ranges::equal(flat->GetPoints(), expected));
+}

@@ -123,10 +123,12 @@ TEST_F(FaceGraph, FacesBehindAContractedEdge) {
     const CGeomInfo info(faces.Get(), points.Get());
     faces->InitPointToFaceGraph(&info);
     CAssociationMap<C3DEdge, int> out;
-    EXPECT_EQ(faces->GetFacesByOppositeEdges(m_helper, 1, 2, 1 | 4, out), 2);
+    EXPECT_EQ(faces->GetFacesByOppositeEdges(m_helper, 1, 2,
+                                             CFaceList::OPPOSITE_AT_FIRST | CFaceList::OPPOSITE_OTHERS_ONLY, out),
+              2);
     EXPECT_THAT(out.GetValues({1, 4}), ElementsAre(0));
     EXPECT_THAT(out.GetValues({1, 5}), ElementsAre(4));
-    EXPECT_EQ(faces->GetFacesByOppositeEdges(m_helper, 1, 2, 2, out), 2);
+    EXPECT_EQ(faces->GetFacesByOppositeEdges(m_helper, 1, 2, CFaceList::OPPOSITE_AT_SECOND, out), 2);
     EXPECT_THAT(out.GetValues({2, 4}), ElementsAre(1, 3));
 }
 

@@ -1,4 +1,5 @@
 #include "3dzor/mesh/collections/ElementKinds.h"
+#include "3dzor/mesh/faces/SingleFace.h"
 #include "tests/3dzor/mesh/TestMesh.h"
 
 #include <gmock/gmock.h>
@@ -238,4 +239,21 @@ TEST(DataChunk, LayoutBlocksGoAlong) {
     target.AppendDataChunks(source, false); // never replaces what is there
     EXPECT_EQ(*static_cast<uint32_t*>(target.GetData("AAAA"_4cc, 2)), 0xFFFFFFFF);
     EXPECT_FALSE(target.RemoveDataChunk("BBBB"_4cc));
+}
+
+TEST(FaceList, ASingleFaceKeepsAllThatAFaceHas) {
+    const auto list = MakeFaces<CMaterialFaces>(kMixed);
+    list->SaveFacesIndex();
+    list->GetMaterials()[4] = 9;
+    CSingleFace face(*list);
+    list->CopyTo(4, face);
+    list->CopyFace(4, 0);
+    EXPECT_THAT(face.GetCorners(), ElementsAre(3, 2, 1, 0, 7));
+    list->CopyFrom(1, face);
+    EXPECT_EQ(GetCorners(*list)[1], kMixed[4]);
+    EXPECT_TRUE(list->IsValid(1));
+    EXPECT_EQ(list->GetMaterials()[1], 9u);
+    EXPECT_EQ(list->GetOriginalIndex(1), 4u);
+    list->CopyTo(5, face);
+    EXPECT_EQ(face.GetSize(), 0);
 }

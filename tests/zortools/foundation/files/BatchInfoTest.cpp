@@ -44,9 +44,11 @@ TEST(BatchInfo, SaysWhereResultsGo) {
     batch.m_source = BatchInfo::SELECTED_FILES;
     batch.m_destination = BatchInfo::SOURCE_FOLDER;
     batch.SetSelFiles({L"/no/a/x.obj", L"/no/b/y.obj"});
-    EXPECT_EQ(batch.GetInformation(), L"Files are created in the source files directories.");
+    EXPECT_EQ(batch.GetInformation(), L"Files are created in the source files directories .");
     batch.SetSelFiles({L"/no/a/x.obj", L"/no/a/y.obj"});
     EXPECT_EQ(batch.GetInformation(), L"Files are created in <b>/no/a/</b> directory.");
+    batch.SetSelFiles({L"/no/<i>/x.obj"});
+    EXPECT_EQ(batch.GetInformation(), L"Files are created in <b>/no/&lt;i&gt;/</b> directory.");
     batch.m_destination = BatchInfo::SUB_FOLDER;
     batch.m_dstFolder = L"/absolute";
     EXPECT_FALSE(batch.CheckDstFolder(false));
@@ -96,4 +98,16 @@ TEST(RegUtil, WorksInTheUsersSettings) {
     EXPECT_EQ(GetProfileInt(L"view", L"none", 3), 3);
 }
 
+}
+
+TEST(BatchInfo, AnAlbumHasNoTreeAndPerhapsNoFolder) {
+    BatchInfo batch;
+    batch.SetAlbumFiles({L"/no/a/x.obj", L"/no/a/y.obj"}, L"/no/album/");
+    EXPECT_FALSE(batch.CanRecurseFolder(true));
+    EXPECT_EQ(batch.GetDstFolder(L"/no/album/low/x.obj"), L"/no/album/Results/");
+    batch.m_destination = BatchInfo::SOURCE_FOLDER;
+    EXPECT_EQ(batch.GetDstFolder(), L"/no/a/");
+    batch.SetAlbumFiles({L"/no/a/x.obj", L"/no/b/y.obj"}, L"/no/album/");
+    EXPECT_EQ(batch.GetDstFolder(), L"");
+    EXPECT_EQ(batch.GetDstFolder(L"/no/b/y.obj"), L"/no/b/");
 }

@@ -158,12 +158,13 @@ TEST(Shortcut, StandsForAFileOrAProgram) {
     ASSERT_TRUE(CShortcut::CreateShortcut(folder.File("model.desktop"), model));
     ASSERT_TRUE(shortcut.Init(folder.File("model.desktop")));
     EXPECT_EQ(shortcut.GetLinkPath(), model);
-    ASSERT_TRUE(
-        CShortcut::CreateShortcut(folder.File("do.desktop"), program, L"--x \"a b\" \\", L"/tmp", L"What\nit does"));
+    ASSERT_TRUE(CShortcut::CreateShortcut(folder.File("do.desktop"), program, L"--x \"a b\" \\", L"/tmp",
+                                          L"What\nit does", 0x0241));
     ASSERT_TRUE(shortcut.Init(folder.File("do.desktop")));
     EXPECT_EQ(shortcut.GetLinkPath(), program);
     EXPECT_EQ(shortcut.GetLinkArguments(), L"--x \"a b\" \\");
     EXPECT_EQ(shortcut.GetLinkWorkingDirectory(), L"/tmp");
+    EXPECT_EQ(CShortcut::GetLinkHotKeyString(shortcut.GetLinkHotKey()), L"Ctrl+A");
     EXPECT_EQ(shortcut.GetLinkDescription(), L"What\nit does");
 
     folder.Write("browser.desktop", "[Desktop Entry]\nExec=browser %u\n");

@@ -97,3 +97,17 @@ TEST(IoFile, FullDiskKeepsTheOldFileAndIsReported) {
 }
 
 }
+
+TEST(IoFile, DeletesWhatItHasOpen) {
+    const TemporaryFolder folder;
+    const CString path = folder.Write("data", "old");
+    IoFile file;
+    ASSERT_TRUE(file.OpenFile(path, false));
+    file.WriteInt(1);
+    file.Flush();
+    file.CloseAndDeleteFile();
+    EXPECT_EQ(folder.Read("data"), "old");
+    ASSERT_TRUE(file.OpenFile(path, true));
+    file.CloseAndDeleteFile();
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+}

@@ -128,3 +128,38 @@ TEST(StdioFileEx, ScansNumbersAcrossItsBuffersEdge) {
 }
 
 }
+
+TEST(StdioFileEx, SpeaksOtherCodePages) {
+    const TemporaryFolder folder;
+    const struct {
+        unsigned codePage;
+        const wchar_t* text;
+        const char* bytes;
+        const wchar_t* readBack;
+    } cases[] = {
+        {1251, L"Да漢!", "\xC4\xE0#!", L"Да#!"},
+        {932, L"漢a",
+         "\x8A\xBF"
+         "a",
+         L"漢a"},
+        {1258, L"da", "da", L"da"}, // holds each letter back for an accent
+        {7, L"é", "é", L"é"},       // there is none of that number
+    };
+    for (const auto& c : cases) {
+        CStdioFileEx file(folder.File("text"), CFile::modeCreate | CFile::modeWrite);
+        file.SetCodePage(c.codePage);
+        file.WriteString(c.text);
+        file.Close();
+        EXPECT_EQ(folder.Read("text"), c.bytes);
+        ASSERT_TRUE(file.Open(folder.File("text"), CFile::modeRead | CStdioFileEx::typeText));
+        EXPECT_EQ(ReadLines(file), CStringArray{c.readBack}) << c.codePage;
+    }
+}
+
+TEST(StdioFileEx, AClosedFileThrows) {
+    CStdioFileEx file;
+    char byte = 0;
+    EXPECT_THROW(file.Read(&byte, 1), CFileException);
+    EXPECT_THROW(file.Write(&byte, 1), CFileException);
+    EXPECT_THROW(file.GetLength(), CFileException);
+}

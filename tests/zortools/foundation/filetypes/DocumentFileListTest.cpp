@@ -57,6 +57,8 @@ TEST(DocumentFileList, KeepsADocumentWithItsFile) {
     EXPECT_FALSE(list.InsertFile(3, c));
     EXPECT_TRUE(list.InsertFile(2, c));
     EXPECT_EQ(list.GetFileIndex(CFileNameSpec(L"c", 0)), 2u);
+    EXPECT_TRUE(list.GetFilePath(0).IsSameFile(a));
+    EXPECT_FALSE(list.GetFilePath(2).IsSameFile(c)) << "the list goes by the extension";
 
     EXPECT_TRUE(list.RenameFile(a, CFileNameSpec(L"z", 0)));
     EXPECT_TRUE(list.Has(L"z"));

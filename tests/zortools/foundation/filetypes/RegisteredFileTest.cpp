@@ -119,5 +119,6 @@ TEST(ExtensionList, TidiesWhatAUserTyped) {
     CHashTable<CString> set;
     CString list = L"obj obj 3ds";
     EXPECT_EQ(fileGetHashFromExtensionList(list, set, true), 2);
-    EXPECT_TRUE(set.IsFound(L"*.3ds"));
+    EXPECT_TRUE(fileMatchWilcards(L"Car.3DS", set));
+    EXPECT_FALSE(fileMatchWilcards(L"car.obj.mtl", set));
 }

@@ -211,3 +211,20 @@ TEST_F(PreferenceFile, StaysWhenItCannotBeReplaced) {
     std::filesystem::create_directory(ToUtf8(m_path));
     EXPECT_FALSE(Save(m_path, 10, 1));
 }
+
+TEST(CustomData, KeepsAnObjectOfAnyClass) {
+    struct CCounter : CCustomDataClass {
+        void SetDefaults() override { count = 1; }
+        void WriteTo(CCustomData& record) const override { record.SetLongLong("CONT"_4cc, count); }
+        bool ReadFrom(const CCustomData& record) override { return record.GetLongLong("CONT"_4cc, count); }
+        int64_t count = -5'000'000'000;
+    };
+    CCustomData record;
+    CCounter counter;
+    record.SetCustomClass("OBJE"_4cc, counter);
+    EXPECT_EQ(record.GetDataKindOf("OBJE"_4cc), "CDA2"_4cc);
+    EXPECT_FALSE(record.GetCustomClass("NONE"_4cc, counter));
+    EXPECT_EQ(counter.count, 1);
+    EXPECT_TRUE(record.GetCustomClass("OBJE"_4cc, counter));
+    EXPECT_EQ(counter.count, -5'000'000'000);
+}

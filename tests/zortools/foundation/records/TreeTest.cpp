@@ -97,6 +97,8 @@ TEST_F(Tree, IsWalkedInOrder) {
     EXPECT_EQ(steps(a, treeWithStart), "A/3 A1/1 A2/1 ");
     EXPECT_EQ(steps(a1, treeWithStart), "A1/1 ");
     EXPECT_EQ(steps(nullptr, treeChildren), "A/3 B/1 ");
+    EXPECT_EQ(steps(b, treeAround), "A/3 A1/1 A2/1 B/1 ");
+    EXPECT_EQ(steps(a1, treeAround), "A2/1 B/1 ");
 
     std::string below;
     for (CTreeNode* node = tree.GetFirstNode(a); node; node = tree.GetNextNode(node, a))
@@ -105,6 +107,9 @@ TEST_F(Tree, IsWalkedInOrder) {
     const CNamedNode wanted("A2");
     EXPECT_EQ(tree.NodeExist(treeBelow, nullptr, &wanted), a2);
     EXPECT_EQ(tree.NodeExist(treeBelow, b, &wanted), nullptr);
+    EXPECT_EQ(tree.NodeExist(treeAround, a2, &wanted), a2);
+    const CNamedNode absent("C");
+    for (CTreeNode* start : {a, tree.GetRoot()}) EXPECT_EQ(tree.NodeExist(treeAround, start, &absent), nullptr);
 }
 
 TEST_F(Tree, SortsEveryListOfSiblings) {

@@ -132,3 +132,30 @@ TEST(TagValue, StoresADateAsItsCalendarFields) {
     ASSERT_TRUE(record.GetBinary(1, stored, sizeof stored));
     EXPECT_THAT(stored, testing::ElementsAreArray(fields));
 }
+
+TEST(TagValue, StartsFromATypeOrAnAddress) {
+    CTagValue value;
+    value.SetUIntArray({1, 2});
+    value.InitType(TAGDATA_INTARRAY);
+    value.AddInt(-3);
+    ASSERT_TRUE(value.HandleParametersAndConvertToType(TAGDATA_TEXT, {}));
+    EXPECT_EQ(value.GetText(), L"-3; ");
+    value.InitType(TAGDATA_UINT);
+    EXPECT_TRUE(value.IsEmpty());
+
+    const CString path = L"/no/a.jpg";
+    ASSERT_TRUE(value.GetValueFromVoid(&path, TAGDATA_FILENAME));
+    ASSERT_TRUE(value.HandleParametersAndConvertToType(TAGDATA_TEXT, L"(ext)"));
+    ASSERT_TRUE(value.HandleParametersAndConvertToType(TAGDATA_CUSTOMINFO, {}));
+    ASSERT_TRUE(value.HandleParametersAndConvertToType(TAGDATA_TEXT, {}));
+    EXPECT_EQ(value.GetText(), L".jpg");
+    const int32_t number = -7;
+    ASSERT_TRUE(value.GetValueFromVoid(&number, TAGDATA_INT));
+    EXPECT_EQ(value.GetInt(), -7);
+    EXPECT_FALSE(value.GetValueFromVoid(&number, TAGDATA_FLOAT));
+    EXPECT_TRUE(value.IsEmpty());
+
+    value.SetText(L"4000000000 ; 1");
+    ASSERT_TRUE(value.HandleParametersAndConvertToType(TAGDATA_UINTARRAY, {}));
+    EXPECT_THAT(value.GetUIntArray(), ElementsAre(4000000000u, 1u));
+}

@@ -1,6 +1,7 @@
 #include "zortools/foundation/threads/CustomThread.h"
 
 #include "zortools/foundation/threads/CriticalSection.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <gtest/gtest.h>
 
@@ -23,6 +24,19 @@ TEST(CustomThread, EndsWhenAsked) {
     EXPECT_EQ(CCustomThread::GetRunningThreadCount(), 0u);
     EXPECT_FALSE(other.MustTerminate()); // later workers run normally
     CCustomThread ended(WorkUntilAsked); // by its own end
+}
+
+TEST(CustomThread, IsFoundAndAskedWithoutItsObject) {
+    EXPECT_EQ(CCustomThread::GetRunningThreadID(), CCustomThread::kNoThread);
+    CCustomThread cancelled([](const CCustomThread&) {
+        while (!ShouldCancelThread()) std::this_thread::yield();
+    });
+    CCustomThread asked(WorkUntilAsked);
+    SetCancelThread(true, CCustomThread::GetRunningThreadID());
+    CCustomThread::AskForThreadsEnd();
+    EXPECT_TRUE(asked.MustTerminate());
+    const CCustomThread later(WorkUntilAsked);
+    EXPECT_FALSE(later.MustTerminate());
 }
 
 TEST(SingleLock, HoldsTheLockForItsScope) {
