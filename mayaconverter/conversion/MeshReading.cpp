@@ -26,10 +26,10 @@ bool CMayaConverter::ReadMesh(CMayaNode& mesh, C3DGeomObject& object) {
     ReadNormals(mesh, object);
     ReadMaterials(mesh, object);
     if (!readable->outlines.facesWithHoles.empty()) {
-        constexpr unsigned kToBeCut = 0x8000, kAllChannels = 0xFFFF;
+        constexpr unsigned kToBeCut = 0x8000;
         for (const uint32_t face : readable->outlines.facesWithHoles)
             object.GetFaceList()->SetFaceFlags(face, kToBeCut, true);
-        object.Triangulate(kAllChannels, kToBeCut);
+        object.Triangulate(CHANNEL_ALL, kToBeCut);
         object.GetFaceList()->SetFacesFlags(kToBeCut, false);
     }
     return true;

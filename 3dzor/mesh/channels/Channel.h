@@ -21,6 +21,7 @@ enum _Channel3DType : uint32_t {
     CHANNEL_FACE_NORMAL = 32,
     CHANNEL_SPEC_NORMAL = 64,
 };
+constexpr uint32_t CHANNEL_ALL = 0xFFFF;
 constexpr uint32_t CHANNEL_ALL_NORMALS = CHANNEL_POINT_NORMAL | CHANNEL_FACE_NORMAL | CHANNEL_SPEC_NORMAL;
 
 enum _CHANNEL_PROPERTIES : uint32_t {
@@ -64,6 +65,8 @@ public:
     bool IsFlagSet(uint32_t all) const { return (m_flags & all) == all; }
     bool IsOneFlagSet(uint32_t any) const { return (m_flags & any) != 0; }
     void SetFlag(uint32_t bits, bool on) { m_flags = on ? m_flags | bits : m_flags & ~bits; }
+    /// Whether the values belong to the mesh itself, so that they are turned, merged and copied with it.
+    bool IsPartOfMesh() const { return !IsOneFlagSet(CHANNEL_INVALID | CHANNEL_DERIVED); }
     CCustomData& GetCustomData() { return m_customData; }
 
     /// Either may be null.

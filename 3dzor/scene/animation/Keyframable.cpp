@@ -39,11 +39,11 @@ int C3DKeyframable::AddKey(int t, std::unique_ptr<C3DKeyframe> key) {
 }
 
 C3DKeyframe* C3DKeyframable::CreateKey(int t, uint64_t id, unsigned flags) {
-    if (!(flags & 1))
+    if (!(flags & KEY_ALWAYS_NEW))
         if (C3DKeyframe* present = GetKey(t, KEY_AT, id)) return present;
     auto key = C3DKeyframe::CreateKey(id);
     if (!key) return nullptr;
-    if (!(flags & 2)) Evaluate(t, *key);
+    if (!(flags & KEY_DEFAULT_VALUE)) Evaluate(t, *key);
     return m_keys[AddKey(t, std::move(key))].key.get();
 }
 

@@ -12,6 +12,11 @@ enum _KEY_QUERY : unsigned {
     KEY_AT_OR_BEFORE = 5, ///< the last key not after the time
 };
 
+enum _KEY_CREATION : unsigned {
+    KEY_ALWAYS_NEW = 1,    ///< also where there is one already
+    KEY_DEFAULT_VALUE = 2, ///< a new key does not take the parameter's present value
+};
+
 /// What has keys of its own, or answers for others that have.
 class C3DAnimatable {
 public:
@@ -36,7 +41,7 @@ public:
     int AddKey(int t, std::unique_ptr<C3DKeyframe> key);
     int AddKey(int t, const C3DKeyframe& key) { return AddKey(t, key.Copy()); }
     /// The key of that parameter exactly at `t`, made with the value that the parameter has there when it is missing.
-    /// `flags`: 1 makes a new one in any case, 2 leaves a new one at its default value.
+    /// `flags`: see `_KEY_CREATION`.
     C3DKeyframe* CreateKey(int t, uint64_t id, unsigned flags = 0);
     /// The same for a caller that knows the key's class.
     template <class Key> Key& CreateKey(int t, uint64_t id, unsigned flags = 0) {

@@ -32,6 +32,10 @@ template <class T> void SerializeValue(CArchiveEx& archive, T& value) {
 
 }
 
+std::unique_ptr<C3DTCBCurve> C3DTCBCurve::CreateCurve(uint32_t curveClass) {
+    return curveClass == kClassId ? std::make_unique<C3DTCBCurve>() : nullptr;
+}
+
 void C3DTCBCurve::Serialize(CArchiveEx& archive) {
     for (float* value : {&tension, &continuity, &bias, &easeTo, &easeFrom}) SerializeValue(archive, *value);
 }
@@ -66,13 +70,13 @@ std::unique_ptr<C3DKeyframe> C3DKeyframe::Copy() const {
 }
 
 C3DKeyCurve* C3DKeyframe::CreateCurve(uint32_t curveClass) {
-    m_curve = curveClass == C3DTCBCurve::kClassId ? std::make_unique<C3DTCBCurve>() : nullptr;
+    SetKeyCurve(C3DKeyCurve::CreateCurve(curveClass));
     return m_curve.get();
 }
 
 bool C3DKeyframe::Assign(const C3DKeyframe& other) {
     if (m_id != other.m_id) return false;
-    if (&other != this) m_curve = other.m_curve ? std::make_unique<C3DKeyCurve>(*other.m_curve) : nullptr;
+    if (&other != this) m_curve = other.m_curve ? other.m_curve->Copy() : nullptr;
     return true;
 }
 

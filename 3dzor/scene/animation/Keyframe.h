@@ -31,6 +31,9 @@ struct C3DTCBCurve {
     float easeTo = 25;
     float easeFrom = 25;
 
+    /// A default curve; null for another class.
+    static std::unique_ptr<C3DTCBCurve> CreateCurve(uint32_t curveClass);
+    std::unique_ptr<C3DTCBCurve> Copy() const { return std::make_unique<C3DTCBCurve>(*this); }
     uint32_t GetClassID() const { return kClassId; }
     void Serialize(CArchiveEx& archive);
 };
@@ -57,7 +60,8 @@ public:
     const CCustomData& GetCustomData() const { return m_data; }
 
     C3DKeyCurve* GetKeyCurve() const { return m_curve.get(); }
-    void SetKeyCurve(const C3DKeyCurve& curve) { m_curve = std::make_unique<C3DKeyCurve>(curve); }
+    void SetKeyCurve(const C3DKeyCurve& curve) { m_curve = curve.Copy(); }
+    void SetKeyCurve(std::unique_ptr<C3DKeyCurve> curve) { m_curve = std::move(curve); }
     /// A new default curve of that class, or none for another class.
     C3DKeyCurve* CreateCurve(uint32_t curveClass);
 
@@ -148,6 +152,7 @@ public:
     C3DVectorKey(uint64_t id, const C3DTVector<float>& vector) : C3DMatrixKey(id) { SetVector(vector); }
 
     const C3DTVector<float>& GetVector() const { return m_vector; }
+    const float* GetVectorPtr() const { return &m_vector.x; }
     void SetVector(const C3DTVector<float>& vector);
     void SwapCoordinates(unsigned code);
 

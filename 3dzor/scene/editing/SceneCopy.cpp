@@ -19,11 +19,11 @@ std::vector<const C3DSceneNode*> GetSubtree(const C3DSceneNode* top) {
 
 /// Cameras look at what became of their targets.
 void KeepTarget(const C3DBaseObject* source, C3DBaseObject* copy, const C3DObjectCreator& creator) {
-    uint32_t target;
-    if (source->GetKindOf() != OBJECT_CAMERA || !source->GetCustomData().GetUInt("catg"_4cc, target)) return;
-    const C3DBaseObject* copyOfTarget = creator.GetCopyOf(target, copy->GetScene());
+    const auto* original = ObjectAs<C3DCamera>(source);
     auto* camera = ObjectAs<C3DCamera>(copy); // unless the factory made something else of it
-    if (camera && copyOfTarget) camera->SetTarget(copyOfTarget);
+    if (!original || !camera) return;
+    if (const C3DBaseObject* target = creator.GetCopyOf(original->GetTargetID(), copy->GetScene()))
+        camera->SetTarget(target);
 }
 
 }
@@ -167,10 +167,8 @@ int C3DScene::ConvertToType(C3DSceneNode* node, C3DObjectCreator* creator) {
     if (converted.IsEmpty()) return 0;
     for (C3DNodePos position = GetFirstNode(OBJECT_CAMERA); position;) {
         GetNextNode(object, position);
-        uint32_t target;
-        if (!object->GetCustomData().GetUInt("catg"_4cc, target)) continue;
-        if (C3DBaseObject* const* substitute = converted.Find(target))
-            ObjectAs<C3DCamera>(object)->SetTarget(*substitute);
+        auto* const camera = ObjectAs<C3DCamera>(object);
+        if (C3DBaseObject* const* substitute = converted.Find(camera->GetTargetID())) camera->SetTarget(*substitute);
     }
     return count;
 }

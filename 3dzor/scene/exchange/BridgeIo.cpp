@@ -33,7 +33,9 @@ void RegisterBridges() {
     for (const unsigned fileClass : {kMayaClass, kMaxClass}) {
         CFileExt type;
         if (!fileGetExtensionInfo(fileClass, type)) continue;
-        type.m_properties |= FILE_READABLE | FILE_WRITABLE;
+        constexpr unsigned kOffered = FILE_READABLE | FILE_WRITABLE,
+                           kHidden = FILE_READABLE_HIDDEN | FILE_WRITABLE_HIDDEN;
+        type.m_properties = (type.m_properties & ~kOffered) | (fileClass == kMayaClass ? kOffered : kHidden);
         type.m_loader = type.m_saver = FILE_BY_LIBRARY;
         if (fileClass == kMayaClass) { // dialogs give new files the first extension, so it is the one that is written
             type.m_extensions = L".ma|.mb";
@@ -41,6 +43,12 @@ void RegisterBridges() {
         }
         fileRegisterFile(type);
     }
+}
+
+bool IsOnlyReadByBridge(const CString& fileName) {
+    CFileExt type;
+    return fileGetExtension(fileName).CompareNoCase(L".mb") == 0 && fileGetExtensionInfo(kMayaClass, type) &&
+           type.m_saver == FILE_BY_LIBRARY;
 }
 
 std::unique_ptr<C3DParser> CreateBridge(CFileIo& io) {

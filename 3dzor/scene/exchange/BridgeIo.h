@@ -33,7 +33,10 @@ private:
     CString m_clientClass, m_serverClass;
 };
 
-/// Offers the formats of the bridges for reading and writing.
+/// Registers the formats of the bridges for reading and writing. That of 3ds Max is offered nowhere, as its peer is no
+/// part of Ombrevax.
 void RegisterBridges();
+/// True for a binary Maya file, although its format is registered for writing.
+bool IsOnlyReadByBridge(const CString& fileName);
 /// Null for other classes.
 std::unique_ptr<C3DParser> CreateBridge(CFileIo& io);

@@ -1,3 +1,4 @@
+#include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
@@ -11,8 +12,6 @@
 #include <map>
 
 namespace {
-
-constexpr unsigned kAllChannels = 0xFFFF;
 
 /// Repairs what came in broken, and says what that was.
 void RepairObject(C3DGeomObject& object, const CString& name, CSceneImportOptions& options) {
@@ -60,15 +59,15 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
     object.SortFaces(FACE_SORT_MATERIAL);
     if (flags & IMPORT_WELD) {
         const int faces = object.GetFaceNbr();
-        object.Weld3DPoints(0, true, kAllChannels);
+        object.Weld3DPoints(0, true, CHANNEL_ALL);
         if (const int lost = faces - object.GetFaceNbr())
             options.AddLogInfo(IoLogInfo::information, FormatString(9152, name, lost));
     }
     if (const size_t doubled = RemoveDoubledFaces(object))
         options.AddLogInfo(IoLogInfo::warning, FormatString(9148, name, doubled));
-    if (flags & IMPORT_MERGE_COPLANAR) object.MergeCoplanarFaces(0, kAllChannels);
+    if (flags & IMPORT_MERGE_COPLANAR) object.MergeCoplanarFaces(0, CHANNEL_ALL);
     if (flags & IMPORT_UNIFY_NORMALS) object.UnifyNormals();
-    if (flags & IMPORT_TRIANGULATE) object.Triangulate(kAllChannels);
+    if (flags & IMPORT_TRIANGULATE) object.Triangulate(CHANNEL_ALL);
     object.FreeExtra();
 }
 

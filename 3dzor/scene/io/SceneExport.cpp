@@ -18,8 +18,9 @@
 
 namespace {
 
-constexpr unsigned kAllChannels = 0xFFFF;
 constexpr unsigned kToBeCut = 0x8000; // face flag
+// What is disconnected at a seam is marked as border, and by one more bit that is for writers alone.
+constexpr unsigned kDisconnectedPoint = POINT_BORDER | 0x80, kDisconnectedFace = FACE_BORDER | 0x4000;
 
 template <class List> List* Share(List* list) {
     if (list) list->AddRef();
@@ -35,7 +36,7 @@ public:
         if (!mesh || mesh->GetKindOf() == OBJECT_PATCH) return C3DObjectCreator::GetNewObjectFrom(source, copyContent);
         copyContent = false;
         auto* channels = CDependentChannels::Create();
-        channels->CopyChannels(*mesh->GetChannels(), kAllChannels,
+        channels->CopyChannels(*mesh->GetChannels(), CHANNEL_ALL,
                                CDependentChannels::COPY_ID | CDependentChannels::COPY_SKIP_DERIVED |
                                    CDependentChannels::COPY_SHARE);
         if (mesh->GetKindOf() == OBJECT_POLYGON)
@@ -68,7 +69,7 @@ private:
 /// Makes names that a format can hold, each of which occurs once.
 class CNameRule {
 public:
-    explicit CNameRule(unsigned rule) : m_rule(rule), m_longest(rule & 0xFFFFFF) {}
+    explicit CNameRule(unsigned rule) : m_rule(rule), m_longest(rule & NAME_RULE_LENGTH) {}
 
     /// Takes a name as it is, if it is free.
     bool Claim(const CString& name) { return !name.IsEmpty() && m_used.insert(name.Str()).second; }
@@ -215,7 +216,7 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
     if (!isMoved) return;
     PinProjectedTextures();
     m_scene.ConvertToGlobalCoordinates();
-    Log(9128);
+    Log(9128, m_scene.GetRoot()->GetName());
 }
 
 void CExportPreparation::CutFaces() {
@@ -223,7 +224,7 @@ void CExportPreparation::CutFaces() {
         if (!object.GetFaceList() || object.IsTriangular()) return;
         bool cut = false;
         if (IsSet(EXPORT_TRIANGULATE)) {
-            cut = object.Triangulate(kAllChannels);
+            cut = object.Triangulate(CHANNEL_ALL);
         } else {
             std::vector<unsigned> large;
             for (int face = 0; face < object.GetFaceNbr(); face++)
@@ -232,7 +233,7 @@ void CExportPreparation::CutFaces() {
             object.OwnContent();
             object.GetFaceList()->SetFacesFlags(kToBeCut, false);
             for (const unsigned face : large) object.GetFaceList()->SetFaceFlags(face, kToBeCut, true);
-            cut = object.Triangulate(kAllChannels, kToBeCut);
+            cut = object.Triangulate(CHANNEL_ALL, kToBeCut);
         }
         if (cut) Log(9144, node.GetName());
     });
@@ -341,7 +342,8 @@ bool CExportPreparation::Run() {
     }
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-            if (object.DisconnectBorderFaces(kAllChannels, 0x90, 0x5000)) Log(9127, node.GetName());
+            if (object.DisconnectBorderFaces(CHANNEL_ALL, kDisconnectedPoint, kDisconnectedFace))
+                Log(9127, node.GetName());
         });
     if (!FitsLimits()) return false;
     MatchMaterials();

@@ -37,8 +37,9 @@ enum EXPORT_FLAGS : unsigned {
     EXPORT_UPDATE = 0x80000000,        ///< rewrites the file the scene came from, where the format can
 };
 
-/// How a format limits names: the low 24 bits hold the longest name (0: any), the high bits these options.
+/// How a format limits names.
 enum NAME_RULE : unsigned {
+    NAME_RULE_LENGTH = 0x00FFFFFF, ///< these bits hold the length of the longest name; 0: any
     NAME_RULE_NO_SPACES = 0x01000000,
     NAME_RULE_NOT_EMPTY = 0x02000000,
     NAME_RULE_IDENTIFIER = 0x04000000, ///< only ASCII letters, digits and underscores

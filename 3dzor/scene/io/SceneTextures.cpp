@@ -125,7 +125,7 @@ bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CSt
                                CSceneExportOptions* options) {
     if (!fileExists(source)) return false;
     const CString target =
-        FindTarget(source, folder, options ? static_cast<int>(options->m_textureNameLength & 0xFFFFFF) : 0);
+        FindTarget(source, folder, options ? static_cast<int>(options->m_textureNameLength & NAME_RULE_LENGTH) : 0);
     if (fileIsSameFile(source, target)) return false;
     std::error_code error;
     const bool copied = fileExists(target) || std::filesystem::copy_file(ToUtf8(source), ToUtf8(target), error);

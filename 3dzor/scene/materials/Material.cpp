@@ -158,7 +158,7 @@ CMaterialMap* C3DMaterial::AddMaterialMap(const CString& file, unsigned channelI
                                           MapProjection projection) {
     const size_t slot = size_t(type) - 1;
     if (file.IsEmpty() || slot >= m_maps.size()) return nullptr;
-    if (!m_maps[slot]) m_maps[slot] = std::make_unique<CMaterialMap>(file, channelId, type, projection);
+    if (!m_maps[slot]) m_maps[slot] = CMaterialMap::Create(file, channelId, type, projection);
     return m_maps[slot].get();
 }
 

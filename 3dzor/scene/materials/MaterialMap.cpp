@@ -6,6 +6,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/FileExt.h"
 #include "zortools/foundation/filetypes/FileInfo.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -136,11 +137,10 @@ void CMaterialMap::SwapCoordinates(unsigned code) {
     if (negated >= 0) exchange.SetColumn(negated, -exchange.GetColumn(negated));
     auto& key = CreateKey<C3DMatrixKey>(0, kAxisExchangeKey);
     key.SetMatrix(key.ToMatrix() * exchange);
-    key.GetCustomData().SetBinary(kAxisExchange, &key.ToMatrix(), sizeof exchange);
 }
 
 CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
-    constexpr unsigned kImageKinds = 0x1000 | 0x2000 | 0x10000; // images, image sequences, films
+    constexpr unsigned kImageKinds = FILE_IMAGE | FILE_ANIMATION | FILE_VIDEO;
     const CString& name = alpha ? m_alphaFileName : m_fileName;
     const unsigned kind = CFileInfo({name, 0}, FILEINFO_FILE).GetKindOf();
     // A picture may have a kind that nobody registered.
@@ -167,13 +167,17 @@ bool CMaterialMap::operator==(const CMaterialMap& other) const {
 }
 
 void CMaterialMap::Serialize(CArchiveEx& archive) {
-    SerializeKeys(archive);
+    const auto findExchange = [this] { return static_cast<C3DMatrixKey*>(GetKey(0, KEY_AT, kAxisExchangeKey)); };
     if (archive.IsStoring()) {
+        if (auto* key = findExchange())
+            key->GetCustomData().SetBinary(kAxisExchange, &key->ToMatrix(), sizeof key->ToMatrix());
+        SerializeKeys(archive);
         archive << m_fileName << int(m_type) << int(m_projection) << int(m_axis) << uint32_t(Texture(m_texture).state)
                 << m_channelId;
         return;
     }
-    if (auto* key = static_cast<C3DMatrixKey*>(GetKey(0, KEY_AT, kAxisExchangeKey))) {
+    SerializeKeys(archive);
+    if (auto* key = findExchange()) {
         C4x4TMatrix<float> exchange;
         if (key->GetCustomData().GetBinary(kAxisExchange, &exchange, sizeof exchange)) key->SetMatrix(exchange);
     }

@@ -42,6 +42,10 @@ class CMaterialMap : public C3DKeyframable {
 public:
     CMaterialMap() = default;
     CMaterialMap(const CString& file, unsigned channelId, MapType type, MapProjection projection);
+    static std::unique_ptr<CMaterialMap> Create(const CString& file, unsigned channelId, MapType type,
+                                                MapProjection projection) {
+        return std::make_unique<CMaterialMap>(file, channelId, type, projection);
+    }
 
     const CString& GetFileName() const { return m_fileName; }
     void GetFileName(CString& name) const { name = m_fileName; }

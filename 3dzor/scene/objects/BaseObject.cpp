@@ -16,7 +16,7 @@ CIdCounter objectIds;
 /// What must be computed anew after a change.
 unsigned GetInvalidated(unsigned request) {
     unsigned invalid = 0;
-    if (request & (0x1 | 0x8)) invalid |= INVALID_DISPLAY | INVALID_FACE_BOX;
+    if (request & (UPDATE_PLACE | UPDATE_LOOK)) invalid |= INVALID_DISPLAY | INVALID_FACE_BOX;
     if (request & UPDATE_POINTS)
         invalid |= INVALID_DISPLAY | INVALID_POINT_BOX | INVALID_FACE_BOX | INVALID_GENERATED_UV;
     if (request & UPDATE_FACES) invalid |= INVALID_DISPLAY | INVALID_FACE_BOX | INVALID_GENERATED_UV;
@@ -117,4 +117,8 @@ void C3DBaseObject::Serialize(CArchiveEx& archive) {
         objectIds.Raise(m_id);
     }
     m_data.Serialize(archive);
+}
+
+void C3DBaseObject::PostSerialize(CArchiveEx& archive, bool) {
+    if (archive.IsLoading()) Invalidate(UPDATE_EVERYTHING);
 }

@@ -38,8 +38,10 @@ enum _OBJECT_PROPERTIES : unsigned {
 
 /// What a change touched, as `Invalidate` is told, and what must be computed anew, as the object remembers it.
 enum _OBJECT_UPDATE_PROPERTIES : unsigned {
+    UPDATE_PLACE = 0x1,
     UPDATE_POINTS = 0x2,
     UPDATE_FACES = 0x4,
+    UPDATE_LOOK = 0x8,
     UPDATE_CHANNELS = 0x10,
     UPDATE_EVERYTHING = 0xFFFF,
 
@@ -116,6 +118,10 @@ public:
     virtual bool MatrixTransform(const C4x4TMatrix<float>& matrix) { return false; }
 
     void Serialize(CArchiveEx& archive) override;
+    /// For each node that shows the object, before its scene is written; `isFirst` at the scene's first node.
+    virtual void PreSerialize(CArchiveEx& archive, bool isFirst) {}
+    /// The same after the scene was written or read. An object that was read computes everything derived anew.
+    virtual void PostSerialize(CArchiveEx& archive, bool isLast);
 
 protected:
     explicit C3DBaseObject(_OBJECT_KINDOF kind = {});

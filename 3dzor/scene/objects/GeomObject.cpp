@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr uint32_t kAllChannels = 0xFFFF;
-
 /// The list, or a copy of it when others hold it too.
 template <class List> List* Own(List* list) {
     if (!list || list->GetRefCount() == 1) return list;
@@ -226,7 +224,7 @@ void C3DGeomObject::Invalidate(unsigned request, bool on) {
         if (request & UPDATE_POINTS && m_points) m_points->SetFlag(POINTLIST_CHANGED, true);
         if (request & UPDATE_FACES && m_faces) m_faces->SetFlag(FACELIST_CHANGED, true);
         if (request & (UPDATE_POINTS | UPDATE_FACES | UPDATE_CHANNELS))
-            m_channels->RemoveChannels(kAllChannels, CHANNEL_DERIVED, true);
+            m_channels->RemoveChannels(CHANNEL_ALL, CHANNEL_DERIVED, true);
     }
     C3DBaseObject::Invalidate(request, on);
 }
@@ -244,7 +242,7 @@ bool C3DGeomObject::MatrixTransform(const C4x4TMatrix<float>& matrix) {
     OwnContent();
     Invalidate(UPDATE_POINTS); // derived channels go first
     if (m_points) m_points->MatrixTransform(matrix);
-    m_channels->MatrixTransform(matrix, kAllChannels);
+    m_channels->MatrixTransform(matrix, CHANNEL_ALL);
     if (matrix.Determinant() < 0) FlipNormals();
     return true;
 }
@@ -265,7 +263,7 @@ bool C3DGeomObject::InternalCopy(C3DBaseObject*& destination, int flags, C3DObje
             if (!target->m_faces) target->SetFaceList(creator.GetNewFaceList());
             *target->m_faces = *m_faces;
         }
-        target->m_channels->CopyChannels(*m_channels, kAllChannels,
+        target->m_channels->CopyChannels(*m_channels, CHANNEL_ALL,
                                          CDependentChannels::COPY_ID | CDependentChannels::COPY_SKIP_DERIVED);
     }
     if (!C3DBaseObject::InternalCopy(destination, flags, creator)) return false;
@@ -355,5 +353,4 @@ void C3DGeomObject::Serialize(CArchiveEx& archive) {
     archive >> m_smoothAngle >> faceMode >> smoothMode >> m_globalUVW >> m_globalVC >> m_vertexColorFactor;
     m_faceMode = _faceModeEnum(faceMode);
     m_smoothMode = _NormalSmoothMode(smoothMode);
-    SetInvalidateFlag(UPDATE_EVERYTHING, true);
 }

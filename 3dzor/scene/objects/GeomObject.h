@@ -45,10 +45,17 @@ enum _BOX_MODE : unsigned {
     BOX_FLAG_VALUE = 0x10, ///< takes elements that have the flags asked for rather than those that don't
 };
 
+enum _WELD_RULE : unsigned {
+    WELD_KEEP_FLAGGED = 0x1, ///< points that have the flags are not merged into others
+    WELD_KEEP_OTHERS = 0x2,
+    WELD_NOT_INTO_FLAGGED = 0x4, ///< points that have the flags absorb no others
+    WELD_NOT_INTO_OTHERS = 0x8,
+};
+
 /// Keeps points of some flags out of a weld; a point has them when it has one of `flags`.
 struct CWeldRule {
     unsigned flags;
-    unsigned rule; ///< 1, 2: not merged into others when it has, has not, the flags; 4, 8: absorbs no others then
+    unsigned rule; ///< _WELD_RULE
 };
 
 /// A mesh: points, faces and attribute channels, each held with one reference and exchanged as a whole, and the
@@ -168,7 +175,6 @@ private:
     /// The listed faces as a mesh of their own, with their points and channels.
     C3DObject* Extract(const std::vector<int>& faces) const;
     CUVWChannel* CreateUVWChannel(CMaterialMap& map, uint32_t material);
-    void SerializeLists(CArchiveEx& archive);
 
     CBox m_pointBox;
     CBox m_faceBox;

@@ -11,9 +11,6 @@
 
 namespace {
 
-/// Whether a channel's values belong to the mesh itself: they are turned, merged and copied with it.
-bool IsKept(const CChannel& channel) { return !channel.IsOneFlagSet(CHANNEL_INVALID | CHANNEL_DERIVED); }
-
 bool IsConsistent(const CChannel& channel, const C3DFaceList* meshFaces) {
     const CFaceList* faces = channel.GetFaceList();
     if (!faces) return channel.GetPointList() != nullptr;
@@ -181,7 +178,7 @@ bool C3DGeomObject::UnifyNormals() {
     for (int i = 0; i < m_channels->GetSize(); i++) {
         const CChannel& channel = *m_channels->GetAt(i);
         CFaceList* faces = channel.GetFaceList();
-        if (!faces || !IsKept(channel)) continue;
+        if (!faces || !channel.IsPartOfMesh()) continue;
         CFace face;
         for (int j = 0; j < faces->GetSize(); j++)
             if (flipped.GetAt(j) && faces->GetFace(j, face)) face.Flip();
@@ -196,7 +193,7 @@ bool C3DGeomObject::FlipNormals() {
     m_faces->FlipNormals();
     for (int i = 0; i < m_channels->GetSize(); i++) {
         const CChannel& channel = *m_channels->GetAt(i);
-        if (channel.GetFaceList() && IsKept(channel)) channel.GetFaceList()->FlipNormals();
+        if (channel.GetFaceList() && channel.IsPartOfMesh()) channel.GetFaceList()->FlipNormals();
     }
     Invalidate(UPDATE_FACES);
     return true;

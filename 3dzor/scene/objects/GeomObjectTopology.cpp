@@ -17,8 +17,6 @@
 
 namespace {
 
-bool IsKept(const CChannel& channel) { return !channel.IsOneFlagSet(CHANNEL_INVALID | CHANNEL_DERIVED); }
-
 // Welding
 
 using CPositions = std::span<const C3DTPoint<float>>;
@@ -61,8 +59,10 @@ struct CWeldRules {
             if (rule.rule & (pointFlags & rule.flags ? whenSet : whenClear)) return true;
         return false;
     }
-    bool MayBeMerged(unsigned pointFlags) const { return !Forbids(pointFlags, 1, 2); }
-    bool MayAbsorb(unsigned pointFlags) const { return !Forbids(pointFlags, 4, 8); }
+    bool MayBeMerged(unsigned pointFlags) const { return !Forbids(pointFlags, WELD_KEEP_FLAGGED, WELD_KEEP_OTHERS); }
+    bool MayAbsorb(unsigned pointFlags) const {
+        return !Forbids(pointFlags, WELD_NOT_INTO_FLAGGED, WELD_NOT_INTO_OTHERS);
+    }
 };
 
 /// For each point the one that it merges into, the nearest of those that come into question; empty when cancelled.
@@ -242,7 +242,7 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
         };
         std::vector<const CChannel*> unnamed;
         for (int i = 0; i < channels.GetSize(); i++) {
-            if (!IsKept(*channels[i])) continue;
+            if (!channels[i]->IsPartOfMesh()) continue;
             CChannel* target = GetChannelByID(channels[i]->GetChannelID(), channels[i]->GetType());
             if (target && isFree(target))
                 join(channels[i], target);
@@ -289,7 +289,7 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
             if (CFaceList* channelFaces = channel.GetFaceList()) {
                 if (channelFaces->GetSize() < GetFaceNbr())
                     channelFaces->SetSizeAndFlags(GetFaceNbr(), FACE_INVALID | FACE_SKIPPED);
-            } else if (channel.GetPointList() && IsKept(channel)) {
+            } else if (channel.GetPointList() && channel.IsPartOfMesh()) {
                 channel.GetPointList()->SetSize(GetPointNbr());
             }
         }
@@ -301,7 +301,7 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
 }
 
 C3DObject* C3DGeomObject::SubObject(int corners, _SUBOBJECT_MODE mode) const {
-    if (!m_faces || !m_points) return nullptr;
+    if (!m_faces || !m_points || (mode != SUBOBJECT_EQUAL && mode != SUBOBJECT_GREATER)) return nullptr;
     std::vector<int> faces;
     for (int i = 0; i < m_faces->GetSize(); i++) {
         const int count = int(std::as_const(*m_faces).GetCorners(i).size());
@@ -322,7 +322,7 @@ C3DObject* C3DGeomObject::Extract(const std::vector<int>& faces) const {
     const int pointCount = points.Finish();
     for (int i = 0; i < m_channels->GetSize(); i++) {
         const CChannel& source = *m_channels->GetAt(i);
-        if (!IsKept(source) || !source.GetPointList()) continue;
+        if (!source.IsPartOfMesh() || !source.GetPointList()) continue;
         CRef<CChannel> channel(source.Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS));
         CPointList& values = *channel->GetPointList();
         if (source.GetFaceList()) {
@@ -439,7 +439,7 @@ bool C3DGeomObject::DisconnectBorderFaces(unsigned channelTypes, unsigned pointF
     appendCopies(*m_points);
     for (int i = 0; i < m_channels->GetSize(); i++) { // those with a value for each point of the mesh
         const CChannel& channel = *m_channels->GetAt(i);
-        if (!channel.GetFaceList() && IsKept(channel) && channel.GetPointList()->GetSize() == oldPoints)
+        if (!channel.GetFaceList() && channel.IsPartOfMesh() && channel.GetPointList()->GetSize() == oldPoints)
             appendCopies(*channel.GetPointList());
     }
     Invalidate(UPDATE_POINTS | UPDATE_FACES);

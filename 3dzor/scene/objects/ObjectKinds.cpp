@@ -69,9 +69,14 @@ int C3DCamera::GetProjection() const {
 
 void C3DCamera::SetProjection(int projection) { GetCustomData().SetInt("capj"_4cc, projection); }
 
-C3DBaseObject* C3DCamera::GetTarget() const {
+uint32_t C3DCamera::GetTargetID() const {
     uint32_t id;
-    return GetScene() && GetCustomData().GetUInt("catg"_4cc, id) ? GetScene()->GetObjectByID(id) : nullptr;
+    GetCustomData().GetUInt("catg"_4cc, id);
+    return id;
+}
+
+C3DBaseObject* C3DCamera::GetTarget() const {
+    return GetScene() && GetTargetID() ? GetScene()->GetObjectByID(GetTargetID()) : nullptr;
 }
 
 void C3DCamera::SetTarget(const C3DBaseObject* target) {

@@ -82,6 +82,8 @@ public:
     void SetProjection(int projection);
     /// The object that the camera looks at, found in the camera's scene by its id; null when there is none.
     C3DBaseObject* GetTarget() const;
+    /// 0 without a target.
+    uint32_t GetTargetID() const;
     void SetTarget(const C3DBaseObject* target);
     double GetFovx() const { return Get("cafx"_4cc, 0.0); }
     double GetFovy() const { return Get("cafy"_4cc, 0.0); }

@@ -48,7 +48,7 @@ C3DObject* C3DPatch::Subdivide(int level) const {
     for (int i = 0; i < 2; i++)
         if (parts[i]) ::Subdivide(*ObjectAs<C3DObject>(parts[i]), level);
     auto* mesh = new C3DObject(new C3DPointList, new C3DFaceList, nullptr);
-    mesh->Inherit(*this, 0xFFFF,
+    mesh->Inherit(*this, CHANNEL_ALL,
                   CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY |
                       CDependentChannels::COPY_NO_LISTS | CDependentChannels::COPY_SKIP_DERIVED);
     mesh->Concatenate(GetScene(), parts);

@@ -28,7 +28,6 @@ private:
     void Advance();
     bool Accepts(const C3DSceneNode* node) const;
 
-    const C3DScene* m_scene = nullptr;
     const C3DFilter* m_filter = nullptr;
     unsigned m_kinds = OBJECT_ALL;
     bool m_last = false; // the current node is the only one left

@@ -77,7 +77,7 @@ void C3DSceneNode::SetScene(C3DScene* scene) {
 }
 
 void C3DSceneNode::Invalidate(unsigned request, bool on) {
-    if ((request & (INVALID_DISPLAY | UPDATE_EVERYTHING)) != 1) return;
+    if ((request & (INVALID_DISPLAY | UPDATE_EVERYTHING)) != UPDATE_PLACE) return;
     m_invalid = on ? m_invalid | INVALID_DISPLAY : m_invalid & ~INVALID_DISPLAY;
 }
 
@@ -207,7 +207,7 @@ bool C3DSceneNode::SwapPoints(unsigned swap) {
     geom->OwnContent();
     geom->Invalidate(UPDATE_POINTS);
     if (geom->GetPointList()) geom->GetPointList()->SwapCoordinates(swap);
-    geom->GetChannels()->SwapCoordinates(swap, 0xFFFF);
+    geom->GetChannels()->SwapCoordinates(swap, CHANNEL_ALL);
     return true;
 }
 
@@ -276,4 +276,12 @@ void C3DSceneNode::Serialize(CArchiveEx& archive) {
         m_scene = &context.GetScene();
         SetObject(context.ReadObject(archive));
     }
+}
+
+void C3DSceneNode::PreSerialize(CArchiveEx& archive, bool isFirst) {
+    if (m_object) m_object->PreSerialize(archive, isFirst);
+}
+
+void C3DSceneNode::PostSerialize(CArchiveEx& archive, bool isLast) {
+    if (m_object) m_object->PostSerialize(archive, isLast);
 }

@@ -83,6 +83,9 @@ public:
     /// Nodes are equal when they show the same object.
     bool operator==(const CTreeNode& other) const override;
     void Serialize(CArchiveEx& archive) override;
+    /// Both are passed on to the object.
+    void PreSerialize(CArchiveEx& archive, bool isFirst);
+    void PostSerialize(CArchiveEx& archive, bool isLast);
 
 private:
     C3DScene* m_scene = nullptr; // not owned

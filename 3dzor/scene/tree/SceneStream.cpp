@@ -4,6 +4,8 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 
+#include <utility>
+
 namespace {
 
 constexpr uint32_t kNoObject = 0xFFFFFFFF;
@@ -88,6 +90,8 @@ void C3DScene::Serialize(CArchiveEx& archive) {
     constexpr uint32_t kVersion = 1;
     const CSceneStream context(archive, *this);
     if (archive.IsStoring()) {
+        for (CTreeNode* node = GetChildNode(); node; node = CTree::GetNextNode(node))
+            static_cast<C3DSceneNode*>(node)->PreSerialize(archive, node == GetChildNode());
         archive << kVersion << uint32_t(m_parserData.Get() != nullptr);
         if (m_parserData) archive << uint64_t(0) << m_parserData->m_parserClass << uint8_t(m_parserData->m_loading);
         CCustomData settings = m_settings;
@@ -109,7 +113,9 @@ void C3DScene::Serialize(CArchiveEx& archive) {
     }
     m_materials.Serialize(archive);
     CTree::Serialize(archive);
-    for (const CTreeNode* node = GetChildNode(); node && archive.IsLoading(); node = CTree::GetNextNode(node))
-        if (node->GetRuntimeClass() != RUNTIME_CLASS(C3DSceneNode))
-            throw CArchiveException(CArchiveException::badClass);
+    for (CTreeNode* next = GetChildNode(); next;) {
+        auto* const node = dynamic_cast<C3DSceneNode*>(std::exchange(next, CTree::GetNextNode(next)));
+        if (!node) throw CArchiveException(CArchiveException::badClass);
+        node->PostSerialize(archive, !next);
+    }
 }

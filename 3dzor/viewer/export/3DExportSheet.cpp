@@ -13,6 +13,9 @@ namespace {
 constexpr unsigned kTitleText = 9253;
 constexpr unsigned kFaceFlags = EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE;
 constexpr unsigned kFaceChoices[] = {0, EXPORT_TRIANGULATE, EXPORT_QUADRANGULATE};
+/// An update leaves the file's objects, materials and texture names as they are.
+constexpr unsigned kNotInUpdates = EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_REMOVE_GROUPS |
+                                   EXPORT_REMOVE_CURVES | EXPORT_KEEP_MATERIALS | EXPORT_MOVE_TEXTURES;
 
 /// A check box, or without a flag the caption of a section.
 struct CChoice {
@@ -49,8 +52,9 @@ unsigned GetIdleFlags(C3DParser* parser) {
 
 C3DExportPage::C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool showsReport)
     : m_flags(options.m_flags | options.m_forcedFlags), m_forcedFlags(options.m_forcedFlags),
-      m_lockedFlags(lockedFlags | m_forcedFlags), m_areTexturesBeside(options.m_texturesBesideFile),
-      m_textureFolder(options.m_textureFolder), m_showsReport(showsReport) {}
+      m_lockedFlags(lockedFlags | m_forcedFlags | (m_flags & EXPORT_UPDATE ? kNotInUpdates : 0)),
+      m_areTexturesBeside(options.m_texturesBesideFile), m_textureFolder(options.m_textureFolder),
+      m_showsReport(showsReport) {}
 
 void C3DExportPage::BuildDialog(CDialogBuilder& b) {
     b.Title(TEXT_EXPORT_PAGE);

@@ -74,9 +74,9 @@ std::vector<CMesh> FindMeshes(C3DScene& scene) {
         C3DGeomObject* object;
         const C3DSceneNode* const node = scene.GetNextNode(object, position);
         if (node->IsFlagSet(NODE_HIDDEN)) continue;
-        object->Update(&scene);
         object = ObjectAs<C3DGeomObject>(node->GetFinalObject());
         if (!object || object->GetFaceNbr() == 0) continue;
+        object->Update(&scene);
         const auto [entry, isNew] = known.try_emplace(object, meshes.size());
         if (isNew) meshes.push_back({object, {}});
         node->GetNodeTM(scene.GetTickCount(), meshes[entry->second].matrices.emplace_back());
@@ -234,8 +234,8 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
             drawn->placings.push_back(mesh.matrices);
         }
         float factor;
-        mesh.colors =
-            CCornerValues<CVCPoint>(FindChannel(*mesh.object, mesh.object->GetGlobalVCChannel(factor), CHANNEL_VC));
+        const unsigned colors = mesh.object->GetGlobalVCChannel(factor);
+        if (factor != 0) mesh.colors = CCornerValues<CVCPoint>(FindChannel(*mesh.object, colors, CHANNEL_VC));
         mesh.normals = CCornerValues<Point>(GetNormals(*mesh.object, !asDraft));
         drawn->isDraft |= asDraft && !mesh.normals;
         for (size_t face = 0; face < size_t(mesh.object->GetFaceNbr()); face += kFacesPerPiece)
@@ -289,8 +289,10 @@ CDrawScene::Material CDrawSceneMaker::MakeMaterial(const C3DScene& scene, const 
     if (isNew) entry->second = ReadDrawTexture(scene, *map);
     drawn.texture = entry->second;
     if (map->GetProjection() <= PROJECTION_UV) map->GetMatrix(time, drawn.textureMatrix); // projecting applies it
-    // A black colour beside a picture means that nobody set one.
-    const bool isBlack = std::max({drawn.diffuse[0], drawn.diffuse[1], drawn.diffuse[2]}) == 0;
-    if (drawn.texture && (isBlack || material.IsFlagSet(MATERIAL_UNTINTED))) std::fill_n(drawn.diffuse, 3, 1.0f);
+    if (!drawn.texture) return drawn;
+    // A picture takes only the hue of the colour; black has none.
+    const float brightest = std::max({drawn.diffuse[0], drawn.diffuse[1], drawn.diffuse[2]});
+    const bool isTinted = brightest > 0 && !material.IsFlagSet(MATERIAL_UNTINTED);
+    for (float& part : std::span(drawn.diffuse, 3)) part = isTinted ? part / brightest : 1;
     return drawn;
 }

@@ -6,6 +6,8 @@
 #define GL_GLEXT_PROTOTYPES
 #include <GL/glcorearb.h>
 
+#include <utility>
+
 namespace {
 
 constexpr int kSamples = 4; // which every OpenGL 3.3 has
@@ -89,7 +91,9 @@ QImage CRenderer::Draw(const CViewFrame& frame) {
 
     bool hasFailed = false;
     while (glGetError() != GL_NO_ERROR) hasFailed = true;
-    return hasFailed ? QImage() : image;
+    if (!hasFailed) return image;
+    for (const auto& [scene, name] : std::exchange(m_buffers, {})) glDeleteBuffers(1, &name); // one may be empty
+    return {};
 }
 
 void CRenderer::FreeWhatIsGone() {

@@ -73,8 +73,8 @@ void CDlgFormatSelection::InitFileFormatsList() {
     list->clear();
     for (const CFileExt& format : fileGetRegisteredFiles()) {
         if (m_commonOnly && !(format.GetProperties() & FILE_MAIN_FORMAT)) continue;
-        if ((Has(FORMATS_FOR_LOADING) && !format.IsReadable()) || (Has(FORMATS_FOR_SAVING) && !format.IsWritable()))
-            continue;
+        if (Has(FORMATS_FOR_LOADING) && !format.IsReadable()) continue;
+        if (Has(FORMATS_FOR_SAVING) && !(format.GetProperties() & FILE_WRITABLE)) continue;
         if (!IsOfWantedKind(format.GetKindOf()) && !(Has(FORMATS_WEB) && IsWebFormat(format.GetClass()))) continue;
         const QString extensions = ToQString(format.GetExtension()).split('|', Qt::SkipEmptyParts).join(", ");
         list->addItem(ToQString(GetFormatName(format)) + " (" + extensions + ')', format.GetClass());

@@ -41,7 +41,7 @@ CString FormatLevel(double level) {
 
 CString GetResultExtension(const CBatchSettings& settings, const CString& file) {
     if (!settings.extension.IsEmpty()) return settings.extension;
-    const bool keepsFormat = settings.otherExtension.IsEmpty() || fileFindParser(file, FILE_3D | FILE_WRITABLE);
+    const bool keepsFormat = settings.otherExtension.IsEmpty() || CanWriteModel(file);
     return keepsFormat ? fileGetExtension(file) : settings.otherExtension;
 }
 

@@ -1,10 +1,12 @@
 #include "engine/reduction/batch/ModelFiles.h"
 
+#include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/3DIo.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/WaitCursor.h"
 
 #include <cerrno>
 #include <cstring>
@@ -28,6 +30,19 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
     return reason;
 }
 
+/// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.
+bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
+    io.GetParser()->SaveDefaultOptions(options);
+    options.m_flags |= options.m_defaultFlags | options.m_forcedFlags;
+    if (!io.GetParser()->SaveOptionsDialog(options)) return false;
+    io.GetCustomData() = options.SaveToData(); // or the format's proposals would come back
+    return true;
+}
+
+}
+
+bool CanWriteModel(const CString& fileName) {
+    return fileFindParser(fileName, FILE_3D | FILE_WRITABLE) && !IsOnlyReadByBridge(fileName);
 }
 
 CStringArray FindModels(CString folder) {
@@ -43,7 +58,7 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
         reason = FromUtf8(std::strerror(errno));
         return {};
     }
-    CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS);
+    CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS | IMPORT_KEEP_FOR_UPDATE);
     C3DIo io(CFileNameSpec(fileName, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
     CRef<C3DScene> scene(io.Read(false, &options));
     log = options;
@@ -56,16 +71,32 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
     return scene;
 }
 
+bool IsUpdate(const CString& fileName, C3DScene& scene) {
+    return fileIsSameFile(fileName, scene.GetFilename().GetFileName()) &&
+           C3DIo::CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene);
+}
+
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow) {
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)), FILE_PARSER_DEFAULT_OPTIONS,
              askingWindow);
-    io.SetSilentMode(!askingWindow);
-    const CFileNameSpec source = scene.GetFilename(); // textures are still found from there at the next level
-    const bool isSaved = io.Save(askingWindow != nullptr, &scene, &options);
-    scene.SetFilename(source);
-    if (!isSaved && !askingWindow) reason = GetReason(io, options);
-    return isSaved;
+    if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;
+    if (askingWindow && io.PrepareSaving() && !AskForOptions(io, options)) return false;
+    io.SetSilentMode(true);
+    {
+        const CExWaitCursor wait(askingWindow != nullptr);
+        const CFileNameSpec source = scene.GetFilename(); // textures are still found from there at the next level
+        if (!io.Save(false, &scene, &options)) {
+            reason = GetReason(io, options);
+            return false;
+        }
+        scene.SetFilename(source);
+    }
+    if (io.IsFlagSet(FILE_PARSER_SHOW_LOG)) {
+        options.DisplayLog(IoLogInfo::information | IoLogInfo::warning | IoLogInfo::error, askingWindow);
+        options.CutLog(0);
+    }
+    return true;
 }
 
 CString GetRemarks(const CIoOptions& log) {

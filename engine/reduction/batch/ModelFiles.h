@@ -8,14 +8,21 @@ class CIoOptions;
 // How our own programs read and write the models that they reduce: silently, and whatever options the user has stored
 // for a format.
 
+/// By the extension alone.
+bool CanWriteModel(const CString& fileName);
+
 /// The files in a folder that some 3D format claims to read, as paths, in the order of their names.
 CStringArray FindModels(CString folder);
 
 /// A scene of engine objects; null with the reason. `log` receives what the reader had to say.
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason);
 
+/// Whether writing the scene under that name would update its own file: only the meshes change then, and what scenes
+/// have no place for, such as lights and shaders, stays in the file.
+bool IsUpdate(const CString& fileName, C3DScene& scene);
+
 /// False with the reason; the scene keeps its name. With a window, the user is first shown the format's options, and
-/// told of a failure: there is no reason then.
+/// a cancel there has no reason. The log is empty when they have seen it as the conversion report.
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 

@@ -20,7 +20,6 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode&, 
 }
 
 void MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
-    constexpr unsigned kAllChannels = 0xFFFF;
     const C3DScene& scene = *optimizer.GetScene(GETSCENE_WORKING);
     if (isReduced && settings.healsSeams && settings.mergeDistance < 0) optimizer.JoinTornSeams();
     optimizer.ModifyScene(MODIFYSCENE_BEGIN);
@@ -28,8 +27,8 @@ void MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;) {
         C3DGeomObject* object;
         scene.GetNextNode(object, position);
-        if (settings.mergeDistance >= 0) isModified |= object->Weld3DPoints(settings.mergeDistance, true, kAllChannels);
-        if (settings.mergesCoplanar) isModified |= object->MergeCoplanarFaces(0, kAllChannels);
+        if (settings.mergeDistance >= 0) isModified |= object->Weld3DPoints(settings.mergeDistance, true, CHANNEL_ALL);
+        if (settings.mergesCoplanar) isModified |= object->MergeCoplanarFaces(0, CHANNEL_ALL);
     }
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
 }

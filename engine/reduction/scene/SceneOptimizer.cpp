@@ -184,12 +184,11 @@ void CSceneOptimizer::ModifyScene(_ModifySceneMode mode) {
 }
 
 bool CSceneOptimizer::JoinTornSeams() {
-    constexpr unsigned kAllChannels = 0xFFFF;
     bool isAnyJoined = false;
     for (const auto& [object, node, instances] : GetObjects()) {
         if (!object->GetPointList() || !object->GetFaceList()) continue;
         object->BeginModifyInitialObject();
-        const bool isJoined = HasTornSeams(*object) && object->Weld3DPoints(0, true, kAllChannels);
+        const bool isJoined = HasTornSeams(*object) && object->Weld3DPoints(0, true, CHANNEL_ALL);
         object->EndModifyInitialObject(isJoined);
         isAnyJoined = isAnyJoined || isJoined;
     }

@@ -1,5 +1,6 @@
 #include "engine/window/common/Fields.h"
 
+#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/common/Texts.h"
 #include "platform/ui/DialogBuilder.h"
 #include "platform/ui/QtText.h"
@@ -15,7 +16,7 @@
 CFormatCombo::CFormatCombo() {
     for (const CFileExt& format : fileGetRegisteredFiles(FILE_3D | FILE_WRITABLE)) {
         const CString extension = fileGetMainExtension(format.GetClass());
-        if (findData(ToQString(extension)) < 0)
+        if (CanWriteModel(extension) && findData(ToQString(extension)) < 0)
             addItem(ToQString(GetFormatName(format) + L" (" + extension + L")"), ToQString(extension));
     }
 }
@@ -26,7 +27,7 @@ bool CFormatCombo::SetFormatOf(const CString& name) {
     const unsigned format = fileFindParser(name, FILE_3D | FILE_WRITABLE);
     const int index = format ? findData(ToQString(fileGetMainExtension(format))) : -1;
     if (index >= 0) setCurrentIndex(index);
-    return index >= 0;
+    return index >= 0 && CanWriteModel(name);
 }
 
 QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id) {

@@ -16,7 +16,7 @@ public:
     CFormatCombo();
 
     CString GetExtension() const;
-    /// Chooses the format of a file name or extension; false, and nothing changes, when it can't be written.
+    /// Chooses the format of a file name or extension, if it is listed. False when no such file can be written.
     bool SetFormatOf(const CString& name);
 };
 

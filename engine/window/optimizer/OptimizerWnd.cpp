@@ -260,7 +260,7 @@ bool COptimizerWnd::Save() {
     CModelLevels& levels = m_sheet->GetLevels();
     if (!m_saveDialog) {
         const CString suffix = FormatString(L"-%d", std::max(1, int(std::lround(100 * levels.GetLevelShare()))));
-        m_saveDialog = new CSaveResultDlg(m_file, suffix, this);
+        m_saveDialog = new CSaveResultDlg(m_file, suffix, IsUpdate(m_file, levels.ShowLevel(m_level)), this);
     }
     if (m_saveDialog->DoModal() != IDOK) {
         delete std::exchange(m_saveDialog, nullptr);
@@ -284,7 +284,7 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    if (const CString remarks = GetRemarks(options); !remarks.IsEmpty() && !m_saveDialog->WantsOptions())
+    if (const CString remarks = GetRemarks(options); !remarks.IsEmpty())
         CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
     levels.ShowLevel(m_level).SetFilename(CFileNameSpec(file, 0));
     return true;

@@ -1,5 +1,6 @@
 #include "engine/window/optimizer/SaveResultDlg.h"
 
+#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/optimizer/Texts.h"
 #include "platform/ui/QtText.h"
@@ -17,15 +18,16 @@ constexpr wchar_t kUsualFormat[] = L".obj";
 
 }
 
-CSaveResultDlg::CSaveResultDlg(const CString& source, const CString& suffix, CWnd* parent)
-    : CZorDialog(nullptr, parent), m_source(fileMakeAbsolutePath(fileGetCurrentDirectory(), source)), m_suffix(suffix) {
+CSaveResultDlg::CSaveResultDlg(const CString& source, const CString& suffix, bool canUpdate, CWnd* parent)
+    : CZorDialog(nullptr, parent), m_source(fileMakeAbsolutePath(fileGetCurrentDirectory(), source)), m_suffix(suffix),
+      m_canUpdate(canUpdate) {
     SetFlags(DLG_ENTER_IN_EDIT, true);
 }
 
 void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     m_format = new CFormatCombo;
+    m_format->SetFormatOf(kUsualFormat);
     const bool isWritable = m_format->SetFormatOf(m_source);
-    if (!isWritable) m_format->SetFormatOf(kUsualFormat);
     CString shownName = fileStripPath(m_source);
     shownName.Replace(L"&", L"&&");
 
@@ -35,7 +37,9 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     b.Row(TEXT_NAME).Indent().Edit(kName).MinSize(60).As(m_name);
     b.Row(TEXT_FORMAT).Indent().Add(kFormat, m_format).Grow();
     m_folder = AddFolderField(b.Row(TEXT_FOLDER).Indent(), kFolder);
-    b.Row().Radio(kReplace, FormatString(TEXT_SAVE_REPLACE, shownName)).Disabled(!isWritable);
+    b.Row()
+        .Radio(kReplace, FormatString(m_canUpdate ? TEXT_SAVE_UPDATE : TEXT_SAVE_REPLACE, shownName))
+        .Disabled(!isWritable);
     b.Space().Row().Check(kShowOptions, TEXT_SHOW_OPTIONS);
     b.Ok(TEXT_SAVE).Cancel();
 
@@ -70,7 +74,8 @@ bool CSaveResultDlg::Confirm() {
 CString CSaveResultDlg::GetFile() const {
     if (IsChecked(kReplace)) return m_source;
     const CString name = GetText(kName, true), extension = m_format->GetExtension();
-    const bool hasExtension = fileFindParser(name, FILE_WRITABLE) == fileFindParser(extension, FILE_WRITABLE);
+    const bool hasExtension =
+        CanWriteModel(name) && fileFindParser(name, FILE_WRITABLE) == fileFindParser(extension, FILE_WRITABLE);
     return GetFolder(*m_folder) + name + (hasExtension ? CString() : extension);
 }
 

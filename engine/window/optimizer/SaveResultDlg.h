@@ -12,8 +12,8 @@ class CSaveResultDlg : public CZorDialog {
 public:
     enum Control : unsigned { kCopy = 400, kName, kFormat, kFolder, kBrowse, kReplace, kShowOptions };
 
-    /// The suffix follows the source's name in the one that is proposed.
-    CSaveResultDlg(const CString& source, const CString& suffix, CWnd* parent);
+    /// The suffix follows the source's name in the one that is proposed. `canUpdate`: see `IsUpdate`.
+    CSaveResultDlg(const CString& source, const CString& suffix, bool canUpdate, CWnd* parent);
 
     /// A full path.
     CString GetFile() const;
@@ -29,6 +29,7 @@ private:
     bool Confirm();
 
     CString m_source, m_suffix;
+    bool m_canUpdate;
     QLineEdit *m_name = nullptr, *m_folder = nullptr;
     CFormatCombo* m_format = nullptr;
 };

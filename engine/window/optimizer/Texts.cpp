@@ -72,6 +72,8 @@ constexpr TextEntry kTexts[] = {
      L"%s n'a pas pu être enregistré :\n%s\n\nLe résultat est toujours là : vous pouvez essayer un autre endroit ou un "
      L"autre format."},
     {TEXT_SAVED_WITH_REMARKS, L"%s was saved, with these remarks:", L"%s a été enregistré, avec ces remarques :"},
+    {TEXT_SAVE_UPDATE, L"&Replace the meshes in %s and keep the rest of it",
+     L"&Remplacer les maillages de %s et en garder le reste"},
 };
 
 const CTextTable g_texts(kTexts);

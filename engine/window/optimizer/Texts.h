@@ -43,4 +43,5 @@ enum : unsigned {
     TEXT_NOT_SAVED_TITLE,
     TEXT_NOT_SAVED,
     TEXT_SAVED_WITH_REMARKS,
+    TEXT_SAVE_UPDATE,
 };

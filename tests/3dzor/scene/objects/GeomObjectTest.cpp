@@ -200,6 +200,7 @@ TEST(GeomObject, ExtractsFacesByTheirCorners) {
     EXPECT_EQ(triangles->GetFaceNbr(), 2);
     EXPECT_EQ(triangles->GetChannels()->GetSize(), 0);
     EXPECT_EQ(mesh->SubObject(6, SUBOBJECT_EQUAL), nullptr);
+    EXPECT_EQ(mesh->SubObject(3, _SUBOBJECT_MODE(2)), nullptr);
 }
 
 TEST(GeomObject, SplitsPointsWhereValuesDiffer) {

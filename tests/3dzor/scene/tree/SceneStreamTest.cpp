@@ -216,3 +216,31 @@ TEST(SceneStream, RefusesDamage) {
         }
     }
 }
+
+TEST(SceneStream, ACopyKeepsTheAxesOfItsProjectedTextures) {
+    const CRef<C3DScene> scene(new C3DScene);
+    AddNode(*scene, nullptr, new C3DDummy, L"any");
+    CMaterialMap& map = *scene->CreateNewMaterial(7)->AddMaterialMap(L"wood.png", 0, MAP_DIFFUSE, PROJECTION_PLANAR);
+    map.SwapCoordinates(1);
+    const CRef<C3DScene> loaded = LoadScene(Stored(*CRef(scene->Copy())));
+    C4x4TMatrix<float> before, after;
+    map.GetMatrix(0, before);
+    loaded->GetMaterialByID(7)->GetDiffuseMaps()->GetMatrix(0, after);
+    EXPECT_FALSE(before.IsIdentity());
+    EXPECT_EQ(after, before);
+}
+
+TEST(SceneStream, ObjectsAreToldBeforeAndAfterTheyAreWritten) {
+    struct CListener : C3DObject {
+        explicit CListener(std::string& calls) : calls(calls) {}
+        void PreSerialize(CArchiveEx&, bool isFirst) override { calls += isFirst ? "[" : "("; }
+        void Serialize(CArchiveEx&) override { calls += "."; }
+        void PostSerialize(CArchiveEx&, bool isLast) override { calls += isLast ? "]" : ")"; }
+        std::string& calls;
+    };
+    std::string calls;
+    const CRef<C3DScene> scene(new C3DScene);
+    AddNode(*scene, AddNode(*scene, nullptr, new CListener(calls), L"parent"), new CListener(calls), L"child");
+    Stored(*scene);
+    EXPECT_EQ(calls, "[(..)]");
+}

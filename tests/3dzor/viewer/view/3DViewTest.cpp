@@ -1,8 +1,10 @@
 #include "3dzor/viewer/view/3DView.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/3DZor.h"
 #include "3dzor/scene/io/3DIo.h"
+#include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "3dzor/viewer/view/3DViewWidget.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
@@ -75,8 +77,9 @@ TEST_F(ViewTest, ShowsMaterialsTexturesAndColoursWhereTheyBelong) {
         for (int x = 0; x < 16; x++)
             texture.setPixelColor(x, y, y < 8 ? (x < 8 ? Qt::red : Qt::green) : (x < 8 ? Qt::blue : Qt::transparent));
     ASSERT_TRUE(texture.save((folder.Path() / "picture.png").c_str()));
-    folder.Write("model.mtl", "newmtl red\nKd 1 0 0\nnewmtl picture\nKd 1 1 1\nmap_Kd picture.png\n"
-                              "newmtl lost\nKd 0 1 0\nmap_Kd nowhere.png\n");
+    folder.Write("model.mtl",
+                 "newmtl red\nKd 1 0 0\nnewmtl picture\nKd 1 1 1\nmap_Kd picture.png\n"
+                 "newmtl lost\nKd 0 1 0\nmap_Kd nowhere.png\nnewmtl dim\nKd 0.1 0.1 0.1\nmap_Kd picture.png\n");
     const std::string mapped = kSquare + "vt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\n";
     const struct {
         const char* name;
@@ -86,12 +89,31 @@ TEST_F(ViewTest, ShowsMaterialsTexturesAndColoursWhereTheyBelong) {
         {"no material", kSquare + "f 1 2 3 4\n", "----"},
         {"seen from behind", kSquare + "usemtl red\nf 4 3 2 1\n", "rrrr"},
         {"texture with a hole", mapped + "usemtl picture\nf 1/1 2/2 3/3 4/4\n", "rgbw"},
+        {"texture of a dark material", mapped + "usemtl dim\nf 1/1 2/2 3/3 4/4\n", "rgbw"},
         {"missing texture", mapped + "usemtl lost\nf 1/1 2/2 3/3 4/4\n", "gggg"},
         {"vertex colours", "v 0 0 0 0 0 1\nv 1 0 0 0 0 1\nv 1 1 0 1 0 0\nv 0 1 0 1 0 0\nf 1 2 3 4\n", "rrbb"},
         {"concave face", kSquare + "v 0.5 0.5 0\nv 1 0.5 0\nv 0.5 1 0\nf 1 2 6 5 7 4\n", "-w--"},
         {"normals that shun the light", kSquare + "vn -0.5 -1 0.05\nf 1//1 2//1 3//1 4//1\n", "kkkk"},
     };
     for (const auto& c : cases) EXPECT_EQ(Quarters(Draw(*Read(c.text))), c.quarters) << c.name;
+
+    const CRef<C3DScene> painted = Read("v 0 0 0 0 0 1\nv 1 0 0 0 0 1\nv 1 1 0 1 0 0\nv 0 1 0 1 0 0\nf 1 2 3 4\n");
+    C3DGeomObject& mesh = *painted->GetChildNode()->GetGeomObject();
+    float factor;
+    mesh.SetGlobalVCChannel(mesh.GetGlobalVCChannel(factor), 0);
+    EXPECT_EQ(Quarters(Draw(*painted)), "----") << "colours that are turned off";
+
+    const CRef<C3DScene> projected =
+        Read("v -.5 -.5 0\nv .5 -.5 0\nv .5 .5 0\nv -.5 .5 0\nusemtl picture\nf 1 2 3 4\n");
+    CMaterialMap& map = *projected->GetMaterialByName(L"picture")->GetDiffuseMaps();
+    map.SetProjection(PROJECTION_PLANAR);
+    map.SetAxis(MAP_AXIS_Z);
+    C3DSceneNode& node = *projected->GetChildNode();
+    auto* const patch = new C3DPatch;
+    patch->SetPointList(CRef<C3DPointList>::Share(node.GetGeomObject()->GetPointList()).Detach());
+    patch->SetFaceList(CRef<C3DFaceList>::Share(node.GetGeomObject()->GetFaceList()).Detach());
+    node.SetObject(patch);
+    EXPECT_EQ(Quarters(Draw(*projected)), "rgbw") << "a texture that is projected on a patch";
 }
 
 TEST_F(ViewTest, PlacesInstancesAndTintsWhatIsLeftOut) {

@@ -53,6 +53,7 @@ protected:
 TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
     const std::string before = folder.Read("lighthouse.obj");
     folder.Write("damaged.stl", "solid\nfacet normal 0 0");
+    folder.Write("unreadable.max", "");
     options.flags |= BATCH_PROPOSES_FOLDER;
     options.sourceFolder = folder.File("");
     CModalAnswers answers;
@@ -108,12 +109,12 @@ TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
 TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatIsNotKept) {
     options.flags |= BATCH_WITH_ALBUM;
     options.sourceFolder = folder.File("");
-    options.albumFiles = {L"old.a3d"};
+    options.albumFiles = {L"scene.mb"};
     CModalAnswers answers;
     answers.Then([](QWidget& wizard) {
         Click(Next(wizard));
         Click(Next(wizard));
-        EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("old.obj"));
+        EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kExample))), HasSubstr("scene.obj"));
         PressKey(Qt::Key_Escape);
     });
     EXPECT_FALSE(DoBatchOptimization(options));

@@ -1,3 +1,5 @@
+#include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/viewer/export/3DExportSheet.h"
 #include "engine/window/common/SettingsPanel.h"
 #include "engine/window/optimizer/LevelPanel.h"
 #include "engine/window/optimizer/ModelView.h"
@@ -8,11 +10,16 @@
 #include "tests/engine/window/WindowTest.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QSlider>
 #include <QTabWidget>
 
-using testing::ElementsAre;
+#include <bit>
+
+using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -33,6 +40,10 @@ protected:
     QWidget* Level(unsigned id) const { return Get<CLevelPanel>(id); }
     QWidget* Apply() const { return Get<COmbrevaxSheet>(IDOK); }
     static std::string TextOf(const QWidget* control) { return ToUtf8(GetControlText(control)); }
+    static QWidget* GetExportCheck(QWidget& sheet, unsigned flag) {
+        return FindControl(sheet.findChild<C3DExportPage*>(),
+                           C3DExportPage::kFirstFlag + unsigned(std::countr_zero(flag)));
+    }
 
     void WaitForPicture() {
         ASSERT_TRUE(WaitFor([&] { return Get<CModelView>()->IsUpToDate(); }, 120000));
@@ -153,13 +164,76 @@ TEST_F(OptimizerWndTest, AFailedSaveLeavesTheResultAndReplacingIsAsked) {
 }
 
 TEST_F(OptimizerWndTest, AFormatThatCannotBeWrittenAsksForAnother) {
-    CheckDialog("save", [&] { return std::make_unique<CSaveResultDlg>(folder.File("old.a3d"), L"-5", nullptr); });
-    CSaveResultDlg dialog(folder.File("old.a3d"), L"-5", nullptr);
+    CheckDialog("save",
+                [&] { return std::make_unique<CSaveResultDlg>(folder.File("old.a3d"), L"-5", false, nullptr); });
+    CSaveResultDlg dialog(folder.File("old.a3d"), L"-5", false, nullptr);
     Show(dialog);
     EXPECT_FALSE(dialog.IsControlEnabled(CSaveResultDlg::kReplace));
     EXPECT_EQ(dialog.GetFile(), folder.File("old-5.obj"));
     Fill(dialog.GetDlgItem(CSaveResultDlg::kName), "new.stl");
     EXPECT_EQ(dialog.GetFile(), folder.File("new.stl"));
+    EXPECT_LT(dialog.GetDlgItem<QComboBox>(CSaveResultDlg::kFormat)->findData(".max"), 0);
+
+    CSaveResultDlg binary(folder.File("scene.mb"), L"-5", false, nullptr);
+    Show(binary);
+    EXPECT_FALSE(binary.IsControlEnabled(CSaveResultDlg::kReplace));
+    EXPECT_EQ(binary.GetFile(), folder.File("scene-5.ma"));
+}
+
+TEST_F(OptimizerWndTest, ReplacingAModelKeepsWhatElseItsFileHolds) {
+    using namespace std::string_literals;
+    const std::string unknownChunk = "MINE\0\0\0\2ab"s; // stands for lights, cameras and shaders
+    ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj a.lxo --ratio 0.2"));
+    folder.Write("a.lxo", folder.Read("a.lxo") + unknownChunk);
+    ASSERT_TRUE(folder.RunCommandLine("a.lxo other.lxo --faces 2000"));
+    EXPECT_THAT(folder.Read("other.lxo"), Not(EndsWith(unknownChunk)));
+    ASSERT_TRUE(folder.RunCommandLine("a.lxo a.lxo --faces 2000"));
+    EXPECT_NEAR(Read("a.lxo")->GetFaceNbr(), 2000, 2);
+
+    Open("a.lxo");
+    Compute();
+    Enter(CLevelPanel::kFaces, "1000");
+    CModalAnswers answers;
+    answers.Then([](QWidget& dialog) {
+        EXPECT_THAT(TextOf(FindControl(&dialog, CSaveResultDlg::kReplace)), HasSubstr("keep the rest"));
+        Click(FindControl(&dialog, CSaveResultDlg::kReplace));
+        Click(FindControl(&dialog, CSaveResultDlg::kShowOptions));
+        Click(FindControl(&dialog, IDOK));
+    });
+    answers.Then([](QWidget& sheet) {
+        EXPECT_FALSE(GetExportCheck(sheet, EXPORT_CONCATENATE)->isEnabled());
+        Click(FindControl(&sheet, IDOK));
+    });
+    Click(Apply());
+    EXPECT_THAT(folder.Read("a.lxo"), EndsWith(unknownChunk));
+    EXPECT_NEAR(Read("a.lxo")->GetFaceNbr(), 1000, 2);
+}
+
+TEST_F(OptimizerWndTest, TheFormatsOptionsCountAndCanBeCancelledWithoutAWarning) {
+    Open();
+    Compute();
+    CModalAnswers answers;
+    answers.Then([](QWidget& dialog) {
+        Click(FindControl(&dialog, CSaveResultDlg::kShowOptions));
+        Click(FindControl(&dialog, IDOK));
+    });
+    answers.Press(IDCANCEL);
+    Click(Apply());
+    ASSERT_TRUE(info->window->isVisible());
+    EXPECT_FALSE(folder.Has("lighthouse-100.obj"));
+
+    answers.Press(IDOK).Then([](QWidget& sheet) {
+        Click(GetExportCheck(sheet, EXPORT_REMOVE_UV));
+        Click(FindControl(sheet.findChild<C3DExportPage*>(), C3DExportPage::kReport));
+        Click(FindControl(&sheet, IDOK));
+    });
+    answers.Then([](QWidget& report) {
+        EXPECT_TRUE(report.inherits("CLogInfo"));
+        report.close();
+    });
+    Click(Apply());
+    EXPECT_TRUE(answers.GetMessages().isEmpty());
+    EXPECT_THAT(folder.Read("lighthouse-100.obj"), AllOf(HasSubstr("\nf "), Not(HasSubstr("\nvt "))));
 }
 
 TEST_F(OptimizerWndTest, AHostIsHiddenMeanwhileAndGetsTheLevelThatWasApplied) {
