@@ -73,6 +73,3 @@ TEST(Twain, AJamEndsTheRunAndIsTold) {
     EXPECT_EQ(scanner.Run(1), 0u);
     EXPECT_EQ(scanner.GetStatus().condition, TwainCondition::PaperJam);
 }
-
-/// SANE's simulated device and ImageMagick's coders lose some memory of their own when they are unloaded.
-extern "C" const char* __lsan_default_suppressions() { return "leak:<unknown module>"; }
