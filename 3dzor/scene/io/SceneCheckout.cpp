@@ -35,6 +35,8 @@ bool IsTooFineForItsPlace(const C3DGeomObject& object) {
     const C3DFaceList* faces = object.GetFaceList();
     if (!faces || !object.GetPointList()) return false;
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const auto getDistance = [](const auto& p) { return std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)}); };
+    if (std::ranges::none_of(points, [&](const auto& p) { return getDistance(p) >= kFar; })) return false;
     const size_t count = size_t(faces->GetSize());
     double lengths = 0, steps = 0;
     bool hasShrunk = false;
@@ -44,7 +46,7 @@ bool IsTooFineForItsPlace(const C3DGeomObject& object) {
         for (size_t i = 0; i < corners.size(); i++) {
             const C3DTPoint<float>&a = points[size_t(corners[i])],
                   &b = points[size_t(corners[(i + 1) % corners.size()])];
-            const double distance = std::max({std::abs(a.x), std::abs(a.y), std::abs(a.z)});
+            const double distance = getDistance(a);
             const double length = Distance(a, b), step = distance * FLT_EPSILON;
             hasShrunk = hasShrunk || (distance >= kFar && length <= step);
             lengths += length;

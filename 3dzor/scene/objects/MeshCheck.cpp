@@ -143,7 +143,7 @@ public:
     /// many faces have one lowest corner the hash spreads them.
     size_t Next() {
         const size_t probe = m_probe++;
-        return (probe < kNearSlots ? m_near + probe : m_hash + probe) & m_mask;
+        return (probe < kNearSlots ? m_near + (m_hash + probe) % kNearSlots : m_hash + probe) & m_mask;
     }
 
 private:

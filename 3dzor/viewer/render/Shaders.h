@@ -54,7 +54,9 @@ const vec3 tintColor = vec3(0.25, 0.6, 1);
 void main() {
     vec4 base = diffuse * vec4(vertexColor, 1);
     if (hasPicture) base *= texture(picture, texturePlace);
-    base.rgb += max(0.16 - max(base.r, max(base.g, base.b)), 0); // the shape of what is black must show too
+    // Dark colours are lifted, so that the shape of what is black shows too.
+    float darkness = 1 - max(base.r, max(base.g, base.b));
+    base.rgb += 0.12 * darkness * darkness * darkness;
     // Hatched, so that it shows on what is blue by itself.
     float stripe = step(9, mod(gl_FragCoord.x + gl_FragCoord.y, 12));
     base.rgb = mix(base.rgb, mix(tintColor, vec3(0.7, 0.88, 1), stripe), tint);

@@ -166,7 +166,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
 
 /// False when the user cancelled.
 bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result) {
-    optimizer.Optimize(level, m_cancelled, m_settings.sizeMode);
+    optimizer.Optimize(level, m_cancelled, m_settings.sizeMode | SIZE_OF_SCENE);
     if (m_cancelled) return false;
 
     const bool countsPoints = m_settings.sizeMode & SIZE_POINTS, isShare = m_settings.sizeMode & SIZE_BY_RATIO;

@@ -5,6 +5,15 @@
 #include <functional>
 #include <utility>
 
+CContractionBlock::CContractionBlock(CWorkMesh& mesh, const CContractionRules& rules) : m_mesh(mesh), m_rules(rules) {
+    constexpr size_t kAroundAnEdge = 16; // growing to that step by step would be much of the work on a small mesh
+    m_moving.reserve(kAroundAnEdge);
+    m_neighbours.reserve(kAroundAnEdge);
+    m_costs.resize(kAroundAnEdge);
+    m_collapsing.reserve(2);
+    m_opposite.reserve(2);
+}
+
 void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint32_t>& places, float costLimit) {
     m_points.clear();
     m_nodes.clear();
@@ -17,8 +26,12 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_highestCost = m_waitingPinches = 0;
     m_corners.resize(faces.size() * 4);
     m_links.resize(faces.size() * 4);
-    m_nodes.reserve(faces.size() * 9 / 16); // a closed surface has half as many points as faces
-    m_points.reserve(faces.size() * 9 / 16);
+    // A closed surface has half as many points as faces, and three edges for each.
+    const size_t points = m_facesElsewhere > 0 ? faces.size() * 9 / 16 : std::min(m_mesh.points.size(), faces.size());
+    m_nodes.reserve(points);
+    m_points.reserve(points);
+    m_queue.reserve(points);
+    m_edges.reserve(points * 5);
     for (uint32_t f = 0; f < faces.size(); ++f) {
         for (uint32_t corner = f * 4; corner < f * 4 + 3; ++corner) {
             const uint32_t index = faces[f].point[corner & 3];
@@ -57,16 +70,15 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
 void CContractionBlock::LoadMirrorImages(const CLargeArray<uint32_t>& places) {
     m_mirror.assign(m_nodes.size(), kNone);
     for (uint32_t p = 0; p < m_nodes.size(); ++p) {
+        if (m_points[p].Is(CWorkPoint::Held)) continue; // its image may be another block's business
         const uint32_t image = m_mesh.mirror[m_nodes[p].index];
         if (image == kNone || m_mesh.points[image].Is(CWorkPoint::Gone)) continue;
         const uint32_t place = places[image];
-        if (place < m_nodes.size() && m_nodes[place].index == image)
+        if (place < m_nodes.size() && m_nodes[place].index == image && !m_mesh.points[image].Is(CWorkPoint::Held))
             m_mirror[p] = place;
         else
             m_points[p].state |= CWorkPoint::Held;
     }
-    for (uint32_t p = 0; p < m_nodes.size(); ++p)
-        if (m_mirror[p] != kNone && m_points[p].Is(CWorkPoint::Held)) m_points[m_mirror[p]].state |= CWorkPoint::Held;
 }
 
 size_t CContractionBlock::Store(std::span<CWorkFace> faces) const {
@@ -120,7 +132,10 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
         }
         m_highestCost = std::max(m_highestCost, target.cost);
         ContractPair(pair, target, false);
-        if (mirror == EMirror::Itself) m_points[pair.kept].SetFactor(MOVE_FACTOR_PLANE);
+        if (mirror == EMirror::Itself) {
+            m_points[pair.kept].SetFactor(MOVE_FACTOR_PLANE);
+            m_points[pair.kept].SetLeeway(CLeeway::None());
+        }
         if (mirror == EMirror::Image) {
             MirroredCoordinate(target) = m_mesh.mirrorPlane - MirroredCoordinate(target) + m_mesh.mirrorPlane;
             GatherFaces(image);

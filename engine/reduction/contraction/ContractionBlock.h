@@ -21,9 +21,10 @@ struct CContractionRules {
 /// A part of a mesh that is reduced on its own: again and again the edge that costs least is contracted to a point.
 class CContractionBlock {
 public:
-    CContractionBlock(CWorkMesh& mesh, const CContractionRules& rules) : m_mesh(mesh), m_rules(rules) {}
+    CContractionBlock(CWorkMesh& mesh, const CContractionRules& rules);
 
-    /// Takes up faces and their points, to contract what costs less than the limit. Held points stay as they are.
+    /// Takes up faces and their points, to contract what costs less than the limit. Held points stay as they are;
+    /// those whose mirror image lies in another block must be held.
     /// `places` has room for every point of the mesh; blocks without common points may share it.
     void Load(std::span<const CWorkFace> faces, CLargeArray<uint32_t>& places, float costLimit);
     static constexpr float kNoLimit =

@@ -118,7 +118,8 @@ void CContractionBlock::KeepFlatFacesFlat(const CWorkChannel& channel) {
         return areSame(value, ValueAt(channel, NextCorner(face.corner))) &&
                areSame(value, ValueAt(channel, PreviousCorner(face.corner)));
     };
-    if (std::ranges::none_of(m_moving, isFlat)) return;
+    const auto stays = [&](const CHeir& heir) { return channel.values[heir.value] == m_heirs[heir.first].result; };
+    if (std::ranges::all_of(m_heirs, stays) || std::ranges::none_of(m_moving, isFlat)) return;
 
     for (const CMovingFace& face : m_moving) {
         const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner));

@@ -28,9 +28,9 @@ bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& 
         m_whole = TakeSpareBlock();
         m_spareBlocks.clear();
         m_whole->Load(m_mesh.faces, m_places, CContractionBlock::kNoLimit);
-        m_mesh.faces = {}; // which live on in the block
-        m_sorted = {};
-        m_places = {};
+        m_mesh.faces = CLargeArray<CWorkFace>(); // which live on in the block
+        m_sorted = CLargeArray<CWorkFace>();
+        m_places = CLargeArray<uint32_t>();
     }
     while (removed() < toRemove && !m_isFinished) {
         constexpr size_t kBetweenReports = 500;
@@ -112,7 +112,7 @@ CSpaceSplit CMeshReduction::DivideSpace() {
 }
 
 /// Fills m_sorted and returns where the faces of each block start, then those that lie in several, and the end. The
-/// points of the latter are held.
+/// points of the latter are held, and so are mirrored ones that a border parts from their images.
 std::vector<uint32_t> CMeshReduction::SortFacesByBlock(const CSpaceSplit& split) {
     CLargeArray<CWorkPoint>& points = m_mesh.points;
     const CLargeArray<CWorkFace>& faces = m_mesh.faces;
@@ -123,6 +123,12 @@ std::vector<uint32_t> CMeshReduction::SortFacesByBlock(const CSpaceSplit& split)
             if (!points[p].Is(CWorkPoint::Gone)) m_places[p] = split.FindBlock(GetPlace(uint32_t(p)));
         }
     });
+
+    for (size_t p = 0; p < m_mesh.mirror.size(); ++p) {
+        const uint32_t image = m_mesh.mirror[p];
+        if (image < points.size() && !points[image].Is(CWorkPoint::Gone) && m_places[image] != m_places[p])
+            points[p].state |= CWorkPoint::Held;
+    }
 
     // Count what each chunk of the faces has for each group, turn the counts into places, and put the faces there.
     constexpr size_t kChunk = 1 << 15;

@@ -71,37 +71,67 @@ bool PlaceOnEdge(const CSymMatrix& sum, const CWorkPoint& first, const CWorkPoin
     return true;
 }
 
+/// The leeway of the point with the larger factor; of equals, only one that they share.
+CLeeway GetLeeway(const CWorkPoint& first, const CWorkPoint& second) {
+    if (first.GetFactor() != second.GetFactor())
+        return (first.GetFactor() > second.GetFactor() ? first : second).GetLeeway();
+    if (first.GetFactor() == MOVE_FACTOR_FREE) return CLeeway::Any();
+    return first.GetLeeway() == second.GetLeeway() ? first.GetLeeway() : CLeeway::None();
+}
+
+/// The position of least error in the plane of a point's leeway; false when there is no single one.
+bool PlaceInPlane(const CSymMatrix& sum, const CWorkPoint& point, double& x, double& y, double& z) {
+    using CVector = TSmallVector<double>;
+    const double* q = sum.q;
+    const auto times = [&](const CVector& v) { // the quadric's upper left part
+        return CVector{Dot({q[0], q[1], q[2]}, v), Dot({q[1], q[4], q[5]}, v), Dot({q[2], q[5], q[7]}, v)};
+    };
+    const auto [u, v] = point.GetLeeway().GetDirections();
+    const double uu = Dot(u, times(u)), uv = Dot(v, times(u)), vv = Dot(v, times(v));
+    const double determinant = uu * vv - uv * uv;
+    if (!(determinant > 1e-9 * (uu + vv) * (uu + vv))) return false;
+    const CVector downhill = CVector{-q[3], -q[6], -q[8]} - times({point.x, point.y, point.z});
+    const double alongU = (Dot(u, downhill) * vv - Dot(v, downhill) * uv) / determinant;
+    const double alongV = (Dot(v, downhill) * uu - Dot(u, downhill) * uv) / determinant;
+    x = Rounded(point.x + alongU * u.x + alongV * v.x);
+    y = Rounded(point.y + alongU * u.y + alongV * v.y);
+    z = Rounded(point.z + alongU * u.z + alongV * v.z);
+    return true;
+}
+
+/// The best place on the edge between two points, or at its ends, as far as their factors allow.
+CPlacement PlaceOnChord(const CSymMatrix& sum, const CWorkPoint& first, const CWorkPoint& second, bool onPoints) {
+    const auto priced = [&](CPlacement at) {
+        at.cost = ToCost(QuadricError<double>(sum.q, at.x, at.y, at.z), first, second);
+        return at;
+    };
+    if (first.GetFactor() > second.GetFactor()) return priced(At(first, CPlacement::AtFirst));
+    if (first.GetFactor() < second.GetFactor()) return priced(At(second, CPlacement::AtSecond));
+    CPlacement between;
+    if (!onPoints && PlaceOnEdge(sum, first, second, between)) return priced(between);
+
+    // Of equal costs the middle wins, then the second point.
+    const CPlacement atFirst = priced(At(first, CPlacement::AtFirst)),
+                     atSecond = priced(At(second, CPlacement::AtSecond));
+    const CPlacement& end = atFirst.cost < atSecond.cost ? atFirst : atSecond;
+    if (onPoints) return end;
+    MoveAlong(between, first, second, 0.5);
+    between = priced(between);
+    return end.cost < between.cost ? end : between;
+}
+
 }
 
 CPlacement PlacePair(const CWorkPoint& first, const CWorkPoint& second, bool onPoints) {
     const CSymMatrix sum = Sum(first, second);
-    const uint32_t firstFactor = first.GetFactor(), secondFactor = second.GetFactor();
-    const bool between = firstFactor == secondFactor && !onPoints;
-    CPlacement best;
-    if (between && firstFactor == MOVE_FACTOR_FREE) {
+    if (const CLeeway leeway = GetLeeway(first, second); !onPoints && leeway != CLeeway::None()) {
         double x, y, z;
-        if (LeastErrorPosition(sum.q, x, y, z) >= kSingular) {
-            best = {0, float(x), float(y), float(z), CPlacement::Optimal};
-            best.cost = ToCost(QuadricError<double>(sum.q, x, y, z), first, second);
-            return best;
-        }
+        if (leeway.IsInPlane() ? PlaceInPlane(sum, first.GetFactor() > second.GetFactor() ? first : second, x, y, z)
+                               : LeastErrorPosition(sum.q, x, y, z) >= kSingular)
+            return {ToCost(QuadricError<double>(sum.q, x, y, z), first, second), float(x), float(y), float(z),
+                    CPlacement::Optimal};
     }
-    const auto cost = [&](const CPlacement& at) {
-        return ToCost(QuadricError<double>(sum.q, at.x, at.y, at.z), first, second);
-    };
-    if (between && PlaceOnEdge(sum, first, second, best)) {
-        best.cost = cost(best);
-        return best;
-    }
-
-    // Of equal costs the middle wins, then the second point.
-    MoveAlong(best, first, second, 0.5);
-    best.cost = between ? cost(best) : CPlacement::kForbidden;
-    CPlacement atFirst = At(first, CPlacement::AtFirst), atSecond = At(second, CPlacement::AtSecond);
-    atFirst.cost = firstFactor >= secondFactor ? cost(atFirst) : CPlacement::kForbidden;
-    atSecond.cost = secondFactor >= firstFactor ? cost(atSecond) : CPlacement::kForbidden;
-    const CPlacement& end = atFirst.cost < atSecond.cost ? atFirst : atSecond;
-    return end.cost < best.cost ? end : best;
+    return PlaceOnChord(sum, first, second, onPoints);
 }
 
 float GetError(const CPlacement& placement, const CWorkPoint& first, const CWorkPoint& second) {
@@ -118,16 +148,19 @@ void ComputePairCosts(const CWorkPoint* points, uint32_t point, const uint32_t* 
         const CWorkPoint& one = points[neighbours[i]];
         const CWorkPoint& other = points[neighbours[i + 1 < count ? i + 1 : i]];
         Double2 share = {-1, -1}, cost = {};
-        if (isFree) {
+        if (isFree && std::min(one.GetFactor(), other.GetFactor()) == MOVE_FACTOR_FREE) {
             Double2 q[10], x, y, z;
             for (int k = 0; k < 10; ++k) q[k] = Double2{one.quadric.q[k], other.quadric.q[k]} + centre.quadric.q[k];
             share = LeastErrorPosition(q, x, y, z);
             cost = QuadricError(q, x, y, z);
         }
         const auto finish = [&](size_t which, const CWorkPoint& neighbour) {
-            const bool isOptimal = neighbour.GetFactor() == MOVE_FACTOR_FREE && share[which] >= kSingular;
-            costs[i + which] =
-                isOptimal ? ToCost(cost[which], centre, neighbour) : PlacePair(centre, neighbour, onPoints).cost;
+            if (!isFree || neighbour.GetFactor() != MOVE_FACTOR_FREE)
+                costs[i + which] = PlacePair(centre, neighbour, onPoints).cost;
+            else if (share[which] >= kSingular)
+                costs[i + which] = ToCost(cost[which], centre, neighbour);
+            else
+                costs[i + which] = PlaceOnChord(Sum(centre, neighbour), centre, neighbour, false).cost;
         };
         finish(0, one);
         if (i + 1 < count) finish(1, other);

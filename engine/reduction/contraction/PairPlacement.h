@@ -16,8 +16,8 @@ struct CPlacement {
     static constexpr float kHighestSurcharge = 1e-6f; ///< by which a cost can be above its error
 };
 
-/// Lets two points merge where the error is least, as far as their move factors allow; `onPoints` keeps them to the
-/// places they have now.
+/// Lets two points merge where the error is least, as far as their move factors and leeway allow; `onPoints` keeps them
+/// to the places they have now.
 CPlacement PlacePair(const CWorkPoint& first, const CWorkPoint& second, bool onPoints);
 
 /// The summed squared distances from the planes of both points alone, less what rounding may have made of none.

@@ -184,7 +184,7 @@ void CMultiresolutionObject::SetOwnRecords(CRef<CTrackContractions> records, con
     m_curve = std::move(curve);
 }
 
-bool CMultiresolutionObject::SetRecords(CRef<CTrackContractions> records) {
+bool CMultiresolutionObject::SetTrackInfo(CRef<CTrackContractions> records) {
     m_records = std::move(records);
     m_done = 0;
     CReplay replay(*this);
@@ -200,7 +200,8 @@ int CMultiresolutionObject::SetObjectRatio(double ratio, int count, unsigned siz
     const bool countsPoints = sizeMode & SIZE_POINTS;
     const auto size = [&](const CSize& of) { return countsPoints ? of.points : of.faces; };
     if (!(sizeMode & SIZE_BY_COUNT)) {
-        ratio = CSceneOptimizer::GetObjectRatioFromGlobalRatio(m_isProgressive, ratio, m_progressiveThreshold);
+        ratio = CSceneOptimizer::GetObjectRatioFromGlobalRatio(IsMultiResFlagSet(MULTIRES_PROGRESSIVE), ratio,
+                                                               m_progressiveThreshold);
         count = size(m_min) + int(double(size(m_max) - size(m_min)) * std::clamp(ratio, 0.0, 1.0));
     }
     if (size(m_current) == count || !m_records) return size(m_current);
@@ -244,7 +245,7 @@ bool CMultiresolutionObject::InternalCopy(C3DBaseObject*& destination, int flags
     levels->m_done = m_done;
     levels->m_min = m_min, levels->m_max = m_max, levels->m_current = m_current;
     levels->m_progressiveThreshold = m_progressiveThreshold;
-    levels->m_isProgressive = m_isProgressive;
+    levels->m_properties = m_properties;
     levels->m_source = m_source;
     return true;
 }

@@ -6,8 +6,13 @@
 
 #include <optional>
 
+enum _MULTIRESOBJECT_PROPERTIES : unsigned {
+    MULTIRES_PROGRESSIVE = 0x1, ///< a ratio is that of the scene, and is mapped by the progressive threshold
+};
+
 /// A mesh with all levels of its reduction, to be set to any of them at once. Its lists hold everything; the faces that
-/// are not part of the present level are invalid, and the points beyond it unused.
+/// are not part of the present level are invalid, and the points beyond it unused. It needs neither the optimizer nor
+/// the object that it came from, and may outlive both.
 class CMultiresolutionObject : public C3DObject {
     DECLARE_SERIAL(CMultiresolutionObject)
 public:
@@ -17,12 +22,12 @@ public:
     static CMultiresolutionObject* Create(const CMeshParts& mesh, const CWorkMesh& work, const CLevelOrder& order);
     /// Gives the object the records of what was done to its mesh, which is there in full; false when they do not fit
     /// it.
-    bool SetRecords(CRef<CTrackContractions> records);
+    bool SetTrackInfo(CRef<CTrackContractions> records);
     /// The same for records that were just made together with the order, and need no check.
     void SetOwnRecords(CRef<CTrackContractions> records, const CLevelOrder& order, CMovementCurve curve);
     /// Null for an object that was made of stored data, or is frozen.
     const CMovementCurve* GetMovementCurve() const { return m_curve ? &*m_curve : nullptr; }
-    const CTrackContractions& GetRecords() const { return *m_records; }
+    const CTrackContractions& GetTrackInfo() const { return *m_records; }
 
     /// Sets the level and returns the count reached, of faces or points as `sizeMode` (_SIZE_MODE) says. For a count it
     /// is the largest level that is not above it, or the smallest one there is. A ratio is a share of what may go, and
@@ -40,7 +45,10 @@ public:
         m_progressiveThreshold = threshold == 0 ? double(0.0001f) : std::min(threshold, 1.0);
     }
     double GetProgressiveThreshold() const { return m_progressiveThreshold; }
-    void SetProgressive(bool on) { m_isProgressive = on; }
+    void SetMultiResFlag(_MULTIRESOBJECT_PROPERTIES flag, bool on) {
+        m_properties = on ? m_properties | flag : m_properties & ~flag;
+    }
+    bool IsMultiResFlagSet(_MULTIRESOBJECT_PROPERTIES flag) const { return (m_properties & flag) == flag; }
 
     /// Remembers the object that this one was made of.
     void SetSource(const C3DBaseObject& object) { m_source = object.GetObjectID(); }
@@ -68,6 +76,6 @@ private:
     int m_done = 0; ///< contractions that the present level has behind it
     CSize m_min, m_max, m_current;
     double m_progressiveThreshold = 1;
-    bool m_isProgressive = false;
+    unsigned m_properties = 0;
     uint32_t m_source = 0;
 };

@@ -7,36 +7,55 @@
 
 namespace {
 
-constexpr size_t kStageShare = 64; ///< a stage takes one in so many of the faces that are left
-/// A dear stage may open the way to cheap ones: it is priced together with up to so many that follow.
+constexpr size_t kStepShare = 64; ///< a step takes one in so many of the faces that are left
+/// A dear step may open the way to cheap ones: it is priced together with up to so many that follow.
 constexpr size_t kLookAhead = 8;
+
+/// All that a reduction has taken and moved up to some contraction.
+struct CStep {
+    uint32_t faces = 0, points = 0;
+    double movement = 0;
+};
 
 /// What a movement grows by when lengths grow by `scale`.
 double ScaleMovement(double scale) { return scale * scale * scale * scale; }
-
-size_t CountPricedStages(const CMovementCurve& curve) {
-    return curve.stages.size() - (curve.isComplete ? 0 : std::min(kLookAhead, curve.stages.size()));
-}
-
-CMovementCurve::CStage GetStart(const CMovementCurve& curve, size_t stage) {
-    return stage > 0 ? curve.stages[stage - 1] : CMovementCurve::CStage{};
-}
 
 }
 
 void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLevel& level, const CWorkMesh& mesh) {
     log.Sort();
-    stages.clear();
     const double toModel = ScaleMovement(1 / mesh.scale);
-    CStage start = {}, now = {};
+    std::vector<CStep> steps(1);
+    steps.reserve(std::min(level.contractions + 2, kStepShare));
+    CStep now;
     log.ForEach(level, [&](const CContraction& contraction, std::span<const CValueChange>) {
-        if (!contraction.follows && now.faces - start.faces > (removable.faces - start.faces) / kStageShare)
-            stages.push_back(start = now);
+        const uint32_t start = steps.back().faces;
+        if (!contraction.follows && now.faces - start > (removable.faces - start) / kStepShare) steps.push_back(now);
         now.faces += contraction.facesRemoved;
         now.points += 1;
         now.movement += contraction.movement * toModel;
     });
-    if (isComplete && now.faces > start.faces) stages.push_back(now);
+    if (isComplete && now.faces > steps.back().faces) steps.push_back(now);
+
+    stages.clear();
+    for (size_t i = 1; i + (isComplete ? 0 : kLookAhead) < steps.size(); ++i) {
+        const CStep& start = steps[i - 1];
+        const double before = stages.empty() ? -1 : stages.back().price; // steps can only be had in their order
+        double price = INFINITY;
+        for (size_t end = i; end <= i + kLookAhead && end < steps.size() && price > before; ++end)
+            price = std::min(price, (steps[end].movement - start.movement) / (steps[end].faces - start.faces));
+        if (price > before) stages.push_back({0, 0, price});
+        stages.back().faces += steps[i].faces - start.faces;
+        stages.back().points += steps[i].points - start.points;
+    }
+}
+
+double CMovementCurve::GetRatioToPrice(double ratio) const {
+    constexpr double kFacesOfContraction = 2;
+    const double step = std::max(ratio / kStepShare, kFacesOfContraction / double(removable.faces + 1));
+    ratio -= (kLookAhead + 1) * step;
+    constexpr double kFewFaces = 40; // to finish these, which frees the working memory, costs less than to come back
+    return ratio * double(removable.faces) > kFewFaces ? ratio : 0;
 }
 
 double CSceneMember::GetWeight(const C4x4TMatrix<float>& placement) {
@@ -55,42 +74,43 @@ size_t CSceneShares::GetNumberToRemove(const std::vector<CSceneMember>& members,
 
 CSceneShares::CSceneShares(std::vector<CSceneMember> members) : m_members(std::move(members)) {
     size_t turns = 0;
-    for (const CSceneMember& member : m_members) turns += CountPricedStages(member.curve);
+    for (const CSceneMember& member : m_members) turns += member.curve.stages.size();
     m_turns.reserve(turns);
     for (uint32_t m = 0; m < m_members.size(); ++m) {
-        const CMovementCurve& curve = m_members[m].curve;
-        double price = 0; // never falls, since stages can only be had in their order
-        for (uint32_t stage = 0; stage < CountPricedStages(curve); ++stage) {
-            const CMovementCurve::CStage start = GetStart(curve, stage);
-            double best = INFINITY;
-            for (size_t end = stage; end <= stage + kLookAhead && end < curve.stages.size(); ++end)
-                best = std::min(best, (curve.stages[end].movement - start.movement) /
-                                          (curve.stages[end].faces - start.faces));
-            price = std::max(price, best * m_members[m].weight / m_members[m].instances);
-            m_turns.push_back({price, m, stage});
-        }
+        const double weight = m_members[m].weight / m_members[m].instances;
+        uint32_t number = 0;
+        for (const auto& [faces, points, price] : m_members[m].curve.stages)
+            m_turns.push_back({weight > 0 ? price * weight : 0, m, number++, faces, points});
     }
-    std::sort(m_turns.begin(), m_turns.end());
 }
 
-std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool countsPoints) const {
+std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool countsPoints) {
     std::vector<CShare> shares(m_members.size());
     if (toRemove == 0) return shares;
-    for (size_t m = 0; m < shares.size(); ++m)
-        shares[m].isOpen = !m_members[m].curve.isComplete && CountPricedStages(m_members[m].curve) == 0;
-    for (const CTurn& turn : m_turns) {
-        const CSceneMember& member = m_members[turn.member];
-        const CMovementCurve::CStage& end = member.curve.stages[turn.stage];
-        const size_t instances = size_t(member.instances);
-        CShare& share = shares[turn.member];
-        const size_t size = (countsPoints ? end.points : end.faces) - share.removed;
-        if (size * instances >= toRemove) {
-            share.removed += (toRemove + instances - 1) / instances;
-            break;
+    const auto getSize = [&](const CTurn& turn) { return size_t(countsPoints ? turn.points : turn.faces); };
+    const auto getInstances = [&](const CTurn& turn) { return size_t(m_members[turn.member].instances); };
+
+    // Closes in on the turn that reaches the number, with all cheaper ones before it.
+    auto last = m_turns.begin();
+    for (auto end = m_turns.end(); last != end;) {
+        const auto middle = last + (end - last) / 2;
+        std::nth_element(last, middle, end);
+        size_t removed = 0;
+        for (auto turn = last; turn <= middle; ++turn) removed += getSize(*turn) * getInstances(*turn);
+        if (removed >= toRemove) {
+            end = middle;
+        } else {
+            toRemove -= removed;
+            last = middle + 1;
         }
-        share.removed += size;
-        share.isOpen = !member.curve.isComplete && turn.stage + 1 == CountPricedStages(member.curve);
-        toRemove -= size * instances;
     }
+    for (size_t m = 0; m < shares.size(); ++m)
+        shares[m].isOpen = !m_members[m].curve.isComplete && m_members[m].curve.stages.empty();
+    for (const CTurn& turn : std::span(m_turns.begin(), last)) {
+        const CMovementCurve& curve = m_members[turn.member].curve;
+        shares[turn.member].removed += getSize(turn);
+        shares[turn.member].isOpen |= !curve.isComplete && turn.stage + 1 == curve.stages.size();
+    }
+    if (last != m_turns.end()) shares[last->member].removed += (toRemove - 1) / getInstances(*last) + 1;
     return shares;
 }

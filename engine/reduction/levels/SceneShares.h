@@ -3,6 +3,7 @@
 #include "3dzor/mesh/math/Matrix.h"
 #include "engine/reduction/contraction/ContractionLog.h"
 
+#include <tuple>
 #include <vector>
 
 /// Faces and points of a mesh: those it has, or those that are gone.
@@ -12,16 +13,18 @@ struct CElementCount {
     size_t Get(bool countsPoints) const { return countsPoints ? points : faces; }
 };
 
-/// How the surface of one object moves as its reduction goes on, in stages that each take a small share of the faces
-/// that are left. A longer reduction only adds stages.
+/// How the surface of one object moves as its reduction goes on, in stages that are each had at one price. A longer
+/// reduction only makes the last stage longer and adds others.
 struct CMovementCurve {
-    struct CStage { ///< all up to its end
-        uint32_t faces, points;
-        double movement; ///< in the object's own coordinates
+    struct CStage {
+        uint32_t faces, points; ///< that it takes
+        double price;           ///< movement for each face, in the object's own coordinates; rises from stage to stage
     };
 
     /// Takes the stages from the log of `mesh` up to a level, and sorts the log for that.
     void SetStages(CContractionLog& log, const CContractionLog::CLevel& level, const CWorkMesh& mesh);
+    /// About the ratio that the object must be reduced to, for its stages to reach down to the given one.
+    double GetRatioToPrice(double ratio) const;
 
     CElementCount all, removable;
     bool isComplete = true; ///< no stage will follow
@@ -47,6 +50,7 @@ public:
     /// What the scene has to lose to come down to a share of what may go, or to a number (_SIZE_MODE).
     static size_t GetNumberToRemove(const std::vector<CSceneMember>& members, double size, unsigned sizeMode);
     const std::vector<CSceneMember>& GetMembers() const { return m_members; }
+    std::vector<CSceneMember> TakeMembers() && { return std::move(m_members); }
 
     struct CShare {
         size_t removed = 0; ///< faces or points, of one instance
@@ -55,15 +59,19 @@ public:
         bool isOpen = false;
     };
     /// For each member; together at least so many faces or points, or all there are to lose.
-    std::vector<CShare> Share(size_t toRemove, bool countsPoints) const;
+    std::vector<CShare> Share(size_t toRemove, bool countsPoints);
 
 private:
     struct CTurn {
         double price;
         uint32_t member, stage;
-        auto operator<=>(const CTurn&) const = default;
+        uint32_t faces, points; ///< of one instance
+
+        bool operator<(const CTurn& other) const {
+            return std::tie(price, member, stage) < std::tie(other.price, other.member, other.stage);
+        }
     };
 
     std::vector<CSceneMember> m_members;
-    std::vector<CTurn> m_turns;
+    std::vector<CTurn> m_turns; ///< put in order only as far as a share needs it
 };

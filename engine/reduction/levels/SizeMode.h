@@ -9,8 +9,12 @@ enum _SIZE_MODE : unsigned {
     SIZE_BY_COUNT = 0x2,
     SIZE_FACES = 0x10,
     SIZE_POINTS = 0x20,
-    SIZE_NO_SNAP = 0x100, ///< of a multiresolution object: may end above an asked count
+    SIZE_NO_SNAP = 0x100,  ///< of a multiresolution object: may end above an asked count
+    SIZE_OF_SCENE = 0x200, ///< a count is the total of a scene, by whichever rule that is shared out
 };
+
+inline unsigned AsRatio(unsigned sizeMode) { return (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO; }
+inline unsigned AsCount(unsigned sizeMode) { return (sizeMode & ~SIZE_BY_RATIO) | SIZE_BY_COUNT; }
 
 /// How many elements have to go so that a size is left: a share of the `from` that may go, or a number of the `from`
 /// that there are. A size of 0 asks for as many as possible.

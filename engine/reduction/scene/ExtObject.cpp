@@ -60,8 +60,9 @@ void C3DExtObject::SetChannels(CDependentChannels* channels, bool release) {
 }
 
 void C3DExtObject::SetOptimizer(CSceneOptimizer& optimizer, C3DSceneNode* node) {
-    if (m_optimizer || m_node) return;
-    m_optimizer = &optimizer;
+    if (GetOptimizer()) return;
+    if (m_node) InvalidateOptimization(); // it was prepared for another one's flags
+    m_optimizer = optimizer.m_self;
     m_node = node;
 }
 
@@ -184,7 +185,15 @@ int C3DExtObject::GetSymetricPairsNumber() const {
 
 // Reduction
 
-bool C3DExtObject::CanOptimize() const { return !m_optimizer || m_optimizer->CanOptimizeNode(m_node); }
+bool C3DExtObject::CanOptimize() const {
+    const CSceneOptimizer* const optimizer = GetOptimizer();
+    return !optimizer || optimizer->CanOptimizeNode(m_node);
+}
+
+bool C3DExtObject::AskForCancel() const {
+    CSceneOptimizer* const optimizer = GetOptimizer();
+    return optimizer && optimizer->CheckCancelButton();
+}
 
 void C3DExtObject::InvalidateOptimization() {
     m_reduction.reset();
@@ -265,7 +274,7 @@ void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
         m_triangles.faces->SetFacesFlags(FACE_REDUCED, false);
         work = MakeWorkMesh(m_triangles, m_features);
     }
-    if (m_extendedMode & 1)
+    if (m_extendedMode & OPTIMIZE_EXT_KEEP_ORDER)
         GetCustomData().SetBinary("TRDA"_4cc, isReduced.GetBuffer().data(),
                                   uint32_t(isReduced.GetBuffer().size_bytes()));
 }
@@ -287,7 +296,10 @@ void C3DExtObject::CleanInitialMesh() {
     PrepareDisplayedObject(showedResult);
 }
 
-bool C3DExtObject::IsRecorded() const { return !m_optimizer || m_optimizer->IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO); }
+bool C3DExtObject::IsRecorded() const {
+    const CSceneOptimizer* const optimizer = GetOptimizer();
+    return !optimizer || optimizer->IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO);
+}
 
 int C3DExtObject::GetElementNumber(bool points) {
     if (!Prepare()) return 0;
@@ -322,7 +334,7 @@ CMovementCurve C3DExtObject::MakeCurve(const CContractionLog::CLevel& level, boo
 int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     cancelled = false;
     if (!CanOptimize()) ResetOptimization(); // it may have been reduced before it was left out
-    if (!Prepare([&] { return cancelled = m_optimizer && m_optimizer->CheckCancelButton(); })) return 0;
+    if (!Prepare([&] { return cancelled = AskForCancel(); })) return 0;
     const bool countsPoints = sizeMode & SIZE_POINTS;
     const size_t toRemove = GetNumberToRemove(size, sizeMode);
     if (!Reduce(toRemove, countsPoints)) {
@@ -337,12 +349,13 @@ int C3DExtObject::Optimize(double size, bool& cancelled, unsigned sizeMode) {
 /// False when the user cancelled: then the reduction is lost, and the result of the last one stays.
 bool C3DExtObject::Reduce(size_t toRemove, bool countsPoints) {
     const size_t expected = std::min(toRemove, size_t(countsPoints ? m_removablePoints : m_removableFaces));
+    CSceneOptimizer* const optimizer = GetOptimizer();
     const auto report = [&](size_t removed) {
-        if (!m_optimizer) return true;
-        m_optimizer->SetProgressPos(unsigned(std::min(removed, expected)));
-        return !m_optimizer->CheckCancelButton();
+        if (!optimizer) return true;
+        optimizer->SetProgressPos(unsigned(std::min(removed, expected)));
+        return !optimizer->CheckCancelButton();
     };
-    if (m_optimizer && expected > 0) m_optimizer->SetProgressRange(0, unsigned(expected));
+    if (optimizer && expected > 0) optimizer->SetProgressRange(0, unsigned(expected));
     if (m_reduction->Reduce(toRemove, countsPoints, report) && report(expected)) return true;
     InvalidateOptimization();
     return false;
@@ -371,7 +384,8 @@ int C3DExtObject::GetInitialRemovablePointsNumber() { return Prepare() ? m_remov
 
 void C3DExtObject::ApplyOptimization() {
     InvalidateOptimization();
-    if (m_optimizer && m_optimizer->IsFlagSet(SCENEOPTIMIZER_KEEP_ORIGINAL)) return;
+    const CSceneOptimizer* const optimizer = GetOptimizer();
+    if (optimizer && optimizer->IsFlagSet(SCENEOPTIMIZER_KEEP_ORIGINAL)) return;
     if (m_result.parts.faces) m_initial = m_result.parts;
     SetResult({});
 }

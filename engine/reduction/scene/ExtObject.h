@@ -28,7 +28,8 @@ public:
     void SetPointList(C3DPointList* points, bool release = true) override;
     void SetChannels(CDependentChannels* channels, bool release = true) override;
 
-    /// Attaches the object, once, to who reduces the scene and to the node that shows it.
+    /// Attaches the object to who reduces the scene and to the node that shows it. It stays with its first optimizer
+    /// for as long as that lives.
     void SetOptimizer(CSceneOptimizer& optimizer, C3DSceneNode* node);
     C3DSceneNode* GetNode() const { return m_node; }
 
@@ -39,7 +40,7 @@ public:
     /// Changes one option or the level of one feature.
     bool SetOptimizeMode(OPTIMIZE_MODE option, bool on);
     int GetOptimizeMode() const { return int(m_features.mode); }
-    /// Bit 1: multiresolution data shall fit the mesh as it was before the reduction. Bits are only ever added.
+    /// See OPTIMIZE_EXT_KEEP_ORDER. Bits are only ever added.
     bool SetOptimizeExtMode(int bits, bool = true);
     int GetOptimizeExtMode() const { return m_extendedMode; }
 
@@ -133,6 +134,8 @@ private:
     bool IsKept(unsigned feature) const { return (m_features.mode & feature) != 0; }
     bool HasInitialChannel(_Channel3DType type) const;
     template <class T> bool Change(T& setting, T value, bool matters = true);
+    CSceneOptimizer* GetOptimizer() const { return m_optimizer.lock().get(); }
+    bool AskForCancel() const;
     bool CanOptimize() const;
     /// Forgets the reduction, its result and the marks; leaves what is shown to the caller.
     void ForgetResult();
@@ -156,8 +159,8 @@ private:
     float m_constraintRatio = -1;
     double m_progressiveThreshold = 1;
 
-    CSceneOptimizer* m_optimizer = nullptr; // not owned
-    C3DSceneNode* m_node = nullptr;         // not owned
+    std::weak_ptr<CSceneOptimizer> m_optimizer;
+    C3DSceneNode* m_node = nullptr; // not owned
     int m_modifyCount = 0;
     bool m_isMarked = false; ///< by ShowSelectedFaces
 

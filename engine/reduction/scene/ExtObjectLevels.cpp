@@ -72,7 +72,7 @@ CMultiresolutionObject* C3DExtObject::GetMultiresolutionObject(bool& cancelled) 
 
 CRef<CMultiresolutionObject> C3DExtObject::MakeLevels(ERecordUse use, bool& cancelled) {
     cancelled = false;
-    const auto isCancelled = [&] { return cancelled = cancelled || (m_optimizer && m_optimizer->CheckCancelButton()); };
+    const auto isCancelled = [&] { return cancelled = cancelled || AskForCancel(); };
     if (!IsRecorded() || !Prepare(isCancelled)) return {};
     // The lowest level is that of the last reduction, which is done again if it was invalidated since.
     const size_t removed = m_result.level.facesRemoved;
@@ -89,7 +89,7 @@ CRef<CMultiresolutionObject> C3DExtObject::MakeLevels(ERecordUse use, bool& canc
     levels->SetOwnRecords(records, order, std::move(curve));
     levels->InheritFlags(*this);
     levels->SetSource(*this);
-    if (m_extendedMode & 1) {
+    if (m_extendedMode & OPTIMIZE_EXT_KEEP_ORDER) {
         GetCustomData().SetBinary("PORD"_4cc, order.points.data(), uint32_t(order.points.size() * 4));
         GetCustomData().SetBinary("FORD"_4cc, order.faces.data(), uint32_t(order.faces.size() * 4));
     }
@@ -100,10 +100,10 @@ CRef<CMultiresolutionObject> C3DExtObject::MakeLevels(ERecordUse use, bool& canc
 bool C3DExtObject::GetMultiresolutionData(CCustomData& data) {
     bool cancelled;
     const CRef<CMultiresolutionObject> levels = MakeLevels(ERecordUse::Stored, cancelled);
-    if (!levels || levels->GetRecords().GetContractionNumber() == 0) return false;
+    if (!levels || levels->GetTrackInfo().GetContractionNumber() == 0) return false;
     CHeader header{kVersion, m_features.mode, 0, 0};
     levels->GetMinSize(header.minFaces, header.minPoints);
-    const std::span<const std::byte> records = levels->GetRecords().GetData();
+    const std::span<const std::byte> records = levels->GetTrackInfo().GetData();
     data.RemoveAll();
     data.SetBinary("HEAD"_4cc, &header, sizeof(header));
     data.SetBinary("TRCK"_4cc, records.data(), uint32_t(records.size()));
@@ -154,5 +154,5 @@ CMultiresolutionObject* C3DExtObject::SetMultiresolutionData(const C3DObject& me
     CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(parts, MakeWorkMesh(parts, settings), order));
     levels->InheritFlags(mesh);
     DropUnfitChannels(*records, *levels->GetChannels());
-    return levels->SetRecords(records) ? levels.Detach() : nullptr;
+    return levels->SetTrackInfo(records) ? levels.Detach() : nullptr;
 }

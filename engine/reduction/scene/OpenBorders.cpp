@@ -63,9 +63,8 @@ std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBor
     // Places count in cells, since each node's transformation rounds in its own way.
     const double cell = 1e-6 * Distance(min, max);
     if (!(cell > 0)) return {};
-    using CCell = std::array<int32_t, 3>;
     struct CPlacedEdge {
-        std::pair<CCell, CCell> ends;
+        uint64_t ends; ///< a hash of their cells
         const C3DSceneNode* node;
     };
     std::vector<CPlacedEdge> edges;
@@ -77,11 +76,15 @@ std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBor
         node->GetNodeTM(0, toScene);
         const auto getCell = [&](uint32_t point) {
             const C3DTPoint<float> place = C3DTPoint<float>(object->GetPointList()->GetPoints()[point], toScene) - min;
-            const auto count = [&](float length) { return ToInt<int32_t>(std::round(length / cell)); };
-            return CCell{count(place.x), count(place.y), count(place.z)};
+            uint64_t hash = 0;
+            for (const float length : {place.x, place.y, place.z}) {
+                hash = (hash + uint32_t(ToInt<int32_t>(length / cell + 0.5)) + 1) * 0x9E3779B97F4A7C15;
+                hash ^= hash >> 32;
+            }
+            return hash;
         };
         for (const auto& [from, to] : GetOpenEdges(*object))
-            if (const CCell a = getCell(from), b = getCell(to); a != b) edges.push_back({std::minmax(a, b), node});
+            if (const uint64_t a = getCell(from), b = getCell(to); a != b) edges.push_back({a + b, node});
     }
     std::ranges::stable_sort(edges, {}, &CPlacedEdge::ends);
     const auto found = std::ranges::adjacent_find(

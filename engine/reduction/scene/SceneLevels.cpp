@@ -72,7 +72,7 @@ C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
     for (CMultiresolutionObject* object : objects) {
         if (object != *largest)
             object->SetProgressiveThreshold(ComputeProgressiveThreshold(size(object), size(*largest)));
-        object->SetProgressive(IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && objects.size() > 1);
+        object->SetMultiResFlag(MULTIRES_PROGRESSIVE, IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && objects.size() > 1);
     }
     CMultiresolutionCreator creator(made);
     return m_scene->Copy(0, nullptr, &creator);
@@ -105,6 +105,7 @@ bool CSceneOptimizer::SetMultiresolutionRatio(double ratio, int count, unsigned 
     if (!m_multiresolution) return false;
     const std::vector<CLevelEntry> objects = GetLevelObjects();
     if (m_shares && m_shares->GetMembers().size() != objects.size()) m_shares.reset(); // the scene was edited
+    if (IsFlagSet(SCENEOPTIMIZER_LEAST_MOVEMENT)) sizeMode |= SIZE_OF_SCENE;
     if (IsFlagSet(SCENEOPTIMIZER_LEAST_MOVEMENT) && FindShares())
         SetLevelByMovement(objects, sizeMode & SIZE_BY_COUNT ? count : ratio, sizeMode);
     else
@@ -141,7 +142,10 @@ void CSceneOptimizer::SetLevelByRule(const std::vector<CLevelEntry>& objects, do
                                      unsigned sizeMode) {
     const bool countsPoints = sizeMode & SIZE_POINTS;
     const bool isProgressive = IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && objects.size() > 1;
-    if (sizeMode & SIZE_BY_COUNT) // as a share for all but the last object, which gets what is left
+    // So many objects come first and follow the ratio; each of the others gets what is left of the count.
+    size_t byRatio = 0;
+    if (sizeMode & SIZE_BY_COUNT && sizeMode & SIZE_OF_SCENE) {
+        byRatio = objects.size() - 1;
         ratio = FindRatio(count, [&](double tried) {
             double sum = 0;
             for (const auto& [object, node, instances] : objects) {
@@ -152,10 +156,12 @@ void CSceneOptimizer::SetLevelByRule(const std::vector<CLevelEntry>& objects, do
             }
             return sum;
         });
-    for (const auto& [object, node, instances] : objects) {
-        object->SetProgressive(isProgressive);
-        const bool isLast = object == objects.back().object;
-        count -= object->SetObjectRatio(ratio, count, isLast ? sizeMode : (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO);
+    } else if (sizeMode & SIZE_BY_COUNT && !isProgressive && m_multiresolution->GetNodeNbr() > 1) {
+        byRatio = objects.size() > 1 ? objects.size() - 2 : 1;
+    }
+    for (size_t i = 0; i < objects.size(); ++i) {
+        objects[i].object->SetMultiResFlag(MULTIRES_PROGRESSIVE, isProgressive);
+        count -= objects[i].object->SetObjectRatio(ratio, count, i < byRatio ? AsRatio(sizeMode) : sizeMode);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "engine/reduction/scene/SceneObjects.h"
 
 #include <functional>
+#include <memory>
 #include <optional>
 
 enum _SCENEOPTIMIZER_FLAGS : unsigned {
@@ -133,14 +134,18 @@ public:
     /// Prepares all objects side by side, which else happens to each when it is first needed and cannot be cancelled
     /// then. False when the user cancelled.
     bool Prepare();
-    /// Reduces all objects to a share of what may go, or the scene to a number of faces or points (_SIZE_MODE). Objects
-    /// count at each node that shows them. Returns how many are gone: fewer than asked for when something has to stay.
-    /// After a cancel the scene is as it was.
+    /// Reduces all objects to a share of what may go, or to a number of faces or points (_SIZE_MODE). The number is
+    /// what each object is left with; with SIZE_OF_SCENE or SCENEOPTIMIZER_LEAST_MOVEMENT it is the scene's total, in
+    /// which objects count at each node that shows them. Returns how many are gone: fewer than asked for when
+    /// something has to stay. After a cancel the scene is as it was.
     int Optimize(double size, bool& cancelled, unsigned sizeMode);
     /// The ratio of the last reduction that wasn't cancelled.
     double GetOptimisationRatio() const { return m_ratio; }
     /// Sets the level of the multiresolution scene; `count` counts when the mode says so. Takes the time of the
     /// contractions between the two levels. Levels made of stored data know no movement and follow the other rules.
+    /// Unless the count is the scene's total, as for Optimize, objects in their order get what those before have left
+    /// of it; but without the progressive flag all except the last two follow the ratio, as does the only one among
+    /// several nodes.
     bool SetMultiresolutionRatio(double ratio, int count, unsigned sizeMode);
     /// Sums over the multiresolution objects, or what the one made from `object` answers.
     int GetMultiresolutionInfo(_MultiresolutionInfo what, const C3DExtObject* object = nullptr) const;
@@ -219,6 +224,8 @@ private:
     template <class T, class Getter> T GetFirst(Getter get, T unset, T missing) const;
     template <class Getter> int Sum(Getter get) const;
 
+    friend class C3DExtObject;
+    const std::shared_ptr<CSceneOptimizer> m_self{this, [](CSceneOptimizer*) {}}; ///< tells objects that it still lives
     unsigned m_flags = 0;
     OmbrevaxProgressInfo m_progress;
     ProgressCallback m_callback = DefaultProgressCallback;

@@ -20,15 +20,13 @@ int GetRemoved(const C3DExtObject& object, bool points) {
     return points ? object.GetRemovedPointsNumber() : object.GetRemovedFacesNumber();
 }
 
-unsigned AsRatio(unsigned sizeMode) { return (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO; }
-unsigned AsCount(unsigned sizeMode) { return (sizeMode & ~SIZE_BY_RATIO) | SIZE_BY_COUNT; }
-
 }
 
 int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
     BeginMeshes(PROGRESS_OP_OPTIMIZE);
     const std::vector<CEntry> objects = GetObjects();
     const bool isShared = IsFlagSet(SCENEOPTIMIZER_LEAST_MOVEMENT) && size > 0 && objects.size() > 1;
+    if (IsFlagSet(SCENEOPTIMIZER_LEAST_MOVEMENT)) sizeMode |= SIZE_OF_SCENE;
     cancelled = !Prepare() ||
                 !(isShared ? OptimizeByMovement(objects, size, sizeMode) : OptimizeByRule(objects, size, sizeMode));
     if (cancelled) m_ratio = 1;
@@ -37,7 +35,7 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
 }
 
 /// Objects are reduced only as far as it takes to know their shares: first a little further than the scene as a whole,
-/// then those that may have to lose more, each time by a larger step.
+/// then those that may have to lose more, each time by a somewhat larger step.
 bool CSceneOptimizer::OptimizeByMovement(const std::vector<CEntry>& objects, double size, unsigned sizeMode) {
     const bool countsPoints = sizeMode & SIZE_POINTS;
     std::vector<CSceneMember> members = FindMembers<C3DExtObject>(m_scene);
@@ -55,11 +53,15 @@ bool CSceneOptimizer::OptimizeByMovement(const std::vector<CEntry>& objects, dou
     const double ratio = double(toRemove) < removable ? 1 - double(toRemove) / removable : toRemove == 0;
 
     std::vector<CSceneShares::CShare> shares;
-    for (double step = 0.8, reach = ratio * step;; step *= step, reach *= step) {
-        shares = CSceneShares(members).Share(toRemove, countsPoints);
+    constexpr double kFirstReach = 0.95, kFirstStep = 0.8, kStepGrowth = 0.9;
+    for (double step = kFirstStep, reach = ratio * kFirstReach;; reach *= step, step *= kStepGrowth) {
+        CSceneShares order(std::move(members));
+        shares = order.Share(toRemove, countsPoints);
+        members = std::move(order).TakeMembers();
         if (std::ranges::none_of(shares, &CSceneShares::CShare::isOpen)) break;
         std::vector<double> ratios;
-        for (const CSceneShares::CShare& share : shares) ratios.push_back(share.isOpen ? reach : kAsItIs);
+        for (size_t i = 0; i < shares.size(); ++i)
+            ratios.push_back(shares[i].isOpen ? members[i].curve.GetRatioToPrice(reach) : kAsItIs);
         if (!OptimizeAhead(objects, ratios, AsRatio(sizeMode))) return false;
         readCurves(ratios);
     }
@@ -72,6 +74,11 @@ bool CSceneOptimizer::OptimizeByMovement(const std::vector<CEntry>& objects, dou
 
 bool CSceneOptimizer::OptimizeByRule(std::vector<CEntry> objects, double size, unsigned sizeMode) {
     const bool countsPoints = sizeMode & SIZE_POINTS, isCount = !(sizeMode & SIZE_BY_RATIO) && size > 0;
+    if (isCount && !(sizeMode & SIZE_OF_SCENE)) {
+        m_ratio = size;
+        return OptimizeEach(objects, countsPoints,
+                            [&](size_t i, bool& cancelled) { objects[i].object->Optimize(size, cancelled, sizeMode); });
+    }
     const bool isProgressive = IsProgressiveRatioEnabled() && !IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO);
     const auto getRatio = [&](const C3DExtObject& object, double ofScene) {
         return GetObjectRatioFromGlobalRatio(isProgressive, ofScene, object.GetProgressiveThreshold());

@@ -3,7 +3,8 @@
 /// What a reduction protects and how it judges contractions: bits of an engine object's mode word.
 ///
 /// Each kind of feature has a keep bit and two stronger levels. Kept features attract their neighbours instead of
-/// following them; protected ones also resist moving sideways; excluded ones do not move at all. Borders have no keep
+/// following them, and hold their course; the points of protected ones never leave the line's chords; excluded ones do
+/// not move at all. Borders have no keep
 /// bit: one of the three border values is always chosen.
 enum OPTIMIZE_MODE : unsigned {
     OPTIMIZE_FREEZE_SELECTION = 0x1,
@@ -31,5 +32,8 @@ enum OPTIMIZE_MODE : unsigned {
     OPTIMIZE_AUTO_STOP = 0x1000000,    ///< stop rather than contract against these two rules
     OPTIMIZE_LOCK_POSITION = 0x2000000 ///< points only ever merge onto one of their old positions
 };
+
+/// Of the extended mode: multiresolution data shall fit the mesh as it was before the reduction.
+constexpr int OPTIMIZE_EXT_KEEP_ORDER = 0x1;
 
 constexpr unsigned kBorderModes = 0x70, kSelectionModes = 0x3, kSymetryModes = 0x380000;

@@ -1,6 +1,6 @@
 #include "engine/reduction/workmesh/PointFeatures.h"
 
-#include "3dzor/mesh/math/Point.h"
+#include "engine/reduction/workmesh/LineCourses.h"
 #include "engine/reduction/workmesh/OptimizeMode.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -12,6 +12,8 @@
 #include <utility>
 
 namespace {
+
+constexpr size_t kGrain = 4096; ///< points
 
 enum EFeature : uint8_t {
     Border = 1,        ///< ends an edge with one face
@@ -30,7 +32,8 @@ public:
     explicit CPointCorners(const CWorkMesh& mesh)
         : m_first(mesh.points.size() + 1, 0), m_corners(mesh.faces.size() * 3) {
         // Each range of points is filled by one pass over all faces, so the result does not depend on the split.
-        const size_t points = mesh.points.size(), grain = std::max<size_t>(points / GetCoreCount() + 1, 4096);
+        const size_t points = mesh.points.size();
+        const size_t grain = points > kGrain ? std::max(points / GetCoreCount() + 1, kGrain) : kGrain;
         const auto forEachCorner = [&](size_t begin, size_t end, auto visit) {
             for (uint32_t f = 0; f < mesh.faces.size(); ++f)
                 for (uint32_t i = 0; i < 3; ++i)
@@ -60,14 +63,18 @@ struct CSpoke {
     uint32_t neighbour, corner, neighbourCorner;
 };
 
+uint32_t NextCorner(uint32_t corner) { return corner % 4 == 2 ? corner - 2 : corner + 1; }
+uint32_t PreviousCorner(uint32_t corner) { return corner % 4 == 0 ? corner + 2 : corner - 1; }
+
 class CPreparation {
 public:
     CPreparation(CWorkMesh& mesh, unsigned mode)
-        : m_mesh(mesh), m_mode(mode), m_corners(mesh), m_features(mesh.points.size()) {}
+        : m_mesh(mesh), m_mode(mode), m_corners(mesh), m_features(mesh.points.size()), m_isLocked(mesh.points.size()),
+          m_courses(mesh) {}
 
     void Run() {
         const auto forEachPoint = [&](auto visit) {
-            ParallelFor(m_mesh.points.size(), 4096, [&](size_t begin, size_t end) {
+            ParallelFor(m_mesh.points.size(), kGrain, [&](size_t begin, size_t end) {
                 std::vector<CSpoke> spokes;
                 for (size_t point = begin; point < end; ++point) visit(uint32_t(point), spokes);
             });
@@ -80,13 +87,17 @@ public:
             }
             SumPlanes(point);
             FindFeatures(point, spokes);
-            SetFactor(point);
+            if (m_features[point] & m_excluded) m_mesh.points[point].state &= ~CWorkPoint::Optimisable;
+            m_isLocked[point] = !m_mesh.points[point].Is(CWorkPoint::Optimisable);
         });
-        forEachPoint([&](uint32_t point, std::vector<CSpoke>& spokes) { AddWalls(point, spokes); });
+        forEachPoint([&](uint32_t point, std::vector<CSpoke>& spokes) {
+            SetFactor(point);
+            AddWalls(point, spokes);
+        });
     }
 
 private:
-    using CVector = C3DTVector<double>;
+    using CVector = TSmallVector<double>;
 
     bool Is(unsigned anyOf) const { return (m_mode & anyOf) != 0; }
     bool AreAll(unsigned modes) const { return (m_mode & modes) == modes; }
@@ -104,33 +115,38 @@ private:
     /// keeps it; the others get copies, which follow all values in the order of the points.
     void SeparateValues(CWorkChannel& channel) const {
         const uint32_t count = uint32_t(channel.values.size());
-        const auto forEachPoint = [&](auto visit) {
-            ParallelFor(m_mesh.points.size(), 4096, [&](size_t begin, size_t end) {
+        CLargeArray<uint32_t> owners(count, CWorkChannel::kNoValue), copies(m_mesh.points.size() + 1, 0);
+        ParallelFor(m_mesh.faces.size(), kGrain, [&](size_t begin, size_t end) {
+            for (const CWorkFace& face : std::span(m_mesh.faces).subspan(begin, end - begin))
+                for (size_t i = 0; i < 3; ++i) {
+                    const uint32_t point = face.point[i], value = channel.corners[size_t(face.index) * 3 + i];
+                    if (value >= count) continue;
+                    const std::atomic_ref<uint32_t> owner(owners[value]);
+                    for (uint32_t known = owner; point < known && !owner.compare_exchange_weak(known, point);) {
+                    }
+                }
+        });
+        // Calls visit(point, its uses of values that other points own), for the points that `isWanted`.
+        const auto forEachBorrower = [&](auto isWanted, auto visit) {
+            ParallelFor(m_mesh.points.size(), kGrain, [&](size_t begin, size_t end) {
                 std::vector<std::pair<uint32_t, uint32_t>> uses; // value and corner
-                for (size_t point = begin; point < end; ++point) {
+                for (uint32_t point = uint32_t(begin); point < end; ++point) {
+                    if (!isWanted(point)) continue;
                     uses.clear();
                     for (const uint32_t corner : m_corners[point])
-                        if (const uint32_t value = ValueAt(channel, corner); value < count)
+                        if (const uint32_t value = ValueAt(channel, corner); value < count && owners[value] != point)
                             uses.emplace_back(value, corner);
-                    std::sort(uses.begin(), uses.end());
-                    visit(uint32_t(point), uses);
+                    if (!std::ranges::is_sorted(uses, {}, &std::pair<uint32_t, uint32_t>::first))
+                        std::sort(uses.begin(), uses.end());
+                    visit(point, uses);
                 }
             });
         };
-        CLargeArray<uint32_t> owners(count, CWorkChannel::kNoValue), copies(m_mesh.points.size(), 0);
-        forEachPoint([&](uint32_t point, const auto& uses) {
-            for (const auto& [value, corner] : uses) {
-                const std::atomic_ref<uint32_t> owner(owners[value]);
-                for (uint32_t known = owner; point < known && !owner.compare_exchange_weak(known, point);) {
-                }
-            }
-        });
-        const auto isCopied = [&](uint32_t point, const auto& uses, size_t i) {
-            return owners[uses[i].first] != point && (i == 0 || uses[i - 1].first != uses[i].first);
-        };
-        forEachPoint([&](uint32_t point, const auto& uses) {
-            for (size_t i = 0; i < uses.size(); ++i) copies[point] += isCopied(point, uses, i);
-        });
+        const auto isCopied = [](const auto& uses, size_t i) { return i == 0 || uses[i - 1].first != uses[i].first; };
+        forEachBorrower([](uint32_t) { return true; },
+                        [&](uint32_t point, const auto& uses) {
+                            for (size_t i = 0; i < uses.size(); ++i) copies[point] += isCopied(uses, i);
+                        });
         uint32_t next = count;
         for (uint32_t& first : copies) next += std::exchange(first, next);
 
@@ -140,18 +156,18 @@ private:
         channel.places.resize(next);
         std::iota(channel.sources.begin(), channel.sources.begin() + count, 0);
         std::iota(channel.heirs.begin(), channel.heirs.end(), 0);
-        forEachPoint([&](uint32_t point, const auto& uses) {
-            uint32_t copy = copies[point];
-            for (size_t i = 0; i < uses.size(); ++i) {
-                const auto [value, corner] = uses[i];
-                if (owners[value] == point) continue;
-                if (isCopied(point, uses, i)) {
-                    channel.sources[copy] = value;
-                    channel.values[copy++] = channel.values[value];
-                }
-                channel.corners[PlaceAt(corner)] = copy - 1;
-            }
-        });
+        forEachBorrower([&](uint32_t point) { return copies[point] != copies[point + 1]; },
+                        [&](uint32_t point, const auto& uses) {
+                            uint32_t copy = copies[point];
+                            for (size_t i = 0; i < uses.size(); ++i) {
+                                const auto [value, corner] = uses[i];
+                                if (isCopied(uses, i)) {
+                                    channel.sources[copy] = value;
+                                    channel.values[copy++] = channel.values[value];
+                                }
+                                channel.corners[PlaceAt(corner)] = copy - 1;
+                            }
+                        });
     }
 
     /// The unit normal of a face; false for one without area.
@@ -160,45 +176,45 @@ private:
         const CVector a = Position(point[0]), b = Position(point[1]), c = Position(point[2]);
         const CVector ab = b - a, ac = c - a;
         normal = Cross(ab, ac);
-        const double length = normal.Length();
-        if (length <= 1e-7 * (ab.LengthSquared() + ac.LengthSquared())) return false;
-        normal /= length;
+        const double length = std::sqrt(Dot(normal, normal));
+        if (length <= 1e-7 * (Dot(ab, ab) + Dot(ac, ac))) return false;
+        normal = normal * (1 / length);
         return true;
     }
 
-    static void AddPlane(CWorkPoint& point, const CVector& normal, const CVector& through) {
-        point.quadric.AddPlane(normal.x, normal.y, normal.z, -Dot(normal, through));
+    static void AddPlane(CSymMatrix& quadric, const CVector& normal, const CVector& through) {
+        quadric.AddPlane(normal.x, normal.y, normal.z, -Dot(normal, through));
     }
 
     void SumPlanes(uint32_t index) {
         constexpr double kSameDirection = 1.7453292519943294e-6; // radians
-        CWorkPoint& point = m_mesh.points[index];
-        point.quadric.Init();
+        const auto areParallel = [](const CVector& a, const CVector& b) {
+            return Dot(a - b, a - b) <= kSameDirection * kSameDirection;
+        };
         const CVector position = Position(index);
-        CVector normal, first;
+        CSymMatrix sum{};
+        CVector normal, first{};
         size_t faces = 0;
         bool flat = true;
         for (const uint32_t corner : m_corners[index]) {
             if (!GetNormal(corner / 4, normal)) continue;
-            AddPlane(point, normal, position);
+            AddPlane(sum, normal, position);
             if (faces++ == 0)
                 first = normal;
             else
-                flat = flat && Dot(first, normal) > 0 &&
-                       Cross(first, normal).LengthSquared() <= kSameDirection * kSameDirection;
+                flat = flat && areParallel(first, normal);
         }
-        if (faces > 1 && flat) point.state |= CWorkPoint::Coplanar;
+        m_mesh.points[index].quadric = sum;
+        if (faces > 1 && flat) m_mesh.points[index].state |= CWorkPoint::Coplanar;
     }
 
-    /// Lists the edges around a point, those to the same neighbour together.
-    void CollectSpokes(uint32_t point, std::vector<CSpoke>& spokes) const {
+    /// Lists the edges to those neighbours of a point that are wanted; those to the same one together, by their
+    /// corners.
+    template <class Test> void CollectSpokes(uint32_t point, std::vector<CSpoke>& spokes, Test isWanted) const {
         spokes.clear();
-        for (const uint32_t corner : m_corners[point]) {
-            const uint32_t next = corner % 4 == 2 ? corner - 2 : corner + 1,
-                           previous = corner % 4 == 0 ? corner + 2 : corner - 1;
-            spokes.push_back({PointAt(next), corner, next});
-            spokes.push_back({PointAt(previous), corner, previous});
-        }
+        for (const uint32_t corner : m_corners[point])
+            for (const uint32_t other : {NextCorner(corner), PreviousCorner(corner)})
+                if (isWanted(PointAt(other))) spokes.push_back({PointAt(other), corner, other});
         std::sort(spokes.begin(), spokes.end(), [](const CSpoke& a, const CSpoke& b) {
             return a.neighbour != b.neighbour ? a.neighbour < b.neighbour : a.corner < b.corner;
         });
@@ -210,39 +226,61 @@ private:
         }
     }
 
-    /// Whether each neighbour of the point follows it in one face and precedes it in another.
-    bool IsSurrounded(uint32_t point) const {
-        const auto corners = m_corners[point];
-        if (corners.size() > 16) return false;
-        for (const uint32_t corner : corners) {
-            const uint32_t next = PointAt(corner % 4 == 2 ? corner - 2 : corner + 1);
-            int followed = 0, preceded = 0;
-            for (const uint32_t other : corners) {
-                followed += PointAt(other % 4 == 2 ? other - 2 : other + 1) == next;
-                preceded += PointAt(other % 4 == 0 ? other + 2 : other - 1) == next;
-            }
-            if (followed != 1 || preceded != 1) return false;
+    /// Calls visit(the spokes of an edge) for each edge at a point. False, without a call, unless the point is an
+    /// ordinary one: it has few faces, of which no two run through an edge in the same direction.
+    template <class Visitor> bool ForEachEdgeOfFan(std::span<const uint32_t> corners, Visitor visit) const {
+        constexpr size_t kFew = 16;
+        const size_t count = corners.size();
+        if (count > kFew) return false;
+        uint32_t next[kFew], previous[kFew + 1], partner[kFew], followed = 0;
+        for (size_t i = 0; i < count; ++i) {
+            next[i] = PointAt(NextCorner(corners[i]));
+            previous[i] = PointAt(PreviousCorner(corners[i]));
+        }
+        for (size_t i = 0; i < count; ++i) {
+            previous[count] = next[i]; // ends the search
+            for (partner[i] = 0; previous[partner[i]] != next[i];) ++partner[i];
+            if (followed >> partner[i] & 1) return false;
+            followed |= 1u << partner[i];
+        }
+        for (size_t i = 0; i < count; ++i)
+            if (!(followed >> i & 1) && std::find(previous, previous + i, previous[i]) != previous + i) return false;
+        for (size_t i = 0; i < count; ++i) {
+            const bool isOpen = partner[i] == count;
+            const uint32_t other = corners[isOpen ? i : partner[i]];
+            const CSpoke edge[] = {{next[i], corners[i], NextCorner(corners[i])},
+                                   {next[i], other, PreviousCorner(other)}};
+            visit(std::span(edge, isOpen ? 1 : 2));
+            if (followed >> i & 1) continue;
+            const CSpoke last{previous[i], corners[i], PreviousCorner(corners[i])};
+            visit(std::span(&last, 1));
         }
         return true;
     }
 
     void FindFeatures(uint32_t index, std::vector<CSpoke>& spokes) {
         CWorkPoint& point = m_mesh.points[index];
-        uint8_t& features = m_features[index];
-        if (m_mesh.materials.empty() && m_mesh.channels.empty() && IsSurrounded(index)) {
-            features = Inner;
-            return;
-        }
+        uint8_t features = 0;
         const auto corners = m_corners[index];
         for (const CWorkChannel& channel : m_mesh.channels) FindValueFeatures(channel, corners, features);
 
-        CollectSpokes(index, spokes);
         int lines = 0; // borders, frontiers and seams that start here
-        ForEachEdge(spokes, [&](std::span<const CSpoke> edge) {
+        const auto look = [&](std::span<const CSpoke> edge) {
             features |= edge.size() == 1 ? Border : Inner;
-            if (edge.size() == 1 ? Is(OPTIMIZE_PROTECT_BORDERS) : IsFrontierOrSeam(edge)) ++lines;
+            if (edge.size() == 1) {
+                lines += Is(OPTIMIZE_PROTECT_BORDERS);
+                return;
+            }
+            const bool isLine = m_hasInnerLines && IsFrontierOrSeam(edge);
+            lines += isLine;
+            if (isLine || (features & (ColourBoundary | NormalBreak) && PartsShadings(edge)))
+                m_courses.Add(index, edge[0].neighbour);
             if ((features & (NormalBreak | Fold)) == NormalBreak && IsFold(edge)) features |= Fold;
-        });
+        };
+        if (!ForEachEdgeOfFan(corners, look)) {
+            CollectSpokes(index, spokes, [](uint32_t) { return true; });
+            ForEachEdge(spokes, look);
+        }
         if (!m_mesh.materials.empty())
             for (const uint32_t corner : corners)
                 if (m_mesh.materials[FaceAt(corner)] != m_mesh.materials[FaceAt(corners[0])]) features |= Frontier;
@@ -251,6 +289,7 @@ private:
                        : features & (ColourBoundary | NormalBreak) ? RANK_MARKED
                                                                    : RANK_PLAIN;
         if (features & Border && Is(OPTIMIZE_PROTECT_BORDERS)) point.state |= CWorkPoint::Border;
+        m_features[index] = features;
     }
 
     /// Whether the faces meet at a clear angle, or are facets: shaded by their own normals, which differ.
@@ -265,7 +304,7 @@ private:
         const auto isOwn = [&](uint32_t value, const CVector& own) {
             if (value == CWorkChannel::kNoValue) return false;
             const CWorkChannel::CValue& v = normals.values[value];
-            return Dot(own, CVector(v[0], v[1], v[2])) > kOwnNormal;
+            return Dot(own, CVector{v[0], v[1], v[2]}) > kOwnNormal;
         };
         return isOwn(a, one) && isOwn(b, other) && normals.values[a] != normals.values[b];
     }
@@ -284,6 +323,14 @@ private:
                     return true;
         }
         return false;
+    }
+
+    /// Whether the two sides of an edge differ in colour or normal where it starts.
+    bool PartsShadings(std::span<const CSpoke> edge) const {
+        return std::ranges::any_of(m_mesh.channels, [&](const CWorkChannel& channel) {
+            return channel.kind != CWorkChannel::Texture &&
+                   !channel.AreAlike(ValueAt(channel, edge[0].corner), ValueAt(channel, edge[1].corner));
+        });
     }
 
     void FindValueFeatures(const CWorkChannel& channel, std::span<const uint32_t> corners, uint8_t& features) const {
@@ -316,11 +363,6 @@ private:
         if (AreAll(OPTIMIZE_KEEP_NORMALS | normals)) features |= NormalBreak;
         return features;
     }
-    uint8_t GetProtectedFeatures() const {
-        return GetFeatures(OPTIMIZE_PROTECT_BORDERS, OPTIMIZE_PROTECT_MATERIALS, OPTIMIZE_PROTECT_UV,
-                           OPTIMIZE_PROTECT_VC, OPTIMIZE_PROTECT_NORMALS);
-    }
-    uint8_t GetKeptFeatures() const { return GetFeatures(OPTIMIZE_PROTECT_BORDERS, 0, 0, 0, 0); }
     uint8_t GetExcludedFeatures() const {
         const uint8_t features = GetFeatures(OPTIMIZE_EXCLUDE_BORDERS, OPTIMIZE_EXCLUDE_MATERIALS, OPTIMIZE_EXCLUDE_UV,
                                              OPTIMIZE_EXCLUDE_VC, OPTIMIZE_EXCLUDE_NORMALS);
@@ -331,10 +373,9 @@ private:
     void SetFactor(uint32_t index) {
         CWorkPoint& point = m_mesh.points[index];
         const uint8_t features = m_features[index];
-        if (features & GetExcludedFeatures()) point.state &= ~CWorkPoint::Optimisable;
-        uint8_t guarded = features & GetKeptFeatures();
+        uint8_t guarded = features & m_kept;
         // Where the surface itself folds, its planes hold a break on course and leave the point room to fit them.
-        if (features & Fold) guarded &= ~NormalBreak | GetProtectedFeatures();
+        if (features & Fold) guarded &= ~NormalBreak | m_protected;
         uint32_t factor = MOVE_FACTOR_FREE;
         if (guarded) factor = MOVE_FACTOR_LOW;
         if (guarded & (Frontier | Seam) || (guarded & Border && !(features & Inner))) factor = MOVE_FACTOR_HIGH;
@@ -343,38 +384,49 @@ private:
         if (!m_mesh.mirror.empty() && m_mesh.mirror[index] == index) factor = MOVE_FACTOR_PLANE;
         if (!point.Is(CWorkPoint::Optimisable)) factor = MOVE_FACTOR_LOCKED;
         point.SetFactor(factor);
+        if (guarded && factor <= MOVE_FACTOR_HIGH && !(guarded & (m_protected | Border | Frontier)))
+            point.SetLeeway(m_courses.FindLeeway(index));
     }
 
     /// Stands a wall on every edge of a feature, so that leaving it sideways costs like leaving a face.
     void AddWalls(uint32_t index, std::vector<CSpoke>& spokes) {
-        const uint8_t guarded = GetProtectedFeatures(), kept = GetKeptFeatures();
-        if (!(m_features[index] & kept)) return;
+        const uint8_t kept = m_features[index] & m_kept;
+        if (!kept) return;
         CWorkPoint& point = m_mesh.points[index];
-        CollectSpokes(index, spokes);
+        CollectSpokes(index, spokes, [&](uint32_t other) { return m_features[other] & kept; });
         ForEachEdge(spokes, [&](std::span<const CSpoke> edge) {
             const uint32_t neighbour = edge[0].neighbour;
-            const uint8_t shared = m_features[index] & m_features[neighbour] & kept;
-            if (!shared || !((point.state | m_mesh.points[neighbour].state) & CWorkPoint::Optimisable)) return;
+            const uint8_t shared = m_features[neighbour] & kept;
+            if (m_isLocked[index] && m_isLocked[neighbour]) return;
             CVector normal;
             const CVector position = Position(index);
             if (!GetNormal(edge[0].corner / 4, normal)) return;
-            CVector wall = Cross(Position(neighbour) - position, normal);
-            wall.Normalize();
-            wall *= GetWallHeight(shared, guarded);
-            AddPlane(point, wall, position);
+            const CVector wall = Cross(Position(neighbour) - position, normal);
+            AddPlane(point.quadric, wall * (GetWallHeight(shared, point) / std::sqrt(Dot(wall, wall))), position);
             point.state &= ~CWorkPoint::Coplanar;
         });
     }
 
-    /// Borders and frontiers are lines that one sees; where a texture seam is only kept, the texture follows it.
-    static double GetWallHeight(uint8_t features, uint8_t guarded) {
-        return features & (Border | Frontier) ? 4 : features & guarded ? 1 : 0.3;
+    /// Borders and frontiers are lines that one sees. Where only the shading changes, walls need be high only for the
+    /// points that have nothing else to hold them.
+    double GetWallHeight(uint8_t features, const CWorkPoint& point) const {
+        if (features & (Border | Frontier)) return 4;
+        if (features & m_protected) return 1;
+        return features & Seam || point.GetLeeway() != CLeeway::None() ? 0.8 : 0.3;
     }
 
     CWorkMesh& m_mesh;
     const unsigned m_mode;
     const CPointCorners m_corners;
-    std::vector<uint8_t> m_features;
+    /// Whether there can be frontiers or seams.
+    const bool m_hasInnerLines = !m_mesh.materials.empty() ||
+                                 std::ranges::count(m_mesh.channels, CWorkChannel::Texture, &CWorkChannel::kind) > 0;
+    const uint8_t m_kept = GetFeatures(OPTIMIZE_PROTECT_BORDERS, 0, 0, 0, 0);
+    const uint8_t m_protected = GetFeatures(OPTIMIZE_PROTECT_BORDERS, OPTIMIZE_PROTECT_MATERIALS, OPTIMIZE_PROTECT_UV,
+                                            OPTIMIZE_PROTECT_VC, OPTIMIZE_PROTECT_NORMALS);
+    const uint8_t m_excluded = GetExcludedFeatures();
+    std::vector<uint8_t> m_features, m_isLocked;
+    CLineCourses m_courses;
 };
 
 }

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "3dzor/mesh/channels/Channel.h"
+#include "engine/reduction/workmesh/Leeway.h"
 #include "engine/reduction/workmesh/SymMatrix.h"
-
 #include "zortools/foundation/containers/LargeArray.h"
+
 #include <array>
 #include <cstdint>
 
-/// How firmly a point stays where it is: two points merge at the place of the one with the larger factor.
+/// How firmly a point stays where it is: two points merge at the place of the one with the larger factor, or as near
+/// to it as its leeway asks.
 enum MOVE_FACTOR : uint32_t {
     MOVE_FACTOR_FREE = 1,
     MOVE_FACTOR_LOW = 2,   ///< on a kept colour boundary or normal break, or a protected border
@@ -37,6 +39,8 @@ struct alignas(32) CWorkPoint {
         Abroad = 0x800,  ///< also used by faces that are not taken up
         Held = 0x200,    ///< must wait because some of its faces lie outside the block at hand
         Gone = 0x400,
+        Leeway = 0xFFFF000,
+        LeewayShift = 12,
         AgeShift = 29 ///< the upper three bits: how many contractions led to this point, modulo 8
     };
 
@@ -47,11 +51,15 @@ struct alignas(32) CWorkPoint {
     uint32_t GetRank() const { return state & Rank; }
     uint32_t GetFactor() const { return (state & Factor) >> FactorShift; }
     void SetFactor(uint32_t factor) { state = (state & ~Factor) | factor << FactorShift; }
+    CLeeway GetLeeway() const { return CLeeway((state & Leeway) >> LeewayShift); }
+    void SetLeeway(CLeeway leeway) { state = (state & ~Leeway) | leeway.GetBits() << LeewayShift; }
     uint32_t GetStanding() const { return state & Standing; }
     uint32_t GetAge() const { return state >> AgeShift; }
     void GrowOlder() { state += 1u << AgeShift; }
     bool Is(uint32_t anyOf) const { return (state & anyOf) != 0; }
 };
+
+inline TSmallVector<float> Position(const CWorkPoint& p) { return {p.x, p.y, p.z}; }
 
 struct CWorkFace {
     uint32_t point[3];

@@ -99,7 +99,7 @@ bool CModelLevels::Compute(const CLevelRecipe& recipe) {
 }
 
 C3DScene& CModelLevels::ShowLevel(const CLevel& level) {
-    m_optimizer.SetMultiresolutionRatio(level.size, int(level.size), level.sizeMode);
+    m_optimizer.SetMultiresolutionRatio(level.size, int(level.size), level.sizeMode | SIZE_OF_SCENE);
     return *m_optimizer.GetScene(GETSCENE_MULTIRES_LIVE);
 }
 

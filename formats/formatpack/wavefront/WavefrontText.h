@@ -49,11 +49,16 @@ public:
 
     /// Goes to the next word; false when the statement has no more.
     bool NextWord() {
-        while (SkipBlanks() && IsLineJoint()) CutLine();
-        return m_at != m_end && *m_at != '\n';
+        if (m_end - m_at > 1 && *m_at == ' ' && !IsBlank(m_at[1]) && m_at[1] != '\\') { // as it nearly always is
+            m_at++;
+            return true;
+        }
+        return FindWord();
     }
     void SkipWord() {
-        while (m_at != m_end && !IsBlank(*m_at) && !IsLineJoint()) m_at++;
+        const char* at = m_at; // which, unlike a member, can stay in a register
+        while (at != m_end && !IsBlank(*at) && !IsLineJoint(at)) at++;
+        m_at = at;
     }
     /// Empty when there is none.
     std::string_view ReadWord() {
@@ -105,11 +110,15 @@ private:
     static bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
     /// Whether here is the "\" that joins the next line to this one.
-    bool IsLineJoint() const {
-        if (*m_at != '\\') return false;
-        const char* next = m_at + 1;
+    bool IsLineJoint(const char* at) const {
+        if (*at != '\\') return false;
+        const char* next = at + 1;
         while (next != m_end && *next == '\r') next++;
         return next == m_end || *next == '\n';
+    }
+    bool FindWord() {
+        while (SkipBlanks() && IsLineJoint(m_at)) CutLine();
+        return m_at != m_end && *m_at != '\n';
     }
     /// Blanks within the line; false at the end of the text.
     bool SkipBlanks() {

@@ -19,6 +19,11 @@ struct CTestMesh {
     std::function<CRGBColor(const CPoint&, int)> colour;
     std::function<CPoint(const CPoint&, int)> normal;
 
+    CPoint GetCentre(size_t face) const {
+        const auto [a, b, c] = faces[face];
+        return (points[size_t(a)] + points[size_t(b)] + points[size_t(c)]) / 3;
+    }
+
     CRef<C3DExtObject> Make() const {
         auto* pointList = new C3DPointList;
         pointList->SetSize(int(points.size()));

@@ -88,3 +88,22 @@ TEST(Scene, TheDefaultMaterialIsFoundByWhatItWasGiven) {
     }
     EXPECT_EQ(scene->GetMaterialNumber(), 1);
 }
+
+TEST(Scene, CleansMovesAndStillsItsNodes) {
+    const CRef<C3DScene> scene(new C3DScene);
+    C3DSceneNode* group = AddNode(*scene, nullptr, C3DBaseObject::Create(OBJECT_GROUP), L"group");
+    C3DSceneNode* mesh =
+        AddNode(*scene, nullptr, MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {9, 9, 9}}, {{0, 1, 2}}), L"mesh");
+    group->AddKey(0, C3DTranslateKey(C3DTVector<float>(5, 0, 0)));
+    const auto getRightmost = [&] {
+        Position min, max;
+        scene->GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS);
+        return max.x;
+    };
+    scene->Clean();
+    EXPECT_EQ(getRightmost(), 1) << "the point that no face uses is gone";
+    scene->Move(scene.Get(), group, mesh, 0);
+    EXPECT_EQ(getRightmost(), 6);
+    scene->DeleteAllKeys();
+    EXPECT_EQ(getRightmost(), 1);
+}

@@ -108,11 +108,7 @@ protected:
     }
     Features() {
         mesh = MakeSheet(60, Waves);
-        for (const auto& face : mesh.faces) {
-            const CPoint centre =
-                (mesh.points[size_t(face[0])] + mesh.points[size_t(face[1])] + mesh.points[size_t(face[2])]) / 3;
-            mesh.materials.push_back(IsIsland(centre) ? 7 : 3);
-        }
+        for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(IsIsland(mesh.GetCentre(f)) ? 7 : 3);
         mesh.texture = [&](const CPoint& p, int f) { return GetTexture(p, mesh.materials[size_t(f)] == 7); };
         mesh.colour = [&](const CPoint& p, int f) {
             return mesh.materials[size_t(f)] == 7 ? CRGBColor{200, 0, 0, 255}
@@ -243,27 +239,48 @@ TEST(Reduction, CurvatureMakesNoHardEdges) {
 }
 
 TEST(Reduction, KeptLinesHoldTheirCourse) {
-    for (const _Channel3DType kind : {CHANNEL_NONE, CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
-        CTestMesh mesh = MakeSheet(60, Waves);
-        const auto isLeft = [](size_t face) { return face % 120 < 72; }; // of x = 0.2
-        for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(isLeft(f));
-        if (kind == CHANNEL_UVW)
-            mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + isLeft(f), p.y, 0); };
-        if (kind == CHANNEL_VC)
-            mesh.colour = [&](const CPoint&, int f) { return CRGBColor{uint8_t(200 * isLeft(f)), 0, 0, 255}; };
-        if (kind == CHANNEL_SPEC_NORMAL)
-            mesh.normal = [&](const CPoint&, int f) { return CPoint(isLeft(f) ? 0.6 : -0.6, 0, 0.8); };
-        const auto sheet = mesh.Make();
-        sheet->SetOptimizeMode(OPTIMIZE_KEEP_MATERIALS, kind == CHANNEL_NONE); // else they only tell the sides
-        Reduce(*sheet, 0.02);
-        const C3DFaceList& faces = *sheet->GetFaceList();
-        float over = 0;
-        for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
-            for (const int corner : faces.GetCorners(f))
-                over =
-                    std::max(over, (GetPoints(*sheet)[size_t(corner)].x - 0.2f) * (faces.GetMaterials()[f] ? 1 : -1));
-        EXPECT_LT(over, 1e-5) << kind;
-    }
+    const std::pair<const char*, std::function<float(const CPoint&)>> lines[] = {
+        {"along an axis", [](const CPoint& p) { return p.x - 0.2f; }},
+        {"diagonal", [](const CPoint& p) { return p.x - p.y - 0.2f; }}};
+    for (const auto& [name, getOffset] : lines)
+        for (const _Channel3DType kind : {CHANNEL_NONE, CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
+            CTestMesh mesh = MakeSheet(60, Waves);
+            for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(getOffset(mesh.GetCentre(f)) < 0);
+            const auto isLeft = [&](int face) { return mesh.materials[size_t(face)] != 0; };
+            if (kind == CHANNEL_UVW)
+                mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + isLeft(f), p.y, 0); };
+            if (kind == CHANNEL_VC)
+                mesh.colour = [&](const CPoint&, int f) { return CRGBColor{uint8_t(200 * isLeft(f)), 0, 0, 255}; };
+            if (kind == CHANNEL_SPEC_NORMAL)
+                mesh.normal = [&](const CPoint&, int f) { return CPoint(isLeft(f) ? 0.6 : -0.6, 0, 0.8); };
+            const auto sheet = mesh.Make();
+            sheet->SetOptimizeMode(OPTIMIZE_KEEP_MATERIALS, kind == CHANNEL_NONE); // else they only tell the sides
+            Reduce(*sheet, 0.02);
+            const C3DFaceList& faces = *sheet->GetFaceList();
+            float over = 0;
+            for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
+                for (const int corner : faces.GetCorners(f))
+                    over = std::max(over,
+                                    getOffset(GetPoints(*sheet)[size_t(corner)]) * (faces.GetMaterials()[f] ? 1 : -1));
+            EXPECT_LT(over, 1e-5) << name << ' ' << kind;
+        }
+}
+
+TEST(Reduction, AKeptSeamMakesNoGroove) {
+    CTestMesh mesh = MakeBall(24);
+    mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + (mesh.GetCentre(size_t(f)).z > 0), p.y, 0); };
+    const auto getMeanRadius = [&](OPTIMIZE_MODE level) { // of the points on the equator
+        const auto ball = mesh.Make();
+        ball->SetOptimizeMode(level, true);
+        Reduce(*ball, 0.03);
+        double sum = 0, count = 0;
+        for (const CPoint& p : GetPoints(*ball))
+            if (p.z == 0) sum += p.Length(), ++count;
+        EXPECT_GE(count, 12);
+        return sum / count;
+    };
+    EXPECT_GT(getMeanRadius(OPTIMIZE_KEEP_UV), 1); // as all others, which makes up for the faces between them
+    EXPECT_LT(getMeanRadius(OPTIMIZE_PROTECT_UV), 1);
 }
 
 TEST(Reduction, AThinRingIsNotPinched) {

@@ -180,7 +180,7 @@ TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
 TEST(SceneOptimizer, SharesACountAmongObjects) {
     CTestScene test{MakeBall(20), MakeSheet(20), MakeBall(5)};
     bool cancelled;
-    test.optimizer.Optimize(1000, cancelled, SIZE_FACES | SIZE_BY_COUNT);
+    test.optimizer.Optimize(1000, cancelled, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
     EXPECT_NEAR(test.CountAll(), 1000, 3);
     test.optimizer.Optimize(0.5, cancelled, SIZE_FACES | SIZE_BY_RATIO);
     EXPECT_NEAR(test.CountAll(), 2950, 6);
@@ -194,7 +194,7 @@ TEST(SceneOptimizer, RoundingOfManyObjectsDoesNotAddUp) {
     CTestScene test{cube, cube, ball, cube, cube, cube, cube, cube, cube, cube, cube};
     bool cancelled;
     for (const int count : {114, 115, 71, 44}) { // of 228
-        test.optimizer.Optimize(count, cancelled, SIZE_FACES | SIZE_BY_COUNT);
+        test.optimizer.Optimize(count, cancelled, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
         EXPECT_NEAR(test.CountAll(), count, 2);
         int smallest = 12;
         for (C3DNodePos position = test.scene->GetFirstNode(OBJECT_GEOMETRY); position;) {
@@ -239,7 +239,7 @@ TEST(SceneOptimizer, SetsTheLevelOfAWholeScene) {
     C3DScene* const levels = test.optimizer.GetScene(GETSCENE_MULTIRES_LIVE);
     ASSERT_TRUE(levels);
     EXPECT_EQ(test.optimizer.GetMultiresolutionInfo(MRINFO_MAX_FACES), 5900);
-    test.optimizer.SetMultiresolutionRatio(0, 1000, SIZE_FACES | SIZE_BY_COUNT);
+    test.optimizer.SetMultiresolutionRatio(0, 1000, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
     EXPECT_NEAR(test.optimizer.GetMultiresolutionInfo(MRINFO_CURRENT_FACES), 1000, 2);
     const CRef<C3DScene> frozen(test.optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));
     EXPECT_EQ(frozen->GetFaceNbr(), test.optimizer.GetMultiresolutionInfo(MRINFO_CURRENT_FACES));
@@ -264,7 +264,7 @@ TEST(SceneOptimizer, SparesSmallObjectsWithinACount) {
     test.optimizer.LockInitialization();
     test.optimizer.UnlockInitialization();
     bool cancelled;
-    const int removed = test.optimizer.Optimize(3000, cancelled, SIZE_FACES | SIZE_BY_COUNT);
+    const int removed = test.optimizer.Optimize(3000, cancelled, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
     EXPECT_NEAR(test.CountAll(), 3000, 4);
     EXPECT_EQ(removed, 7200 - test.CountAll());
     EXPECT_GT(instance->GetGeomObject()->GetFaceNbr(), 600); // more than its share

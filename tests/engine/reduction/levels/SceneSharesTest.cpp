@@ -113,7 +113,29 @@ TEST(SceneShares, LevelsSpareSmallObjectsWhenProgressive) {
         test.optimizer.SetMultiresolutionRatio(0.3, 0, kShare);
         EXPECT_NEAR(double(GetShape(*meshes[0]).size()), 1440, 4);
         EXPECT_NEAR(double(GetShape(*meshes[1]).size()), small, 4);
-        test.optimizer.SetMultiresolutionRatio(0, 1440 + small, SIZE_FACES | SIZE_BY_COUNT);
+        test.optimizer.SetMultiresolutionRatio(0, 1440 + small, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
         EXPECT_NEAR(double(GetShape(*meshes[1]).size()), small, 6);
     }
+}
+
+TEST(SceneShares, APlainCountIsHandedToTheObjects) {
+    constexpr unsigned kCount = SIZE_FACES | SIZE_BY_COUNT;
+    CTestScene test{MakeBall(10), MakeBall(6), MakeBall(5)}; // 1200, 432 and 300 faces
+    const auto count = [](const C3DScene& scene) {
+        std::vector<size_t> faces;
+        for (const C3DGeomObject* mesh : GetMeshes(scene)) faces.push_back(GetShape(*mesh).size());
+        return faces;
+    };
+    bool cancelled;
+    test.optimizer.Optimize(400, cancelled, kCount);
+    EXPECT_EQ(count(*test.scene), (std::vector<size_t>{400, 400, 300}));
+
+    // Of levels the first follows the ratio, and the last two get what is left.
+    const C3DScene& levels = *test.optimizer.ComputeLevels();
+    test.optimizer.SetMultiresolutionRatio(1, 1732, kCount);
+    EXPECT_EQ(count(levels), (std::vector<size_t>{1200, 432, 100}));
+    test.optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, true);
+    test.optimizer.SetMultiresolutionRatio(1, 1000, kCount);
+    EXPECT_EQ(count(levels)[0], 1000u);
+    EXPECT_LE(count(levels)[1], 4u);
 }

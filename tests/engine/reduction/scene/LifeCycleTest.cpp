@@ -135,3 +135,18 @@ TEST_F(LifeCycle, HostsSendProgressThroughTheOptimizer) {
     EXPECT_EQ(last.meshCount, 7);
     EXPECT_EQ(last.threadId, GetCurrentThreadId());
 }
+
+TEST_F(LifeCycle, AnObjectOutlivesItsOptimizer) {
+    const CRef<C3DScene> scene(new C3DScene);
+    auto* node = new C3DSceneNode;
+    const CRef<C3DExtObject> ball = MakeBall(4).Make();
+    node->SetObject(CRef(ball).Detach());
+    node->SetFlag(NODE_HIDDEN, true);
+    scene->AddNode(nullptr, node);
+    std::make_unique<CSceneOptimizer>()->SetScene(*scene, false); // which would leave the node out
+    EXPECT_EQ(Reduce(*ball, 0.5), 96);
+
+    CSceneOptimizer second;
+    second.SetScene(*scene, false);
+    EXPECT_EQ(Reduce(*ball, 0.5), 0);
+}
