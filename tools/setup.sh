@@ -31,7 +31,8 @@ desktop_packages=(
     libglib2.0-dev shared-mime-info libsodium-dev xdg-utils
 )
 test_packages=(
-    libgtest-dev libgmock-dev desktop-file-utils xvfb xauth openbox xdotool cups-daemon poppler-utils minisign openssl
+    libgtest-dev libgmock-dev libbenchmark-dev
+    desktop-file-utils xvfb xauth openbox xdotool cups-daemon poppler-utils minisign openssl
     dbus-daemon dbus-bin
 )
 

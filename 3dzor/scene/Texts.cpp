@@ -57,6 +57,8 @@ constexpr TextEntry kTexts[] = {
      L"%s est si loin de l'origine que la simple précision confond ses points ; rapprochez d'abord le modèle"},
     {9164, L"Names of textures that were not found are cut to the format's length, the first from %s to %s",
      L"Les noms des textures introuvables sont coupés à la longueur du format, le premier de %s en %s"},
+    {9165, L"Of the textures of a material only one colour image is kept",
+     L"Des textures d'un matériau, seule une image de couleur est conservée"},
     {9169, L"The model repeats its components too often; only a part of it was read",
      L"Le modèle répète trop souvent ses composants ; seule une partie a été lue"},
     {9196, L"Merging coplanar  faces", L"Fusion des faces coplanaires"},

@@ -10,6 +10,7 @@ enum CommonText : unsigned {
     TEXT_DAMAGED_PART = 9160,       ///< byte
     TEXT_SMOOTHING_GROUPS = 9162,
     TEXT_TEXTURE_NAMES_CUT = 9164, ///< the first name, before and after
+    TEXT_OTHER_TEXTURES = 9165,
     TEXT_TOO_MANY_COPIES = 9169,
     TEXT_OBJECT = 9210,
     TEXT_DEFAULT_MATERIAL = 9326,

@@ -68,9 +68,9 @@ std::string ToLineText(const CString& name) {
     return text;
 }
 
-bool HasOtherTextures(const C3DScene& scene) {
+void ReportOtherTextures(const C3DScene& scene, CIoOptions& log) {
     for (const C3DMaterial* material : GetMaterials(scene))
         for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
-            if (material->GetMaterialMap(type)) return true;
-    return false;
+            if (material->GetMaterialMap(type))
+                return log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_OTHER_TEXTURES));
 }

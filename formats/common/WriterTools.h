@@ -10,6 +10,7 @@
 class C3DGeomObject;
 class C3DMaterial;
 class C3DScene;
+class CIoOptions;
 class CMaterialMap;
 class CSceneExportOptions;
 class CUVWChannel;
@@ -31,5 +32,5 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
 
-/// Whether a material has a texture other than that of its colour, which is all that many formats are given.
-bool HasOtherTextures(const C3DScene& scene);
+/// For formats that are given only the texture of a material's colour: tells the user when there are others.
+void ReportOtherTextures(const C3DScene& scene, CIoOptions& log);

@@ -92,6 +92,7 @@ void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
+    ReportOtherTextures(*scene, options);
     XMesh mesh;
     C3DGeomObject* object = nullptr;
     for (C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos && mesh.sizes.empty();) {

@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
 #include "formats/sketchport/SkpReader.h"
 #include "formats/sketchport/SkpWriter.h"
 #include "formats/sketchport/Texts.h"
@@ -66,6 +67,7 @@ void CSkp::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
+    ReportOtherTextures(*scene, options);
     return CSkpWriter(*scene, options).SaveModel(fileName);
 }
 

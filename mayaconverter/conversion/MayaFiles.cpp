@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/exchange/BridgeIo.h"
+#include "formats/common/WriterTools.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
 #include "platform/maya/MayaFile.h"
@@ -84,6 +85,7 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
         RefuseBinaryTarget(path);
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
+        ReportOtherTextures(scene, log);
         file.Save(path);
     });
 }

@@ -50,8 +50,6 @@ constexpr TextEntry kTexts[] = {
      L"La mise à jour supprime les maps de sommets de type %s"},
     {TEXT_UPDATE_NEW_OBJECT, L"%s is not in the file that is updated and is left out",
      L"%s n'est pas dans le fichier mis à jour et est ignoré"},
-    {TEXT_OTHER_TEXTURES, L"Of the textures of a material only one colour image is kept",
-     L"Des textures d'un matériau, seule une image de couleur est conservée"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -28,5 +28,4 @@ enum IffText : unsigned {
     TEXT_UPDATE_TAGS,
     TEXT_UPDATE_MAPS,
     TEXT_UPDATE_NEW_OBJECT,
-    TEXT_OTHER_TEXTURES,
 };

@@ -193,7 +193,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    if (HasOtherTextures(*scene)) CWarnings(options).Add(TEXT_OTHER_TEXTURES);
+    ReportOtherTextures(*scene, options);
     CIffWriter out;
     CObjectWriter(*scene, fileName).Write(out);
     return SaveChunks(out, fileName, *this, options);

@@ -101,7 +101,6 @@ void CSceneWriter::Write(const CString& fileName) {
 }
 
 void CSceneWriter::AddMaterials(const CString& fileName) {
-    if (HasOtherTextures(m_scene)) m_warnings.Add(TEXT_OTHER_TEXTURES);
     CHashTable<CString> used;
     for (const auto& [id, name] : GetUniqueMaterialNames(m_scene, used, kLongestMaterialName)) {
         LXtMaterial material = ToLxoMaterial(*m_scene.GetMaterialByID(id), m_scene, fileName);
@@ -162,6 +161,7 @@ void CLxoIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLxoIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    ReportOtherTextures(*scene, options);
     LxoWriter writer;
     CSceneWriter(*scene, writer, options).Write(fileName);
     return SaveChunks(writer, fileName, *this, options);

@@ -179,7 +179,8 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_defaultFlags = EXPORT_GENERATE_UV;
 }
 
-bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
+bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    ReportOtherTextures(*scene, options);
     CParserFile file(fileName, CParserFile::WRITE);
     CWriter(file, *scene).Write();
     file.Finish();

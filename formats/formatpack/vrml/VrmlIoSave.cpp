@@ -113,7 +113,7 @@ void CWriter::WriteSmallNode(std::string_view className, std::string_view field,
 }
 
 void CWriter::WriteScene() {
-    if (HasOtherTextures(m_scene)) m_warnings.Add(VRML_OTHER_TEXTURES);
+    ReportOtherTextures(m_scene, m_options);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
     WriteSmallNode("Info", "string", "\"Scene created with Kalmivor\"");

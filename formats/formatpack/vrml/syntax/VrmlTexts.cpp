@@ -66,8 +66,6 @@ constexpr TextEntry kTexts[] = {
      L"Les coordonnées de texture qu'aucune texture n'utilise ne sont pas écrites"},
     {VRML_TEXTURE_NOT_WRITTEN, L"Textures of objects without texture coordinates are not written",
      L"Les textures des objets sans coordonnées de texture ne sont pas écrites"},
-    {VRML_OTHER_TEXTURES, L"Textures other than that of the colour are not written",
-     L"Les textures autres que celle de la couleur ne sont pas écrites"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -47,7 +47,6 @@ enum VrmlText : unsigned {
     VRML_BAD_MATRIX,
     VRML_UV_NOT_WRITTEN,
     VRML_TEXTURE_NOT_WRITTEN,
-    VRML_OTHER_TEXTURES,
 };
 
 /// Thrown when reading can't go on.
