@@ -120,9 +120,10 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
         }
     });
 
-    const auto isSound = [&](int p) {
-        return std::isfinite(points[p].x) && std::isfinite(points[p].y) && std::isfinite(points[p].z);
+    const auto isFinite = [](const C3DTPoint<float>& p) {
+        return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
     };
+    const bool areAllFinite = std::ranges::all_of(points, isFinite);
     const std::span<const uint32_t> materials = faces.GetMaterials();
     const bool excludes = settings.excludedMaterials.GetCount() > 0;
     work.faces.reserve(size_t(faces.GetSize()));
@@ -130,7 +131,7 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
         if (!faces.IsValid(f)) continue;
         const std::span<const int> corner = faces.GetCorners(f);
         const bool isExcluded = excludes && settings.excludedMaterials.IsFound(materials[f]);
-        const bool isUsable = std::all_of(corner.begin(), corner.end(), isSound);
+        const bool isUsable = areAllFinite || std::ranges::all_of(corner, [&](int p) { return isFinite(points[p]); });
         if (isExcluded || !isUsable || corner.size() != 3)
             for (const int p : corner) work.points[p].state &= ~CWorkPoint::Optimisable;
         if (!isUsable || corner.size() > 3) {

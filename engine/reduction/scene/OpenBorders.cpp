@@ -6,16 +6,18 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
+#include <utility>
+#include <vector>
 
 namespace {
 
 template <class Visit> void ForEachEdge(const C3DGeomObject& object, const Visit& visit) {
     const C3DFaceList& faces = *object.GetFaceList();
-    for (int face = 0; face < faces.GetSize(); ++face) {
+    for (int face = 0, count = faces.GetSize(); face < count; ++face) {
         const std::span<const int> corners = faces.GetCorners(face);
-        for (size_t i = 0; i < corners.size(); ++i)
-            visit(uint32_t(corners[i]), uint32_t(corners[i + 1 < corners.size() ? i + 1 : 0]));
+        if (corners.empty()) continue;
+        int from = corners.back();
+        for (const int to : corners) visit(uint32_t(std::exchange(from, to)), uint32_t(to));
     }
 }
 

@@ -97,7 +97,9 @@ public:
         const bool isNegative = SkipCharacter('-');
         if (!isNegative) SkipCharacter('+');
         uint64_t value = 0;
-        for (; m_at != m_end && IsAsciiDigit(*m_at); m_at++) value = value * 10 + static_cast<uint64_t>(*m_at - '0');
+        const char* at = m_at;
+        for (; at != m_end && IsAsciiDigit(*at); at++) value = value * 10 + static_cast<uint64_t>(*at - '0');
+        m_at = at;
         return static_cast<int64_t>(isNegative ? 0 - value : value);
     }
     bool SkipCharacter(char c) {
