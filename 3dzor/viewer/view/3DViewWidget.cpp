@@ -1,5 +1,6 @@
 #include "3dzor/viewer/view/3DViewWidget.h"
 
+#include "platform/ui/PostCall.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/SignalStack.h"
@@ -7,6 +8,8 @@
 #include <QElapsedTimer>
 #include <QMouseEvent>
 #include <QPainter>
+
+#include <future>
 
 namespace {
 
@@ -25,10 +28,14 @@ C3DViewWidget::C3DViewWidget(QWidget* parent) : QWidget(parent) {
     setFocusPolicy(Qt::StrongFocus);
     m_worker.moveToThread(&m_thread);
     m_thread.start();
-    QMetaObject::invokeMethod(&m_worker, [] { InstallSignalStack(); });
+    PostCall(&m_worker, [] { InstallSignalStack(); });
 }
 
 C3DViewWidget::~C3DViewWidget() {
+    const auto release = std::make_shared<std::packaged_task<void()>>([this] { m_renderer.reset(); });
+    const std::future<void> released = release->get_future();
+    PostCall(&m_worker, [release] { (*release)(); });
+    released.wait();
     m_thread.quit();
     m_thread.wait();
 }
@@ -67,14 +74,14 @@ void C3DViewWidget::StartFrame() {
     m_frame.edgeWidth = m_showsEdges ? float(devicePixelRatioF()) : 0;
     m_frame.isAntialiased = !(m_isDragging && m_isSlow);
 
-    QMetaObject::invokeMethod(&m_worker, [this, frame = m_frame] {
+    PostCall(&m_worker, [this, frame = m_frame] {
         if (!m_renderer) m_renderer = CRenderer::Create();
         QElapsedTimer timer;
         timer.start();
         const QImage picture = *m_renderer ? (*m_renderer)->Draw(frame) : QImage();
         const unsigned problem = !*m_renderer ? TEXT_NO_OPENGL : picture.isNull() ? TEXT_CANNOT_DRAW : 0u;
         const bool wasSlow = timer.elapsed() > kSlowMilliseconds;
-        QMetaObject::invokeMethod(this, [=, this] { ReceiveFrame(picture, problem, wasSlow); });
+        PostCall(this, [=, this] { ReceiveFrame(picture, problem, wasSlow); });
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "bitmapzor/dialogs/display/NTBitmap.h"
 #include "bitmapzor/image/layers/FrameBitmap.h"
+#include "platform/ui/PostCall.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/DocumentFileList.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -231,7 +232,7 @@ void CImagesCtrl::SetThumbnailThread(std::unique_ptr<CThreadImagesCtrlInfo> work
     if (m_worker) WhileEndOfThread();
     m_jobItem = QModelIndex();
     m_worker = std::move(worker);
-    m_worker->StartThread([this] { QMetaObject::invokeMethod(this, &CImagesCtrl::OnJobDone, Qt::QueuedConnection); });
+    m_worker->StartThread([this] { PostCall(this, [this] { OnJobDone(); }); });
     Wake();
 }
 

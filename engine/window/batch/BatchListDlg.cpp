@@ -3,6 +3,7 @@
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/Pictures.h"
 #include "platform/ui/Pictures.h"
+#include "platform/ui/PostCall.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -19,8 +20,7 @@ CBatchListDlg::CBatchListDlg(const _BatchOmbrevaxOptions& options)
     m_monitor.SetProgressCallback(
         [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
             auto* const dialog = static_cast<CBatchListDlg*>(data);
-            if (message & PROGRESS_CHANNEL_BATCH)
-                QMetaObject::invokeMethod(dialog, [dialog, info] { dialog->AddLine(info); });
+            if (message & PROGRESS_CHANNEL_BATCH) PostCall(dialog, [dialog, info] { dialog->AddLine(info); });
             return message & PROGRESS_CANCEL && dialog->m_work.IsCancelled();
         },
         this);

@@ -1,5 +1,6 @@
 #include "engine/window/common/BackgroundWork.h"
 
+#include "platform/ui/PostCall.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/SignalStack.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
@@ -33,7 +34,7 @@ void CBackgroundWork::Start(std::function<void()> work, std::function<void(const
         if (m_isCancelled) SetCancelThread(true);
         const CString failure = Attempt(work);
         m_threadId = 0;
-        QMetaObject::invokeMethod(this, [this, end, failure] {
+        PostCall(this, [this, end, failure] {
             m_thread.join();
             end(failure);
         });

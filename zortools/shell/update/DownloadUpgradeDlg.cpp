@@ -1,5 +1,6 @@
 #include "zortools/shell/update/DownloadUpgradeDlg.h"
 
+#include "platform/ui/PostCall.h"
 #include "platform/ui/Windows.h"
 #include "zortools/foundation/text/Markup.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -14,7 +15,7 @@
 CNewsBrowser::CNewsBrowser(const CString& address)
     : m_loader([this, address](const CCustomThread& thread) {
           const std::optional<std::string> page = HttpsGetText(address, thread);
-          QMetaObject::invokeMethod(this, [this, page] {
+          PostCall(this, [this, page] {
               page ? setHtml(QString::fromStdString(*page)) : setPlainText(ToQString(LoadStringW(TEXT_NO_NEWS)));
           });
       }) {

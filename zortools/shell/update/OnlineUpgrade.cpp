@@ -1,5 +1,6 @@
 #include "zortools/shell/update/OnlineUpgrade.h"
 
+#include "platform/ui/PostCall.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/threads/CustomThread.h"
@@ -49,7 +50,7 @@ template <class Work, class Finish> void StartWorker(Work work, Finish finish) {
     upgrade->worker = std::make_unique<CCustomThread>([=](const CCustomThread& thread) {
         const auto result = work(thread);
         if (thread.MustTerminate()) return;
-        QMetaObject::invokeMethod(upgrade, [=] {
+        PostCall(upgrade, [=] {
             upgrade->worker.reset();
             finish(result);
         });
