@@ -8,6 +8,9 @@ if [ "${OMBREVAX_TEST_PLATFORM:-}" != xcb ]; then
     OMBREVAX_TEST_PLATFORM=xcb exec xvfb-run -a -s "-screen 0 1600x1200x24 -noreset" "$0" "$@"
 fi
 
+# Keeps the tests off the user's session bus, and libdbus from starting one, which loses memory when it fails.
+export DBUS_SESSION_BUS_ADDRESS=disabled:
+
 folder=$(mktemp -d)
 mkfifo "$folder/ready"
 HOME=$folder openbox --sm-disable --startup "sh -c 'echo >$folder/ready'" &>/dev/null &

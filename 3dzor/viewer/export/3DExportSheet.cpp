@@ -40,9 +40,18 @@ constexpr CChoice kChoices[] = {
 
 unsigned GetCheckId(unsigned flag) { return C3DExportPage::kFirstFlag + unsigned(std::countr_zero(flag)); }
 
-/// A silent manager shows the sheet only to fill a record for later saves, and a record does not keep every flag.
+unsigned GetImposedFlags(const CSceneExportOptions& options) {
+    unsigned flags;
+    options.GetData().GetUInt(kImposedExportFlags, flags, 0);
+    return flags;
+}
+
+/// A silent manager shows the sheet only to fill a record for later saves.
+bool FillsRecord(C3DParser* parser) { return parser && parser->GetIoMgr().IsSilentMode(); }
+
+/// A record does not keep every flag.
 unsigned GetIdleFlags(C3DParser* parser) {
-    if (!parser || !parser->GetIoMgr().IsSilentMode()) return 0;
+    if (!FillsRecord(parser)) return 0;
     CSceneExportOptions all(~0u), kept(0);
     kept.InitFromData(all.SaveToData());
     return ~kept.m_flags;
@@ -50,11 +59,13 @@ unsigned GetIdleFlags(C3DParser* parser) {
 
 }
 
-C3DExportPage::C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool showsReport)
-    : m_flags(options.m_flags | options.m_forcedFlags), m_forcedFlags(options.m_forcedFlags),
-      m_lockedFlags(lockedFlags | m_forcedFlags | (m_flags & EXPORT_UPDATE ? kNotInUpdates : 0)),
-      m_areTexturesBeside(options.m_texturesBesideFile), m_textureFolder(options.m_textureFolder),
-      m_showsReport(showsReport) {}
+C3DExportPage::C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool offersReport,
+                             bool showsReport)
+    : m_forcedFlags(options.m_forcedFlags | GetImposedFlags(options)),
+      m_lockedFlags(lockedFlags | m_forcedFlags |
+                    ((options.m_flags | m_forcedFlags) & EXPORT_UPDATE ? kNotInUpdates : 0)),
+      m_flags(options.m_flags | m_forcedFlags), m_areTexturesBeside(options.m_texturesBesideFile),
+      m_offersReport(offersReport), m_textureFolder(options.m_textureFolder), m_showsReport(showsReport) {}
 
 void C3DExportPage::BuildDialog(CDialogBuilder& b) {
     b.Title(TEXT_EXPORT_PAGE);
@@ -65,7 +76,8 @@ void C3DExportPage::BuildDialog(CDialogBuilder& b) {
         else
             b.Section(0, text);
     b.Row(TEXT_TEXTURE_FOLDER).Indent().Edit(kTextureFolder);
-    b.EndSection().Row().Check(kReport, TEXT_SHOW_REPORT);
+    b.EndSection();
+    if (m_offersReport) b.Row().Check(kReport, TEXT_SHOW_REPORT);
 }
 
 void C3DExportPage::ExchangeData() {
@@ -78,18 +90,19 @@ void C3DExportPage::ExchangeData() {
     }
     ExchangeString(kTextureFolder, m_textureFolder);
     EnableControl(kTextureFolder, m_flags & EXPORT_MOVE_TEXTURES && !m_areTexturesBeside);
-    ExchangeBool(kReport, m_showsReport);
+    if (m_offersReport) ExchangeBool(kReport, m_showsReport);
 }
 
 void C3DExportPage::WriteTo(CSceneExportOptions& options) const {
-    options.m_flags = m_flags;
+    const unsigned imposed = GetImposedFlags(options);
+    options.m_flags = (m_flags & ~imposed) | (options.m_flags & imposed);
     options.m_textureFolder = m_textureFolder;
 }
 
 C3DExportSheet::C3DExportSheet(C3DParser* parser, CSceneExportOptions* options, uint16_t preferenceFlags,
                                const CString& extension, CWnd* parent)
     : CCustomPropertySheet(FormatString(kTitleText, extension), parent), m_options(*options),
-      m_page(*options, GetIdleFlags(parser), preferenceFlags & FILE_PARSER_SHOW_LOG) {
+      m_page(*options, GetIdleFlags(parser), !FillsRecord(parser), preferenceFlags & FILE_PARSER_SHOW_LOG) {
     AddPage(&m_page);
     RemoveApplyButton();
 }

@@ -1,10 +1,14 @@
 #pragma once
 
+#include "platform/core/Numbers.h"
 #include "zortools/ui/dialogs/CustomPropertyPage.h"
 #include "zortools/ui/dialogs/CustomPropertySheet.h"
 
 class C3DParser;
 class CSceneExportOptions;
+
+/// An entry in the options' record: flags that are shown as set and locked, but stay in the options as they were.
+inline constexpr uint32_t kImposedExportFlags = "IMPF"_4cc;
 
 /// What is done to a scene before it is written. What the format needs is shown, but cannot be changed.
 class C3DExportPage : public CCustomPropertyPage {
@@ -14,7 +18,7 @@ public:
     enum Control : unsigned { kFaces = 100, kTextureFolder, kReport, kFirstFlag };
 
     /// The boxes of `lockedFlags` are disabled, too.
-    C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool showsReport);
+    C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool offersReport, bool showsReport);
     void InitPageFromData(CCustomData&) override {}
     void WriteTo(CSceneExportOptions& options) const;
     bool ShowsReport() const { return m_showsReport; }
@@ -24,9 +28,9 @@ protected:
     void ExchangeData() override;
 
 private:
-    unsigned m_flags;
     const unsigned m_forcedFlags, m_lockedFlags;
-    const bool m_areTexturesBeside;
+    unsigned m_flags;
+    const bool m_areTexturesBeside, m_offersReport;
     CString m_textureFolder;
     bool m_showsReport;
 };

@@ -1,5 +1,6 @@
 #include "engine/window/batch/BatchPages.h"
 
+#include "3dzor/scene/io/SceneExportOptions.h"
 #include "engine/reduction/batch/BatchRun.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/batch/Texts.h"
@@ -185,6 +186,7 @@ void CResultsPage::TakeFormat() {
 
 void CResultsPage::initializePage() {
     StartUp();
+    m_format.SetImposedFlags(m_plan.settings.GetExportFlags() & EXPORT_HIDDEN_OBJECTS);
     if (const CStringArray sources = GetSources(m_plan); !m_folder->isModified() && !sources.IsEmpty())
         m_folder->setText(ToQString(fileStripName(sources[0]) + LoadStringW(TEXT_RESULTS_FOLDER)));
     Update();

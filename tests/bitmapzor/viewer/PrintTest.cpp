@@ -186,6 +186,32 @@ TEST_F(Printing, RealSizeComesOutCentredAsPreviewed) {
     SaveScreenshot(printed, "printed-page");
 }
 
+TEST_F(Printing, ThePreviewIsZoomedByTheWheelAndThenFollowsADrag) {
+    Insert(MakeGradient(30, 20));
+    CModalAnswers answers;
+    answers.Then([](QWidget& sheet) {
+        auto* preview = sheet.findChild<CPrintPreviewButton*>();
+        QWidget* const view = preview->viewport();
+        const QRect fitted = preview->GetPageRect();
+        Drag(view, {60, 60}, {40, 30});
+        EXPECT_EQ(preview->GetPageRect(), fitted);
+
+        TurnWheel(view, 1);
+        TurnWheel(view, 1);
+        Settle();
+        const QRect zoomed = preview->GetPageRect();
+        EXPECT_NEAR(zoomed.width(), 4 * fitted.width(), 4);
+        Drag(view, {60, 60}, {40, 30});
+        EXPECT_EQ(preview->GetPageRect(), zoomed.translated(-20, -30));
+
+        TurnWheel(view, -1);
+        TurnWheel(view, -1);
+        EXPECT_TRUE(WaitFor([&] { return preview->GetPageRect() == fitted; }));
+        Click(FindControl(&sheet, IDCANCEL));
+    });
+    viewer->RunCommand(ViewerCommand::kPrint);
+}
+
 TEST_F(Printing, DotsPerCentimetreAreConvertedAndARefusalFails) {
     OpenPhoto(10000);
     CModalAnswers answers;

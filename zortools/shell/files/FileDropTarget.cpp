@@ -36,21 +36,27 @@ void CFileDropTarget::Register(CWnd* window) {
 }
 
 bool CFileDropTarget::eventFilter(QObject* object, QEvent* event) {
+    const QEvent::Type type = event->type();
+    if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop && type != QEvent::DragLeave)
+        return false;
     auto* const window = static_cast<CWnd*>(object);
-    auto* const drop = static_cast<QDropEvent*>(event);
-    switch (event->type()) {
-    case QEvent::DragEnter: // accepted wherever it is, or no moves would follow
-        m_isControlDown = drop->modifiers() & Qt::ControlModifier;
-        drop->setAccepted(IsFileDrop(*drop->mimeData()) && BeginDrag(window, drop->position().toPoint()));
+    if (type == QEvent::DragLeave) {
+        OnDragLeave(window);
         return true;
-    case QEvent::DragMove: // not at the drop, which does what was shown: Ctrl is often let go with the button
-        m_isControlDown = drop->modifiers() & Qt::ControlModifier;
-        Answer(*drop, OnDragOver(window, *drop));
-        return true;
-    case QEvent::Drop: Answer(*drop, OnDropEx(window, *drop)); [[fallthrough]];
-    case QEvent::DragLeave: OnDragLeave(window); return true;
-    default: return false;
     }
+
+    auto& drop = *static_cast<QDropEvent*>(event);
+    // The drop does what was last shown: Ctrl is often let go with the button.
+    if (type != QEvent::Drop) m_isControlDown = drop.modifiers() & Qt::ControlModifier;
+    if (type == QEvent::DragEnter) { // accepted wherever it is, or no moves would follow
+        drop.setAccepted(IsFileDrop(*drop.mimeData()) && BeginDrag(window, drop.position().toPoint()));
+    } else if (type == QEvent::DragMove) {
+        Answer(drop, OnDragOver(window, drop));
+    } else {
+        Answer(drop, OnDropEx(window, drop));
+        OnDragLeave(window);
+    }
+    return true;
 }
 
 bool CFileDropTarget::IsFileDrop(const QMimeData& data) {

@@ -51,7 +51,8 @@ void CCustomMenuBar::SetMenu(CCustomMenu* menu) {
 void CCustomMenuBar::SetUpgradeService(CUpgradeService* service) { upgradeService = service; }
 
 bool CCustomMenuBar::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == m_menu && (event->type() == QEvent::ActionAdded || event->type() == QEvent::ActionRemoved)) {
+    // The type first: a menu that is being destroyed still gets other events, and is no `CCustomMenu` by then.
+    if ((event->type() == QEvent::ActionAdded || event->type() == QEvent::ActionRemoved) && watched == m_menu) {
         const auto* change = static_cast<QActionEvent*>(event);
         if (event->type() == QEvent::ActionAdded)
             insertAction(change->before(), change->action());

@@ -189,3 +189,40 @@ TEST_F(ViewTest, TheWindowMergesChangesAndFollowsTheMouse) {
     view.Fit();
     EXPECT_NE(look(), fitted);
 }
+
+TEST_F(ViewTest, OppositeKeysUndoEachOtherAndOnlyPlainArrowsTurn) {
+    const auto drawn = CDrawSceneMaker().Make(*Read(kSquare + "f 1 2 3 4\n"));
+    C3DViewWidget view;
+    Show(view);
+    view.setFocus();
+    view.ShowScene([&] { return drawn; });
+    const auto look = [&] {
+        EXPECT_TRUE(WaitFor([&] { return view.IsUpToDate(); }));
+        return view.grab().toImage();
+    };
+    const QImage fitted = look();
+    const struct {
+        Qt::Key forth, back;
+        Qt::KeyboardModifier modifier;
+        bool turns;
+    } cases[] = {{Qt::Key_Plus, Qt::Key_Minus, Qt::NoModifier, false},
+                 {Qt::Key_Left, Qt::Key_Right, Qt::ShiftModifier, false},
+                 {Qt::Key_Up, Qt::Key_Down, Qt::ShiftModifier, false},
+                 {Qt::Key_Left, Qt::Key_Right, Qt::NoModifier, true},
+                 {Qt::Key_Up, Qt::Key_Down, Qt::NoModifier, true}};
+    for (const auto& [forth, back, modifier, turns] : cases) {
+        SCOPED_TRACE(testing::Message() << "key " << int(forth) << ", modifier " << int(modifier));
+        PressKey(forth, modifier);
+        EXPECT_NE(look(), fitted);
+        if (!turns) {
+            PressKey(back, modifier);
+            EXPECT_EQ(look(), fitted);
+            PressKey(forth, modifier);
+        }
+        view.Fit();
+        EXPECT_EQ(look() != fitted, turns);
+        if (turns) PressKey(back, modifier);
+        view.Fit();
+        EXPECT_EQ(look(), fitted);
+    }
+}

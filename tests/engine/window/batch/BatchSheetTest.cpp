@@ -4,6 +4,7 @@
 #include "engine/window/batch/BatchListDlg.h"
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
 
 #include <QAbstractButton>
 #include <QListWidget>
@@ -142,7 +143,10 @@ TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTh
                         return FindControl(sheet.findChild<C3DExportPage*>(),
                                            C3DExportPage::kFirstFlag + std::countr_zero(flag));
                     };
-                    EXPECT_FALSE(box(EXPORT_REMOVE_UV)->isEnabled()); // a record does not keep it
+                    EXPECT_FALSE(box(EXPORT_REMOVE_UV)->isEnabled());      // a record does not keep it
+                    EXPECT_FALSE(box(EXPORT_HIDDEN_OBJECTS)->isEnabled()); // the batch's own setting asks for them
+                    EXPECT_TRUE(box(EXPORT_HIDDEN_OBJECTS)->property("checked").toBool());
+                    EXPECT_FALSE(FindControl(sheet.findChild<C3DExportPage*>(), C3DExportPage::kReport));
                     Click(box(EXPORT_KEEP_MATERIALS));
                     PressKey(Qt::Key_Return);
                 });
@@ -156,6 +160,13 @@ TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTh
         EXPECT_THAT(materials, HasSubstr("used"));
         EXPECT_EQ(materials.find("spare") != std::string::npos, name != "converted") << name;
     }
+
+    // The tick that the batch imposed is not stored as the user's.
+    CCustomData stored;
+    ASSERT_TRUE(CBatchSettings(record).formatOptions.GetCustomData(fileFindParser(L".obj", FILE_3D), stored));
+    CSceneExportOptions kept;
+    kept.InitFromData(stored);
+    EXPECT_EQ(kept.m_flags & (EXPORT_KEEP_MATERIALS | EXPORT_HIDDEN_OBJECTS), EXPORT_KEEP_MATERIALS);
 }
 
 TEST_F(BatchSheetTest, CancelEndsTheRunAndLeavesItsList) {

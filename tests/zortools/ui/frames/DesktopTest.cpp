@@ -25,7 +25,7 @@ struct Desktop : testing::Test {
     void SetUp() override {
         if (QGuiApplication::platformName() != "xcb") GTEST_SKIP() << "needs a desktop";
         CTestFrame::Forget();
-        frame.setCentralWidget(view);
+        frame.setCentralWidget(view = new CPressable);
         Show(frame);
         ASSERT_TRUE(WaitFor([&] { return frame.isMaximized() && frame.x() == 0; }));
     }
@@ -37,7 +37,7 @@ struct Desktop : testing::Test {
     }
 
     CTestFrame frame;
-    CPressable* view = new CPressable;
+    CPressable* view = nullptr;
 };
 
 TEST_F(Desktop, RubberBandFollowsThePointer) {

@@ -2,6 +2,7 @@
 #include "bitmapzor/image/dib/Dib.h"
 #include "tests/TemporaryFolder.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -12,11 +13,15 @@ public:
     explicit CScanner(const std::string& settings) {
         static const TemporaryFolder configuration; // SANE keeps its name
         configuration.Write("dll.conf", "test\n");
-        configuration.Write("test.conf",
-                            "number_of_devices 1\nresolution 50.0\ntest-picture \"Solid white\"\n" + settings);
+        configuration.Write("test.conf", "number_of_devices 1\nresolution 50.0\ntest-picture \"Solid white\"\n"
+                                         "mode Gray\ndepth 8\nthree-pass false\nread-status-code \"Default\"\n" +
+                                             settings);
         setenv("SANE_CONFIG_DIR", configuration.Path().c_str(), 1);
         InitTwain(reinterpret_cast<CWnd*>(this)); // nobody looks at the window
     }
+    /// Keeps the device's library loaded, so that the leak sanitizer can tell its memory from ours. It then remembers
+    /// its settings, which is why the constructor names them all.
+    ~CScanner() { dlopen("libsane-test.so.1", RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE); }
 
     /// The number of pages received.
     size_t Run(int count) {
@@ -73,6 +78,3 @@ TEST(Twain, AJamEndsTheRunAndIsTold) {
     EXPECT_EQ(scanner.Run(1), 0u);
     EXPECT_EQ(scanner.GetStatus().condition, TwainCondition::PaperJam);
 }
-
-/// SANE's simulated device and ImageMagick's coders lose some memory of their own when they are unloaded.
-extern "C" const char* __lsan_default_suppressions() { return "leak:<unknown module>"; }
