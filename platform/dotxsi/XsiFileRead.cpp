@@ -87,8 +87,15 @@ void CSceneReader::ReadImageLibrary() {
 }
 
 void CSceneReader::ReadMaterial(const BlockHead& head) {
-    if (head.Is("SI_Material")) m_scene.materials.push_back({head.name, ReadPlainMaterial(), {}});
-    if (head.Is("XSI_Material")) m_scene.materials.push_back({head.name, {}, ReadShaderMaterial()});
+    XsiMaterial material;
+    material.name = head.name;
+    if (head.Is("SI_Material"))
+        material.plain = ReadPlainMaterial();
+    else if (head.Is("XSI_Material"))
+        material.network = ReadShaderMaterial();
+    else
+        return;
+    m_scene.materials.push_back(std::move(material));
 }
 
 XsiPlainMaterial CSceneReader::ReadPlainMaterial() {
