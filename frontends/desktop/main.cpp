@@ -20,7 +20,11 @@
 
 #include <QApplication>
 
+#include <atomic>
+#include <csignal>
 #include <cstdio>
+#include <semaphore.h>
+#include <thread>
 
 namespace {
 
@@ -31,6 +35,27 @@ void Print(unsigned text, FILE* stream) { std::fputs(ToUtf8(LoadStringW(text) + 
 int TellOfNoDisplay() {
     Print(TEXT_NO_DISPLAY, stderr);
     return kNoDisplay;
+}
+
+/// Ctrl+C and a logout end the program at once, but are no crash: the next start must not offer a report of the model.
+void ForgetModelWhenStopped() {
+    static std::atomic<int> received;
+    static sem_t stopped;
+    sem_init(&stopped, 0, 0);
+    std::thread([] {
+        while (sem_wait(&stopped) != 0) {
+        }
+        SetCurrentOptimizedFile({});
+        std::raise(received);
+    }).detach();
+
+    const auto onStop = [](int signal) {
+        std::signal(signal, SIG_DFL);
+        received = signal;
+        sem_post(&stopped);
+    };
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        if (std::signal(signal, onStop) == SIG_IGN) std::signal(signal, SIG_IGN);
 }
 
 void RunLauncher(const CStringArray& files) {
@@ -74,6 +99,7 @@ int main(int count, char** arguments) {
     InitOmbrevaxUi();
     InstallQtTranslations(); // the engine may have chosen English
     SetupOmbrevaxCrashHandler(true);
+    ForgetModelWhenStopped();
     OnlineCheckUpgrade(false, false);
 
     RunLauncher(files);

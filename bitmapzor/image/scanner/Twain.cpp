@@ -19,13 +19,14 @@ bool CTwain::InitTwain(CWnd* parent) {
 }
 
 void CTwain::GetIdentity() {
-    m_application = {.version = {.major = 3, .minor = 5, .language = 13, .country = 1, .info = L"3.5"},
-                     .protocolMajor = 1,
-                     .protocolMinor = 8,
-                     .supportedGroups = uint32_t(TwainGroup::Control) | uint32_t(TwainGroup::Image),
-                     .manufacturer = L"Ombrevax",
-                     .productFamily = L"Generic",
-                     .productName = L"Ridav Evor"};
+    m_application = TW_IDENTITY();
+    m_application.version = {.major = 3, .minor = 5, .language = 13, .country = 1, .info = L"3.5"};
+    m_application.protocolMajor = 1;
+    m_application.protocolMinor = 8;
+    m_application.supportedGroups = uint32_t(TwainGroup::Control) | uint32_t(TwainGroup::Image);
+    m_application.manufacturer = L"Ombrevax";
+    m_application.productFamily = L"Generic";
+    m_application.productName = L"Ridav Evor";
 }
 
 void CTwain::ReleaseTwain() {

@@ -143,6 +143,7 @@ TEST_F(DesktopProgram, OffersTheModelOfARunThatCrashedOrWasKilled) {
         EXPECT_THAT(home.Read(".local/share/Brindlex/Ombrevax/" + zip), HasSubstr("lighthouse.obj"));
         Press("Escape");
     };
+    endWith(SIGTERM); // no crash: the next start opens its model without a word
     endWith(SIGSEGV);
     declineReport("DebugFileReport.zip");
     endWith(SIGKILL);
