@@ -72,8 +72,6 @@ CLauncherDlg::CLauncherDlg()
     m_status->setAlignment(Qt::AlignCenter);
     m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     Mute(*m_status);
-    m_footer->addWidget(m_status);
-    m_footer->addWidget(MakeReadingBar());
 
     auto* menu = new CCustomMenu(this);
     AddHelpMenu(*menu, this);
@@ -87,7 +85,9 @@ CLauncherDlg::CLauncherDlg()
     layout->setSizeConstraint(QLayout::SetFixedSize);
     layout->addLayout(MakeHeading());
     layout->addWidget(m_roads);
-    layout->addLayout(m_footer);
+    layout->addLayout(m_footer); // first: a stack without a window would show its top as a window of its own
+    m_footer->addWidget(m_status);
+    m_footer->addWidget(MakeReadingBar());
 }
 
 QLayout* CLauncherDlg::MakeHeading() {
