@@ -25,9 +25,10 @@ void CloseOmbrevax(unsigned) {
 }
 
 void SetCurrentOptimizedFile(const CString& file) {
-    if (!file.IsEmpty()) WriteProfileInt(L"settings", L"CurrentOptimizedProcess", getpid());
-    WriteProfileString(L"settings", L"CurrentOptimizedFile",
-                       file.IsEmpty() ? file : fileMakeAbsolutePath(fileGetCurrentDirectory(), file));
+    const CString path = file.IsEmpty() ? file : fileMakeAbsolutePath(fileGetCurrentDirectory(), file);
+    CSettings::GetUserSettings().SetValues(
+        GetProfileKey(L"settings"),
+        {{L"CurrentOptimizedFile", path}, {L"CurrentOptimizedProcess", uint32_t(getpid())}});
 }
 
 void SetBatchWindows(bool (*run)(const _BatchOmbrevaxOptions&)) { g_runWithWindows = run; }

@@ -4,6 +4,7 @@
 #include "platform/core/SafeFile.h"
 #include "platform/core/UserFolder.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <cstring>
@@ -238,8 +239,16 @@ std::optional<SettingValue> CSettings::GetValue(const CString& key, const CStrin
 }
 
 bool CSettings::SetValue(const CString& key, const CString& name, const SettingValue& value) {
-    if (GetValue(key, name) == value) return true;
-    return Apply([&] { return m_keys[ToKey(key)].insert_or_assign(name, value), true; });
+    return SetValues(key, {{name, value}});
+}
+
+bool CSettings::SetValues(const CString& key, const std::vector<std::pair<CString, SettingValue>>& values) {
+    const auto isStored = [&](const auto& entry) { return GetValue(key, entry.first) == entry.second; };
+    if (std::ranges::all_of(values, isStored)) return true;
+    return Apply([&] {
+        for (const auto& [name, value] : values) m_keys[ToKey(key)].insert_or_assign(name, value);
+        return true;
+    });
 }
 
 bool CSettings::RemoveValue(const CString& key, const CString& name) {

@@ -31,6 +31,8 @@ public:
 
     std::optional<SettingValue> GetValue(const CString& key, const CString& name);
     bool SetValue(const CString& key, const CString& name, const SettingValue& value);
+    /// Several in one change of the file.
+    bool SetValues(const CString& key, const std::vector<std::pair<CString, SettingValue>>& values);
     bool RemoveValue(const CString& key, const CString& name);
     CStringArray GetValueNames(const CString& key);
 

@@ -68,6 +68,23 @@ bool IsWholeLibrary(std::string_view bytes) {
     return header.e_shoff <= bytes.size() && tables <= bytes.size() - header.e_shoff;
 }
 
+/// Where the text that states the release begins in a whole library. Only its constant data is read: the code and the
+/// tables are most of the file, and each page that is touched costs time at every start.
+size_t FindMark(std::string_view bytes) {
+    ElfW(Ehdr) header;
+    std::memcpy(&header, bytes.data(), sizeof header);
+    if (header.e_shnum == 0 || header.e_shentsize != sizeof(ElfW(Shdr))) return bytes.find(ZORTOOLS_PLUGIN_MARK);
+    for (size_t i = 0; i < header.e_shnum; i++) {
+        ElfW(Shdr) section;
+        std::memcpy(&section, bytes.data() + header.e_shoff + i * sizeof section, sizeof section);
+        const bool isData = section.sh_type == SHT_PROGBITS && !(section.sh_flags & SHF_EXECINSTR);
+        if (!isData || section.sh_offset > bytes.size()) continue;
+        const size_t mark = bytes.substr(section.sh_offset, section.sh_size).find(ZORTOOLS_PLUGIN_MARK);
+        if (mark != bytes.npos) return section.sh_offset + mark;
+    }
+    return bytes.npos;
+}
+
 /// The entry function of the library that is opened, or null.
 void* Open(CSharedLibrary& library, const CString& path, const CString& entryName) {
     const auto refuse = [&](const CString& reason) {
@@ -79,7 +96,7 @@ void* Open(CSharedLibrary& library, const CString& path, const CString& entryNam
     const std::string_view bytes = file.GetBytes();
     if (!IsWholeLibrary(bytes)) return refuse(LoadStringW(5348));
 
-    const size_t mark = bytes.find(ZORTOOLS_PLUGIN_MARK);
+    const size_t mark = FindMark(bytes);
     if (mark == bytes.npos) return nullptr; // a library that plug-ins need
     const std::string_view rest = bytes.substr(mark + std::strlen(ZORTOOLS_PLUGIN_MARK));
     const std::string release(rest.substr(0, rest.find('\0')));
