@@ -83,6 +83,8 @@ public:
     /// Asked about an existing file that a writer would replace beside the one it was given: true makes it choose
     /// another name.
     std::function<bool(const CString& path)> m_isProtected;
+    /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates.
+    bool m_keepsTextureTransforms = false;
     bool m_texturesBesideFile = false;
     bool m_exceedsLimits = false; ///< set by the preparation: an object is larger than the format can hold
     int64_t m_writtenFaces = 0;   ///< of the scene as it was given to the writer
