@@ -26,6 +26,8 @@ constexpr TextEntry kTexts[] = {
      L"%s : %s et %s partagent un bord ouvert et peuvent s'y séparer ; des bords fixes (--borders fix) les gardent "
      L"joints."},
     {3196, L"there is no face, curve or patch in the file", L"le fichier ne contient ni face, ni courbe, ni patch"},
+    {3197, L"%s: no symmetry was found in %s; it works within one object, along the object's own axes.",
+     L"%s : aucune symétrie trouvée dans %s ; elle vaut au sein d'un objet, selon ses propres axes."},
 };
 
 const CTextTable g_texts(kTexts);

@@ -85,10 +85,9 @@ void SetRule(CCommandLine& line, bool sparesSmall) {
     line.settings.sparesSmall = sparesSmall;
 }
 
-void SetFrozen(CCommandLine& line, const CValue& value, bool others) {
+void AddNames(CCommandLine& line, CStringArray& names, const CValue& value) {
     SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_SELECTION);
-    line.names = value.GetList();
-    line.freezesOthers = others;
+    names.Append(value.GetList());
 }
 
 CString GetExtension(const CValue& value) {
@@ -166,8 +165,8 @@ constexpr COption kOptions[] = {
      }},
     {L"--symmetry-tolerance", true,
      [](CCommandLine& line, const CValue& value) { line.settings.symetryTolerance = float(value.GetNumber(0, 1)); }},
-    {L"--freeze", true, [](CCommandLine& line, const CValue& value) { SetFrozen(line, value, false); }},
-    {L"--only", true, [](CCommandLine& line, const CValue& value) { SetFrozen(line, value, true); }},
+    {L"--freeze", true, [](CCommandLine& line, const CValue& value) { AddNames(line, line.frozen, value); }},
+    {L"--only", true, [](CCommandLine& line, const CValue& value) { AddNames(line, line.reduced, value); }},
 
     {L"--lock-points", false, [](CCommandLine& line, const CValue&) { SetModes(line, 0, OPTIMIZE_LOCK_POSITION); }},
     {L"--auto-stop", false, [](CCommandLine& line, const CValue&) { SetModes(line, 0, OPTIMIZE_AUTO_STOP); }},

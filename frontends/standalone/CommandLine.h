@@ -19,8 +19,9 @@ struct CCommandLine {
     bool wantsHelp = false;
     CStringArray files;
     CBatchSettings settings;
-    CStringArray names;         ///< of objects and materials that stay as they are
-    bool freezesOthers = false; ///< all but these stay
+    // Names of objects and materials.
+    CStringArray frozen;  ///< stay as they are
+    CStringArray reduced; ///< unless empty, all others stay as they are
 };
 
 /// One screen on all options, and the formats that are there.

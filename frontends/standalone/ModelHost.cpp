@@ -57,20 +57,25 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
 
 /// Marks the points of the faces that are to stay as they are.
 void CModelHost::Freeze(C3DScene& scene) {
-    if (m_line.names.IsEmpty()) return;
+    if (m_line.frozen.IsEmpty() && m_line.reduced.IsEmpty()) return;
     std::set<CString> found;
-    const auto isNamed = [&](const CString& name) {
-        const bool isKnown = std::ranges::find(m_line.names, name) != m_line.names.end();
-        if (isKnown) found.insert(name);
-        return isKnown;
-    };
     SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
         const C3DMaterial* const material = scene.GetMaterialByID(id);
-        const bool isNamedObject = isNamed(node.GetName()), isNamedMaterial = material && isNamed(material->GetName());
-        return (isNamedObject || isNamedMaterial) != m_line.freezesOthers;
+        const auto isNamed = [&](const CStringArray& names) {
+            bool isAnyNamed = false;
+            for (const CString& name : names) {
+                if (name != node.GetName() && (!material || name != material->GetName())) continue;
+                found.insert(name);
+                isAnyNamed = true;
+            }
+            return isAnyNamed;
+        };
+        const bool isReduced = isNamed(m_line.reduced) || m_line.reduced.IsEmpty();
+        return isNamed(m_line.frozen) || !isReduced;
     });
-    for (const CString& name : m_line.names)
-        if (!found.contains(name)) Complain(FormatString(1010, m_fileName, name));
+    for (const CStringArray* const names : {&m_line.frozen, &m_line.reduced})
+        for (const CString& name : *names)
+            if (!found.contains(name)) Complain(FormatString(1010, m_fileName, name));
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {

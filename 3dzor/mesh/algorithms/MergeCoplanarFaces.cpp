@@ -162,6 +162,7 @@ void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
                 if (around.size() != 2 || around[0] == around[1]) continue; // a border, or no plain surface
                 const int other = around[around[0] == face];
                 if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other]) continue;
+                if ((m_list.GetFlags()[face] | m_list.GetFlags()[other]) & FACE_LEFT_OUT) continue;
                 if (!IsCoplanar(face, other) && !LiesInPlaneOf(other, face)) continue;
                 if (IsSeam(geom, edge, face, other)) continue;
                 for (CSide across = {other, 0}; across.corner < int(m_list.GetCorners(other).size()); across.corner++)

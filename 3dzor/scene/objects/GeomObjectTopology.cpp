@@ -65,6 +65,22 @@ struct CWeldRules {
     }
 };
 
+/// Gives up what the rules forbid, of merging each point into the first one at its place: where some must stay, the
+/// first of these takes in the others.
+void ApplyRules(CUIntArray& merged, CPositions points, const CWeldRules& rules) {
+    constexpr uint32_t kNone = 0xFFFFFFFF;
+    std::vector<uint32_t> heirs(merged.size(), kNone); // by the first point at a place
+    for (const bool mustStay : {true, false})
+        for (uint32_t i = 0; i < merged.size(); i++)
+            if (uint32_t& heir = heirs[merged[i]];
+                heir == kNone && rules.MayAbsorb(points[i].flags) && rules.MayBeMerged(points[i].flags) != mustStay)
+                heir = i;
+    for (uint32_t i = 0; i < merged.size(); i++) {
+        const uint32_t heir = heirs[merged[i]];
+        merged[i] = heir != kNone && rules.MayBeMerged(points[i].flags) ? heir : i;
+    }
+}
+
 /// For each point the one that it merges into, the nearest of those that come into question; empty when cancelled.
 CUIntArray FindNearPoints(const C3DPointList& points, double distance, const CWeldRules& rules) {
     constexpr uint32_t kOpen = 0xFFFFFFFF;
@@ -172,8 +188,9 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
     OwnContent();
     const CProgressScope progress(9198, 9197, m_points->GetSize());
     const double distance = absolute ? tolerance : GetAbsoluteDistance(tolerance, *m_points);
-    const CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
-                                           : FindEqualPoints(std::as_const(*m_points).GetPoints());
+    CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
+                                     : FindEqualPoints(std::as_const(*m_points).GetPoints());
+    if (distance <= 0 && rules.size() > 0) ApplyRules(merged, std::as_const(*m_points).GetPoints(), {rules});
     if (merged.IsEmpty()) return false;
 
     bool changed = false;

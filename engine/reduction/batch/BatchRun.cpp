@@ -146,6 +146,9 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
             Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
             m_cancelled = !isReduced && !ApplySettings(optimizer, m_settings);
             if (m_cancelled) return;
+            if (!isReduced)
+                if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())
+                    Tell(OmbrevaxProgressInfo::LineWarning, 3197, file, names);
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;
         }

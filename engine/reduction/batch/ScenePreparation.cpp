@@ -1,6 +1,53 @@
 #include "engine/reduction/batch/ScenePreparation.h"
 
+#include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Keeps the points that a mode freezes out of a weld.
+CWeldRule GetFreezeRule(unsigned mode) {
+    return {POINT_SELECTED, (mode & OPTIMIZE_FREEZE_SELECTION ? WELD_KEEP_FLAGGED : 0u) |
+                                (mode & OPTIMIZE_FREEZE_INVERT_SELECTION ? WELD_KEEP_OTHERS : 0u)};
+}
+
+/// Marks the faces of which the rule keeps every point; false when these are all.
+bool MarkFrozenFaces(C3DObject& object, const CWeldRule& rule) {
+    if (!rule.rule) return true;
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const auto isFrozen = [&](int point) {
+        return rule.rule & (points[size_t(point)].IsOneFlagSet(rule.flags) ? WELD_KEEP_FLAGGED : WELD_KEEP_OTHERS);
+    };
+    C3DFaceList& faces = *object.GetFaceList();
+    bool areAllFrozen = true;
+    for (uint32_t face = 0; face < uint32_t(faces.GetSize()); ++face) {
+        const bool isKept = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen);
+        faces.SetFaceFlags(face, FACE_LEFT_OUT, isKept);
+        areAllFrozen = areAllFrozen && isKept;
+    }
+    return !areAllFrozen;
+}
+
+/// Calls visit(object, node, stretch) for each object of a class, with the first node that shows it and how far the
+/// nodes stretch it at most.
+template <class Object, class Visitor> void VisitPlaced(const C3DScene* scene, const Visitor& visit) {
+    std::vector<double> stretches;
+    CNodeTransforms transforms(0, true);
+    const auto objects = FindObjects<Object>(scene, [&](size_t index, const C3DSceneNode* node) {
+        if (index == stretches.size()) stretches.push_back(0);
+        C3DTVector<float> scale;
+        GetMatrixScale(transforms.GetNodeTM(node), scale);
+        for (const double length : {scale.x, scale.y, scale.z})
+            if (std::isfinite(length)) stretches[index] = std::max(stretches[index], length);
+    });
+    for (size_t i = 0; i < objects.size(); ++i)
+        visit(*objects[i].object, *objects[i].node, stretches[i] > 0 ? stretches[i] : 1);
+}
+
+}
 
 void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode&, uint32_t)>& isChosen) {
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
@@ -20,16 +67,21 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode&, 
 }
 
 void MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
-    const C3DScene& scene = *optimizer.GetScene(GETSCENE_WORKING);
-    if (isReduced && settings.healsSeams && settings.mergeDistance < 0) optimizer.JoinTornSeams();
+    const CWeldRule rule = GetFreezeRule(settings.optimizeMode);
+    const bool heals = isReduced && settings.healsSeams;
     optimizer.ModifyScene(MODIFYSCENE_BEGIN);
     bool isModified = false;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;) {
-        C3DGeomObject* object;
-        scene.GetNextNode(object, position);
-        if (settings.mergeDistance >= 0) isModified |= object->Weld3DPoints(settings.mergeDistance, true, CHANNEL_ALL);
-        if (settings.mergesCoplanar) isModified |= object->MergeCoplanarFaces(0, CHANNEL_ALL);
-    }
+    VisitPlaced<C3DObject>(optimizer.GetScene(GETSCENE_WORKING), [&](C3DObject& object, const C3DSceneNode& node,
+                                                                     double stretch) {
+        if (object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes)) return;
+        if (MarkFrozenFaces(object, rule)) {
+            if (settings.mergeDistance >= 0 || (heals && HasTornSeams(object)))
+                isModified |=
+                    object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL, {rule});
+            if (settings.mergesCoplanar) isModified |= object.MergeCoplanarFaces(0, CHANNEL_ALL);
+        }
+        if (rule.rule) object.GetFaceList()->SetFacesFlags(FACE_LEFT_OUT, false);
+    });
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
 }
 
@@ -42,9 +94,24 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
     if (settings.colourTolerance >= 0) optimizer.SetVCTolerance(settings.colourTolerance);
     if (settings.normalThreshold >= 0) optimizer.SetNormalThreshold(settings.normalThreshold);
     if (settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(settings.symetryTolerance);
-    if (settings.highestCost >= 0) optimizer.SetConstraintRatio(settings.highestCost);
+    if (settings.highestCost >= 0) // the square of a distance in the scene
+        VisitPlaced<C3DExtObject>(optimizer.GetScene(GETSCENE_WORKING),
+                                  [&](C3DExtObject& object, const C3DSceneNode&, double stretch) {
+                                      object.SetConstraintRatio(float(settings.highestCost / (stretch * stretch)));
+                                  });
     const bool isPrepared = optimizer.Prepare();
     if (!isPrepared) optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, false); // or unlocking would prepare the rest
     optimizer.UnlockInitialization();
     return isPrepared;
+}
+
+CString ListWithoutSymetry(CSceneOptimizer& optimizer) {
+    constexpr int kLongest = 120;
+    CString names;
+    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(optimizer.GetScene(GETSCENE_WORKING))) {
+        if (object->CanKeepSymetry()) continue;
+        if (names.GetLength() > kLongest) return names + L"...";
+        names += (names.IsEmpty() ? L"\"" : L", \"") + node->GetName() + L"\"";
+    }
+    return names;
 }

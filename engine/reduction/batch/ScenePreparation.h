@@ -14,5 +14,8 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode& n
 /// will be reduced.
 void MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced);
 
+/// The prepared objects whose symmetry cannot be kept as the settings ask, since they have none; empty without any.
+CString ListWithoutSymetry(CSceneOptimizer& optimizer);
+
 /// Hands the settings to the optimizer and has it prepare its objects. False when the user cancelled.
 bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& settings);

@@ -22,15 +22,22 @@ Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqr
 bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target,
                                   CEdge& edge) {
     bool followed = mirror != EMirror::Missing, pinches = false;
+    size_t going = 0; // faces, with those of the mirror image
     if (mirror == EMirror::Image) {
         GatherFaces(image);
+        going = m_collapsing.size();
         followed = CanFeaturesFollow(image);
         pinches = Pinches(image);
     }
     GatherFaces(pair);
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
-    if (m_collapsing.size() >= m_facesLeft) { // something of the mesh has to stay
+    going += m_collapsing.size();
+    if (mirror == EMirror::Image && image.kept == pair.kept) // then faces between the removed points go, too
+        going += size_t(std::ranges::count_if(std::span(m_moving).first(m_changing), [&](const CMovingFace& face) {
+            return face.next == image.removed || face.previous == image.removed;
+        }));
+    if (going >= m_facesLeft) { // something of the mesh has to stay
         edge = CEdge::StruckOff();
         return false;
     }

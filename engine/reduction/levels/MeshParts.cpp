@@ -63,6 +63,13 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
                      : work.kind == CWorkChannel::Colour ? settings.colourTolerance
                                                          : std::cos(settings.normalThreshold);
     work.values = GetChannelValues(channel);
+    work.lowest.fill(INFINITY);
+    work.highest.fill(-INFINITY);
+    for (const CValue& value : work.values)
+        for (size_t i = 0; i < value.size(); ++i) {
+            work.lowest[i] = std::min(work.lowest[i], value[i]);
+            work.highest[i] = std::max(work.highest[i], value[i]);
+        }
     const CFaceList& faces = *channel.GetFaceList();
     work.corners.assign(size_t(faces.GetSize()) * 3, kNone);
     ParallelFor(size_t(faces.GetSize()), kGrain, [&](size_t begin, size_t end) {
@@ -307,6 +314,7 @@ private:
         };
         VisitValues(from, [&](const auto values) {
             for (size_t i = 0; i < m_faces.size(); ++i) {
+                if (!fromFaces.IsValid(m_faces[i])) continue; // has no values
                 const std::span<int> corners = toFaces.GetCorners(i);
                 for (size_t k = 0; k < corners.size(); ++k) {
                     uint32_t value = corners.size() == 3 ? work.corners[size_t(m_faces[i]) * 3 + k] : kNone;

@@ -183,6 +183,14 @@ int C3DExtObject::GetSymetricPairsNumber() const {
     return int(edges.size());
 }
 
+bool C3DExtObject::CanKeepSymetry() {
+    if (!IsKept(kSymetryModes) || !Prepare()) return true;
+    const std::vector<uint32_t>& mirror = m_reduction->GetMesh().mirror;
+    for (uint32_t p = 0; p < mirror.size(); ++p)
+        if (mirror[p] < mirror.size() && mirror[p] != p) return true;
+    return false;
+}
+
 // Reduction
 
 bool C3DExtObject::CanOptimize() const {
@@ -221,8 +229,10 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
         InvalidateOptimization();
         return false;
     }
+    if (IsRecorded() && !m_isCleaned) InvalidateOptimization(); // it was prepared without records in mind
     if (m_reduction) return true;
-    if (IsRecorded()) CleanInitialMesh();
+    m_isCleaned = IsRecorded();
+    if (m_isCleaned) CleanInitialMesh();
     if (giveUp()) return false;
     m_triangles = m_initial;
     CWorkMesh work;

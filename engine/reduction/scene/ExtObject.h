@@ -71,6 +71,8 @@ public:
     bool ContainNormalInfo() const { return HasInitialChannel(CHANNEL_SPEC_NORMAL); }
     /// Edges whose mirror image is an edge, too; 0 when no symmetry is kept.
     int GetSymetricPairsNumber() const;
+    /// False when symmetry is asked for and no point has a partner across the plane.
+    bool CanKeepSymetry();
 
     // Reduction
 
@@ -165,5 +167,6 @@ private:
     bool m_isMarked = false; ///< by ShowSelectedFaces
 
     std::unique_ptr<CMeshReduction> m_reduction; ///< null until prepared
+    bool m_isCleaned = false;                    ///< the reduction is one of a mesh that records can be made of
     int m_removableFaces = 0, m_removablePoints = 0, m_allPoints = 0;
 };

@@ -21,10 +21,7 @@ int GetInfo(const CMultiresolutionObject& levels, _MultiresolutionInfo what) {
 
 C3DScene* CSceneOptimizer::ComputeLevels() {
     CleanMultiresolutionScene();
-    if (!IsFlagSet(SCENEOPTIMIZER_OBJECT_RATIO)) {
-        SetFlag(SCENEOPTIMIZER_OBJECT_RATIO, true);
-        for (const CEntry& entry : GetObjects()) entry.object->InvalidateOptimization(); // not prepared for records
-    }
+    SetFlag(SCENEOPTIMIZER_OBJECT_RATIO, true);
     bool cancelled;
     Optimize(0, cancelled, SIZE_FACES | SIZE_BY_RATIO);
     C3DScene* const levels = cancelled ? nullptr : GetScene(GETSCENE_MULTIRES_LIVE);

@@ -38,7 +38,10 @@ CWorkChannel::CValue CWorkChannel::Mix(const uint32_t (&of)[3], std::array<float
     const CValue &a = values[of[0]], &b = values[of[1]], &c = values[of[2]];
     if (a == b && a == c) return a;
     CValue mixed = a;
-    for (int i = 0; i < 4; ++i) mixed[i] += (b[i] - a[i]) * weights[1] + (c[i] - a[i]) * weights[2];
+    for (int i = 0; i < 4; ++i) {
+        mixed[i] += (b[i] - a[i]) * weights[1] + (c[i] - a[i]) * weights[2];
+        mixed[i] = std::min(std::max(mixed[i], lowest[i]), highest[i]);
+    }
     if (kind == Normal) {
         const float length = std::sqrt(mixed[0] * mixed[0] + mixed[1] * mixed[1] + mixed[2] * mixed[2]);
         if (length > 1e-15f)

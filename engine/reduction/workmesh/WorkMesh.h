@@ -77,6 +77,7 @@ struct CWorkChannel {
     double tolerance;              ///< up to which values count as one: a distance, or the cosine of an angle
     CLargeArray<uint32_t> corners; ///< for each corner of each face, by face index, the index of its first value
     CLargeArray<CValue> values;    ///< no value is used at two points
+    CValue lowest, highest;        ///< the range of the values at the start, which none leaves
     CLargeArray<uint32_t> heirs;   ///< the value that took a value's place, itself while it is in use
     CLargeArray<uint32_t> sources; ///< the index that a value had in the channel
     struct CPlaces {

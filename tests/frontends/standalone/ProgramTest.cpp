@@ -273,14 +273,20 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
         for (size_t at = start; (at = text.find("\nf ", at)) < end; ++at) ++count;
         return count;
     };
-    const struct { const char *option, *names; } cases[] = {{"--freeze", "tower"}, {"--only", "hill"}};
-    for (const auto& [option, names] : cases) { // as light as can be: little is left of the hill
-        EXPECT_THAT(Run({"two.obj", "small.obj", "--ratio", "0", option, names}).errors,
-                    MatchesRegex("[^\n]*share an open edge[^\n]*\n"))
-            << option;
-        EXPECT_EQ(countFaces("tower"), 50) << option;
-        EXPECT_LT(countFaces("hill"), 10) << option;
+    const std::vector<std::string> cases[] = {{"--freeze", "tower"},
+                                              {"--only", "hill"},
+                                              {"--freeze", "tower", "--merge-flat"},
+                                              {"--freeze", "tower", "--merge-points", "0.5"}};
+    for (const auto& options : cases) { // as light as can be: little is left of the hill
+        std::vector<std::string> command = {"two.obj", "small.obj", "--ratio", "0"};
+        command.insert(command.end(), options.begin(), options.end());
+        EXPECT_THAT(Run(command).errors, MatchesRegex("[^\n]*share an open edge[^\n]*\n"))
+            << testing::PrintToString(options);
+        EXPECT_EQ(countFaces("tower"), 50) << testing::PrintToString(options);
+        EXPECT_LT(countFaces("hill"), 10) << testing::PrintToString(options);
     }
+    Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"});
+    EXPECT_EQ(countFaces("tower") + countFaces("hill"), 100);
     EXPECT_THAT(Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "Tower,hill"}).errors, HasSubstr("Tower"));
 }
 

@@ -119,6 +119,18 @@ TEST_F(BatchTest, SaysWhenProtectionLeavesMoreThanAskedFor) {
     EXPECT_THAT(warnings, ElementsAre(HasSubstr(": 200 faces are left in place of 100:")));
 }
 
+TEST_F(BatchTest, SaysWhenThereIsNoSymmetryToKeep) {
+    CBatchSettings settings;
+    settings.levels = {0.5, 0.1};
+    settings.optimizeMode |= OPTIMIZE_SYMETRY_XY; // a flat sheet is its own image
+    Run(settings, {L"flat"});
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr("no symmetry was found")));
+    warnings.clear();
+    settings.optimizeMode = (settings.optimizeMode & ~kSymetryModes) | OPTIMIZE_SYMETRY_YZ;
+    Run(settings, {L"flat"});
+    EXPECT_THAT(warnings, ElementsAre());
+}
+
 TEST_F(BatchTest, CancelEndsTheWholeRun) {
     cancelsReduction = true;
     CBatchSettings settings;

@@ -435,13 +435,49 @@ TEST(Reduction, OddMeshesAreNoTrap) {
     for (int i = 0; i < 10; ++i) dot.faces.push_back({3 * i, 3 * i + 1, 3 * i + 2});
     for (const auto& [name, mesh] : meshes)
         for (const double ratio : {0.5, 0.01, 0.0}) {
-            const auto object = mesh.Make();
+            const auto object = mesh.Make(), symmetric = mesh.Make();
+            symmetric->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, true);
+            Reduce(*symmetric, ratio);
+            EXPECT_GT(symmetric->GetFaceNbr(), 0) << name;
             Reduce(*object, ratio);
             EXPECT_GT(object->GetFaceNbr(), 0) << name;
             EXPECT_LE(object->GetFaceNbr(), std::max(10.0, double(mesh.faces.size()) * ratio + 10))
                 << name << ' ' << ratio;
             EXPECT_TRUE(object->GetFaceList()->AreCornersBelow(object->GetPointNbr())) << name;
         }
+}
+
+TEST(Reduction, FacesWithoutValuesStayWithout) {
+    CTestMesh mesh = MakeSheet(10, Waves);
+    mesh.texture = [](const CPoint& p, int) { return CUVWPoint(p.x, p.y, 0); };
+    const auto object = mesh.Make();
+    CFaceList& values = *object->GetChannels()->GetAt(0)->GetFaceList();
+    for (const unsigned face : {0u, 57u, 199u}) {
+        values.SetFaceFlags(face, FACE_SKIPPED, true);
+        std::ranges::fill(values.GetCorners(face), 1 << 28); // left over from a longer list
+    }
+    for (const double ratio : {0.99, 0.5, 0.1}) {
+        Reduce(*object, ratio);
+        const CChannel& channel = *object->GetChannels()->GetAt(0);
+        EXPECT_TRUE(channel.GetFaceList()->AreCornersBelow(channel.GetPointList()->GetSize())) << ratio;
+    }
+}
+
+TEST(Reduction, AutoStopEndsBeforeTheFirstSpoiledFace) {
+    CTestMesh star; // whose middle cannot go without turning faces over
+    star.points.push_back({0, 0, 0});
+    for (int i = 0; i < 10; ++i) {
+        const double angle = i * std::numbers::pi / 5, radius = i % 2 ? 0.2 : 1;
+        star.points.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+        star.faces.push_back({0, 1 + i, 1 + (i + 1) % 10});
+    }
+    const auto stopped = star.Make(), whole = star.Make();
+    for (const auto& object : {stopped, whole}) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+    stopped->SetOptimizeMode(OPTIMIZE_AUTO_STOP, true);
+    Reduce(*stopped, 0);
+    Reduce(*whole, 0);
+    EXPECT_EQ(stopped->GetFaceNbr(), 10);
+    EXPECT_LT(whole->GetFaceNbr(), 10);
 }
 
 TEST(Reduction, AFixedBorderAroundALargeFanTakesNoTime) {

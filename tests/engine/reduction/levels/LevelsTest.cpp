@@ -177,6 +177,46 @@ TEST(Levels, PolygonsAreSplitTheSameWayAgain) {
 
 // Scenes
 
+TEST(SceneOptimizer, LevelsMayBeAskedForAtAnyTime) {
+    CTestMesh mesh = MakeTextured();
+    mesh.points.insert(mesh.points.begin() + 100, {9, 9, 9}); // no face uses it
+    for (auto& face : mesh.faces)
+        for (int& corner : face) corner += corner >= 100;
+    for (const bool isReducedBefore : {false, true}) {
+        CTestScene test{mesh};
+        EXPECT_EQ(test.optimizer.GetInitialRemovableElementNumber(true), 1152);
+        bool cancelled;
+        if (isReducedBefore) test.optimizer.Optimize(0.1, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+        test.optimizer.SetFlag(SCENEOPTIMIZER_OBJECT_RATIO, true);
+        if (!isReducedBefore) test.optimizer.Optimize(0.1, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+        C3DScene* const levels = test.optimizer.GetScene(GETSCENE_MULTIRES_LIVE);
+        ASSERT_TRUE(levels);
+        EXPECT_EQ(test.optimizer.GetMultiresolutionInfo(MRINFO_MAX_FACES), 1152);
+        EXPECT_NEAR(test.optimizer.GetMultiresolutionInfo(MRINFO_MIN_FACES), 115, 2);
+        EXPECT_EQ(test.optimizer.GetMultiresolutionInfo(MRINFO_MAX_POINTS), 625);
+    }
+}
+
+TEST(SceneOptimizer, FindsTheLevelsThatObjectsCarry) {
+    CTestMesh mesh = MakeTextured();
+    mesh.colour = nullptr; // whose changes are not stored
+    const auto original = mesh.Make();
+    original->SetOptimizeExtMode(OPTIMIZE_EXT_KEEP_ORDER);
+    Reduce(*original, 0.05);
+    CCustomData data;
+    ASSERT_TRUE(original->GetMultiresolutionData(data));
+
+    CTestScene test{mesh, MakeSheet(3)};
+    C3DGeomObject* carrier;
+    C3DNodePos position = test.scene->GetFirstNode(OBJECT_POLYGON);
+    test.scene->GetNextNode(carrier, position);
+    carrier->GetCustomData().SetBinary("MRDT"_4cc, data.GetData().data(), uint32_t(data.GetData().size()));
+    ASSERT_TRUE(test.optimizer.GetMultiresolutionSceneFromMRData());
+    EXPECT_EQ(test.optimizer.GetMultiresolutionInfo(MRINFO_MAX_FACES), 1152);
+    EXPECT_TRUE(test.optimizer.SetMultiresolutionRatio(0.5, 0, SIZE_FACES | SIZE_BY_RATIO));
+    EXPECT_NEAR(test.optimizer.GetMultiresolutionInfo(MRINFO_CURRENT_FACES), 576, 30);
+}
+
 TEST(SceneOptimizer, SharesACountAmongObjects) {
     CTestScene test{MakeBall(20), MakeSheet(20), MakeBall(5)};
     bool cancelled;
