@@ -94,6 +94,14 @@ void WriteResolution(MagickCore::Image& target, const CLayerBitmap& image) {
     target.y_resolution = inUnits(y->GetResolution());
 }
 
+/// Whether this is a colour profile of another kind of colours than the image has, since it was converted.
+bool IsForOtherColors(const std::string& name, std::string_view profile, const MagickCore::Image& image) {
+    if (strcasecmp(name.c_str(), "icc") != 0 && strcasecmp(name.c_str(), "icm") != 0) return false;
+    const std::string_view colors = profile.substr(std::min(profile.size(), size_t(16)), 4);
+    return (colors == "CMYK") != (image.colorspace == MagickCore::CMYKColorspace) ||
+           (colors == "GRAY" && image.colorspace != MagickCore::GRAYColorspace);
+}
+
 void WriteProfiles(Magick::Image& target, const CLayerBitmap& image) {
     const auto names = Get(image, ATTRIBUTE_PROFILE_NAME), blocks = Get(image, ATTRIBUTE_PROFILE_DATA);
     if (!names || !blocks) return;
@@ -102,7 +110,8 @@ void WriteProfiles(Magick::Image& target, const CLayerBitmap& image) {
         uint32_t size = 0;
         names->GetCustomData().GetString(id, name);
         const void* bytes = blocks->GetCustomData().GetCustomPtr(id, size);
-        if (size > 0) target.profile(ToUtf8(name), Magick::Blob(bytes, size));
+        if (size > 0 && !IsForOtherColors(ToUtf8(name), {static_cast<const char*>(bytes), size}, *target.constImage()))
+            target.profile(ToUtf8(name), Magick::Blob(bytes, size));
     }
 }
 
@@ -171,8 +180,9 @@ void InheritFromLayerBitmap(Magick::Image& magick, const CLayerBitmap& image) {
     if (const auto n = number(ATTRIBUTE_INTERLACE, MagickCore::PNGInterlace)) // partitions would be files of their own
         magick.interlaceType(*n == MagickCore::PartitionInterlace ? MagickCore::PlaneInterlace
                                                                   : MagickCore::InterlaceType(*n));
-    if (const auto n = number(ATTRIBUTE_ORIENTATION, MagickCore::LeftBottomOrientation))
-        target.orientation = MagickCore::OrientationType(*n);
+    const auto orientation = number(ATTRIBUTE_ORIENTATION, MagickCore::LeftBottomOrientation); // goes with a turn
+    target.orientation =
+        orientation.value_or(0) > 0 ? MagickCore::OrientationType(*orientation) : MagickCore::TopLeftOrientation;
     if (const auto n = number(ATTRIBUTE_RENDERING_INTENT, MagickCore::RelativeIntent))
         target.rendering_intent = MagickCore::RenderingIntent(*n);
     if (const auto value = Get(image, ATTRIBUTE_GAMMA)) target.gamma = value->GetFloat();

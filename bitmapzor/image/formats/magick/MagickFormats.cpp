@@ -58,7 +58,8 @@ std::vector<Offer> ListOffers() {
 
 void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& format, unsigned abilities) {
     if (format.raw) abilities &= ~FILE_READABLE; // such a file does not tell its size
-    if (!abilities || format.stealth) return;
+    if (!abilities || (format.stealth && std::string_view(format.name) != "DIB"))
+        return; // other names of what is offered
     unsigned code = GetMagickFormatCode(format.name);
     CString description = FromUtf8(format.description ? format.description : format.name);
     // The library reads cursors and icons itself; ImageMagick adds their writing.

@@ -29,10 +29,11 @@ constexpr uint32_t kUsedWhenPresent = 0x40000000; // in a mask of layers: no req
 
 bool GoOnUnlessCancelled(const char*, int64_t, uint64_t, void*) { return !ShouldCancelThread(); }
 
-/// Photographs often carry the extension of another common format; empty when the bytes are of none of these.
+/// Photographs often carry the extension of another common format, and many .dib files are whole .bmp files; empty when
+/// the bytes are of none of these.
 std::string RecognizeFormat(std::string_view bytes) {
     constexpr std::pair<std::string_view, const char*> kSignatures[] = {
-        {"\xFF\xD8\xFF", "JPEG"}, {"\x89PNG\r\n\x1A\n", "PNG"}, {"GIF87a", "GIF"}, {"GIF89a", "GIF"}};
+        {"\xFF\xD8\xFF", "JPEG"}, {"\x89PNG\r\n\x1A\n", "PNG"}, {"GIF87a", "GIF"}, {"GIF89a", "GIF"}, {"BM", "BMP"}};
     for (const auto& [signature, format] : kSignatures)
         if (bytes.starts_with(signature)) return format;
     return {};
@@ -72,8 +73,26 @@ void ForceFormat(MagickCore::ImageInfo& info, const std::string& format, MagickC
     MagickCore::CopyMagickString(info.filename, (format + ":").c_str(), sizeof info.filename);
 }
 
-/// Takes away what would make ImageMagick write a file that it cannot read.
+bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
+
+/// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
+void PutRowsInOrder(MagickCore::Image*& image, MagickCore::ExceptionInfo* errors) {
+    const MagickCore::OrientationType origin = image->orientation;
+    const auto replace = [&](MagickCore::Image* turned) {
+        if (!turned) return;
+        MagickCore::DestroyImage(std::exchange(image, turned));
+    };
+    if (origin == MagickCore::BottomLeftOrientation || origin == MagickCore::BottomRightOrientation)
+        replace(MagickCore::FlipImage(image, errors));
+    if (origin == MagickCore::TopRightOrientation || origin == MagickCore::BottomRightOrientation)
+        replace(MagickCore::FlopImage(image, errors));
+    image->orientation = MagickCore::TopLeftOrientation;
+}
+
+/// Takes away what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
+    if (IsTarga(format))
+        image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
     if (format == "PCT" || format == "PICT") image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
     if (format == "PALM") image.matte(false);
 }
@@ -189,6 +208,7 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
     while (MagickCore::Image* image = list ? MagickCore::RemoveFirstImageFromList(&list) : nullptr) {
         MagickCore::InheritException(errors, &image->exception);
         MagickCore::ClearMagickException(&image->exception);
+        if (IsTarga(format)) PutRowsInOrder(image, errors);
         images.emplace_back(image).quiet(true);
     }
     ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());

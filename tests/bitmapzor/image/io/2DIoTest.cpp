@@ -77,6 +77,65 @@ TEST_F(ImageFileTest, LosslessFormatsGiveThePixelsBackUnderAnyName) {
     }
 }
 
+TEST_F(ImageFileTest, TargaRowsLieWhereTheFileSays) {
+    constexpr char kFromTheRight = 0x10, kFromTheTop = 0x20;
+    const auto makeHeader = [](char origin) {
+        return Bytes({0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 2, 0, 24}) + origin;
+    };
+    const std::string red = Bytes({0, 0, 255}), green = Bytes({0, 255, 0}), blue = Bytes({255, 0, 0}),
+                      white = Bytes({255, 255, 255});
+    const std::pair<char, std::string> cases[] = {{kFromTheTop, red + green + blue + white},
+                                                  {0, blue + white + red + green},
+                                                  {kFromTheTop | kFromTheRight, green + red + white + blue},
+                                                  {kFromTheRight, white + blue + green + red}};
+    for (const auto& [origin, pixels] : cases) {
+        const Image image = Decode("a.tga", makeHeader(origin) + pixels);
+        ASSERT_TRUE(image) << int(origin) << resultText;
+        EXPECT_EQ(GetBytes(image->GetLayer(0)->As<rgbBitmap>().Get()),
+                  Bytes({255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 255}))
+            << int(origin);
+        ASSERT_TRUE(Save("b.tga", *image)) << resultText;
+        const std::string written = folder.Read("b.tga");
+        EXPECT_EQ(written[17] & (kFromTheTop | kFromTheRight), kFromTheTop);
+        EXPECT_EQ(written.substr(18 + uint8_t(written[0]), 12), red + green + blue + white);
+    }
+}
+
+TEST_F(ImageFileTest, ADibMayHaveTheHeaderOfABmp) {
+    const Image image = MakeGradient(5, 3);
+    for (const char* name : {"a.dib", "a.bmp"}) {
+        ASSERT_TRUE(Save(name, *image)) << name << resultText;
+        const Image back = Decode("b.dib", folder.Read(name));
+        ASSERT_TRUE(back) << name << resultText;
+        EXPECT_EQ(GetBytes(back->GetLayer(0)->As<rgbBitmap>().Get()), GetBytes(image->GetLayer(0))) << name;
+    }
+}
+
+TEST_F(ImageFileTest, ProfilesFollowWhatWasDoneToThePicture) {
+    std::string colors(132, '\0'); // the header of a profile, and no tags
+    colors.replace(0, 4, Big(132, 4)).replace(16, 8, "CMYKLab ").replace(36, 4, "acsp");
+    const std::string turned = "Exif" + Bytes({0, 0}) + "MM" + Big(42, 2) + Big(8, 4) + Big(1, 2) + Big(274, 2) +
+                               Big(3, 2) + Big(1, 4) + Big(6, 2) + Big(0, 2) + Big(0, 4);
+    const Image image = MakeGradient(8, 8);
+    CCustomData names, blocks;
+    names.SetString(0, L"icc");
+    blocks.SetBinary(0, colors.data(), uint32_t(colors.size()));
+    names.SetString(1, L"exif");
+    blocks.SetBinary(1, turned.data(), uint32_t(turned.size()));
+    CTagValue value;
+    value.SetCustomData(names);
+    image->SetImageAttribute(ATTRIBUTE_PROFILE_NAME, value);
+    value.SetCustomData(blocks);
+    image->SetImageAttribute(ATTRIBUTE_PROFILE_DATA, value);
+    ASSERT_TRUE(image->Reverse(true, false));
+    ASSERT_TRUE(Save("a.jpg", *image)) << resultText;
+    const std::string written = folder.Read("a.jpg");
+    EXPECT_EQ(written.find("CMYKLab"), std::string::npos);
+    const size_t orientation = written.find(Big(274, 2) + Big(3, 2) + Big(1, 4));
+    ASSERT_NE(orientation, std::string::npos);
+    EXPECT_EQ(written[orientation + 9], 1);
+}
+
 TEST_F(ImageFileTest, FilesWithLinearValuesKeepThem) {
     const Image colors = MakeGradient(20, 17, 99);
     CLayerBitmap grays;
