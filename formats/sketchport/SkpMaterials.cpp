@@ -3,6 +3,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/sketchport/Texts.h"
+#include "platform/core/PictureMark.h"
 #include "platform/skp/Picture.h"
 #include "zortools/foundation/files/FilePath.h"
 
@@ -15,7 +16,7 @@ CString GetTextureFileName(const skp::Texture& texture, size_t textureId) {
     CString name = GetPlainName(texture.fileName);
     std::ranges::replace_if(
         name.Str(), [](wchar_t c) { return c < L' '; }, L'_');
-    CString extension(skp::GetPictureExtension(*texture.picture));
+    CString extension(GetPictureExtension(*texture.picture));
     if (extension.IsEmpty()) extension = fileGetExtension(name).Left(kLongestExtension);
     return FormatString(L"%s-%d%s", fileRemoveExtension(name).Left(kLongestName), textureId,
                         extension.IsEmpty() ? CString(L".jpg") : extension);

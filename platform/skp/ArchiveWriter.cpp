@@ -1,4 +1,5 @@
 // Writes the archive form of version 17. Whatever a model has no say in gets the values of an empty file.
+#include "platform/core/PictureMark.h"
 #include "platform/core/Text.h"
 #include "platform/skp/FileForms.h"
 #include "platform/skp/ModelFile.h"

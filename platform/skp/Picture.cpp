@@ -1,19 +1,9 @@
 #include "platform/skp/Picture.h"
 
 #include "platform/core/ByteReader.h"
+#include "platform/core/PictureMark.h"
 
 namespace skp {
-
-std::wstring_view GetPictureExtension(std::string_view picture) {
-    using namespace std::literals;
-    constexpr std::pair<std::string_view, std::wstring_view> kMarks[] = {
-        {"\x89PNG", L".png"}, {"\xFF\xD8", L".jpg"}, {"BM", L".bmp"},   {"II*\0"sv, L".tif"},
-        {"MM\0*"sv, L".tif"}, {"GIF8", L".gif"},     {"8BPS", L".psd"},
-    };
-    for (const auto& [mark, extension] : kMarks)
-        if (picture.starts_with(mark)) return extension;
-    return {};
-}
 
 bool MayUseAlpha(std::string_view picture) {
     const std::wstring_view extension = GetPictureExtension(picture);

@@ -4,9 +4,6 @@
 
 namespace skp {
 
-/// The extension, with its dot, that the bytes of a picture file call for; empty for an unknown kind.
-std::wstring_view GetPictureExtension(std::string_view picture);
-
 /// False when the picture is known to be opaque.
 bool MayUseAlpha(std::string_view picture);
 

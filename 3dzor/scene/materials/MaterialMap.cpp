@@ -6,8 +6,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
-#include "zortools/foundation/filetypes/FileExt.h"
-#include "zortools/foundation/filetypes/FileInfo.h"
+#include "zortools/foundation/files/PictureFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -139,12 +138,9 @@ void CMaterialMap::SwapCoordinates(unsigned code) {
     key.SetMatrix(key.ToMatrix() * exchange);
 }
 
-CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
-    constexpr unsigned kImageKinds = FILE_IMAGE | FILE_ANIMATION | FILE_VIDEO;
+CString CMaterialMap::GetFilePath(const C3DScene* scene, bool alpha) const {
     const CString& name = alpha ? m_alphaFileName : m_fileName;
-    const unsigned kind = CFileInfo({name, 0}, FILEINFO_FILE).GetKindOf();
-    // A picture may have a kind that nobody registered.
-    if (name.IsEmpty() || (kind != 0 && !(kind & kImageKinds))) return {};
+    if (name.IsEmpty()) return {};
     const CString sceneFolder = scene ? scene->GetFilepath() : CString();
     CStringArray folders;
     folders.Add(L"."); // the scene's own
@@ -158,6 +154,11 @@ CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
                 !found.IsEmpty())
                 return found;
     return {};
+}
+
+CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
+    CString found = GetFilePath(scene, alpha);
+    return fileIsPicture(found) ? found : CString();
 }
 
 bool CMaterialMap::operator==(const CMaterialMap& other) const {

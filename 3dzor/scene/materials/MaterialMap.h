@@ -88,8 +88,11 @@ public:
     /// Lets a projected texture follow an exchange of the scene's axes.
     void SwapCoordinates(unsigned code);
 
-    /// The image's place, searched beside the scene's file and in the texture folders; empty when it isn't found.
+    /// The image's place, searched beside the scene's file and in the texture folders; empty when it isn't found, or is
+    /// no picture.
     CString GetBitmapPath(const C3DScene* scene, bool alpha = false) const;
+    /// The same for whatever file the name leads to.
+    CString GetFilePath(const C3DScene* scene, bool alpha = false) const;
 
     // These three lie in the library 3dzortextures, and need `InitBitmapZor`.
     /// The picture, joined with its opacity image: BITMAP_RGB, or BITMAP_RGBA in which 255 is opaque. The map keeps it,

@@ -86,6 +86,10 @@ TEST(MaterialMap, FindsItsImage) {
     folder.Write("scenes/tex/inner.png", "3");
     const CString body = folder.Write("library/body/wood.png", "4");
     scene->AddTexturePath(folder.File("library"));
+    const CString unnamed = folder.Write("scenes/photo", "\x89PNG");
+    folder.Write("scenes/key", "BMI 24");
+    create_symlink("key", folder.Path() / "scenes/key.png");
+    create_directory(folder.Path() / "scenes/folder.png");
     const struct {
         const wchar_t* name;
         CString found;
@@ -94,6 +98,10 @@ TEST(MaterialMap, FindsItsImage) {
         {L"D:\\old\\tex\\Wood.png", beside},
         {L"tex\\steel.png", elsewhere},
         {L"body\\wood.png", body},
+        {L"photo", unnamed},
+        {L"key", {}},
+        {L"key.png", {}},
+        {L"folder.png", {}},
         {L"missing.png", {}},
         {L"", {}},
     };
