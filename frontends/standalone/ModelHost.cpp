@@ -4,6 +4,7 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "frontends/standalone/Interrupt.h"
+#include "platform/core/TerminalText.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -113,5 +114,5 @@ void CModelHost::TellLog(const CString& fileName, const CIoOptions& options) {
 void CModelHost::Complain(CString text) {
     text.Replace(L'\n', L' ');
     m_progress.Clear();
-    std::fputs(("ombrevax: " + ToUtf8(text) + "\n").c_str(), stderr);
+    std::fputs(("ombrevax: " + ToTerminalText(text) + "\n").c_str(), stderr);
 }

@@ -1,5 +1,6 @@
 #include "frontends/standalone/ProgressLine.h"
 
+#include "platform/core/TerminalText.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -23,7 +24,7 @@ void CProgressLine::SetPercent(int percent) {
 void CProgressLine::Show() {
     if (!m_isTerminal) return;
     const CString percent = m_percent < 0 ? CString() : FormatString(L" %d %%", m_percent);
-    std::fputs(("\r\033[K" + ToUtf8(m_text.Left(70) + percent)).c_str(), stderr);
+    std::fputs(("\r\033[K" + ToTerminalText(m_text.Left(70) + percent)).c_str(), stderr);
     m_isShown = true;
 }
 

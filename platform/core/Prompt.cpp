@@ -1,5 +1,7 @@
 #include "platform/core/Prompt.h"
 
+#include "platform/core/TerminalText.h"
+
 #include <cstdio>
 #include <mutex>
 #include <utility>
@@ -10,10 +12,8 @@ std::mutex hookLock;
 PromptHook currentHook; // empty: the log below
 
 int LogPrompt(const Prompt& prompt) {
-    std::string text = ToUtf8(prompt.caption);
-    if (!text.empty()) text += ": ";
-    text += ToUtf8(prompt.text);
-    text += '\n';
+    const std::string text =
+        ToTerminalText((prompt.caption.IsEmpty() ? CString() : prompt.caption + L": ") + prompt.text + L"\n");
     std::fwrite(text.data(), 1, text.size(), stderr);
     return GetDefaultAnswer(prompt.type);
 }

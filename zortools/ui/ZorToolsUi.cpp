@@ -1,5 +1,6 @@
 #include "zortools/ui/ZorToolsUi.h"
 
+#include "platform/core/TerminalText.h"
 #include "platform/ui/Windows.h"
 #include "zortools/foundation/application/ZorTools.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
@@ -71,7 +72,7 @@ PromptHook g_hookBefore;
 int Ask(const Prompt& prompt) {
     if (QThread::currentThread() == qApp->thread() && !IsSilentThread()) return ShowMessageWindow(prompt);
     const CString line = (prompt.caption.IsEmpty() ? CString() : prompt.caption + L": ") + prompt.text + L"\n";
-    std::fputs(ToUtf8(line).c_str(), stderr);
+    std::fputs(ToTerminalText(line).c_str(), stderr);
     return GetDefaultAnswer(prompt.type);
 }
 
