@@ -14,14 +14,20 @@ CString WithSlashes(CString path) {
 
 CString GetPlainName(const CString& path) { return path.Mid(WithSlashes(path).ReverseFind(L'/') + 1); }
 
+CString GetNameFrom(const CString& folder, const CString& path) {
+    namespace fs = std::filesystem;
+    const fs::path from = fs::current_path() / ToUtf8(folder), to = fs::current_path() / ToUtf8(path);
+    fs::path name = to.lexically_normal().lexically_proximate(from.lexically_normal());
+    std::error_code failure;
+    // The ".." of a folder that is a link leads elsewhere.
+    if (!equivalent(from / name, to, failure))
+        name = weakly_canonical(to, failure).lexically_proximate(weakly_canonical(from, failure));
+    return FromUtf8(name.native());
+}
+
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName) {
-    const CString found = map.GetBitmapPath(&scene);
-    if (found.IsEmpty()) return WithSlashes(map.GetFileName());
-    const CString lasting = GetLastingTexturePath(found, fileStripName(fileName));
-    const auto normalize = [](const CString& path) {
-        return (std::filesystem::current_path() / ToUtf8(path)).lexically_normal();
-    };
-    return FromUtf8(normalize(lasting).lexically_proximate(normalize(fileName).parent_path()).native());
+    const CString found = map.GetBitmapPath(&scene), folder = fileStripName(fileName);
+    return found.IsEmpty() ? WithSlashes(map.GetFileName()) : GetNameFrom(folder, GetLastingTexturePath(found, folder));
 }
 
 void TextureFolderRemover::operator()(const CString* folder) const {

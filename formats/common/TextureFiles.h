@@ -14,6 +14,9 @@ CString WithSlashes(CString path);
 /// The last part of a path of any system.
 CString GetPlainName(const CString& path);
 
+/// The relative name under which a file is found from a folder.
+CString GetNameFrom(const CString& folder, const CString& path);
+
 /// The texture's place as seen from the folder of the written file, or its name as it was when it isn't found. One
 /// that lies among the temporary files is copied to that folder first.
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName);

@@ -32,8 +32,9 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     if (const std::unique_ptr<char, decltype(&std::free)> real(::realpath(m_target.c_str(), nullptr), &std::free); real)
         m_target = real.get();
     struct stat old {};
-    const bool exists = ::stat(m_target.c_str(), &old) == 0;
-    if (exists && S_ISDIR(old.st_mode)) {
+    const bool exists = ::stat(m_target.c_str(), &old) == 0, isPossible = exists || errno == ENOENT;
+    if (!isPossible) { // found out now, not when other files have been replaced
+    } else if (exists && S_ISDIR(old.st_mode)) {
         errno = EISDIR;
     } else if (exists && !S_ISREG(old.st_mode)) {
         m_descriptor = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);

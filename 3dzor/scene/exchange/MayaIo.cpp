@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/exchange/MayaProcess.h"
+#include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -28,8 +29,8 @@ void NameTexturesFor(const CString& fileName, C3DScene& scene) {
     const auto absolute = [](const CString& path) { return fileMakeAbsolutePath(fileGetCurrentDirectory(), path); };
     for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;) {
         CMaterialMap* const map = scene.GetNextMaterial(position)->GetDiffuseMaps();
-        const CString found = map ? map->GetBitmapPath(&scene) : CString();
-        if (!found.IsEmpty()) map->SetFileName(absolute(found), fileStripName(absolute(fileName)));
+        const CString found = map ? map->GetBitmapPath(&scene) : CString(), folder = fileStripName(absolute(fileName));
+        if (!found.IsEmpty()) map->SetFileName(GetLastingTexturePath(absolute(found), folder), folder);
     }
 }
 

@@ -1,15 +1,18 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "platform/core/Exceptions.h"
+#include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/files/PictureFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <cerrno>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <map>
+#include <unistd.h>
 
 namespace {
 
@@ -24,15 +27,34 @@ bool HasSameContent(const std::filesystem::path& a, const std::filesystem::path&
     return first && second && std::equal(Iterator(first), Iterator(), Iterator(second), Iterator());
 }
 
-/// The first of "wood.png", "wood1.png" and so on that is free, or already what the source is. Another file of that
-/// name may belong to somebody.
-CString FindTarget(const CString& source, const CString& folder, int longest) {
+/// Makes an empty file. False when the name is taken, be it by a run that does the same.
+bool ClaimName(const CString& path) {
+    const int file = ::open(ToUtf8(path).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
+    if (file < 0 && errno != EEXIST) throw CFileException::FromSystem(errno, path);
+    return file >= 0 && ::close(file) == 0;
+}
+
+/// Copies a texture to the first of "wood.png", "wood1.png" and so on that is free, or already what the source is.
+/// Another file of that name may belong to somebody. `number` is where the search starts and ends.
+CString CopyTexture(const CString& source, const CString& folder, int longest, int& number) {
     const CString name = fileStripPath(source, true);
     const CString extension = fileGetExtension(source);
-    for (int number = 0;; number++) {
+    for (;; number++) {
         const CString end = (number ? FormatString(L"%d", number) : CString()) + extension;
         const CString target = folder + (longest ? name.Left(longest - end.GetLength()) : name) + end;
-        if (!fileExists(target) || HasSameContent(ToUtf8(source), ToUtf8(target))) return target;
+        if (HasSameContent(ToUtf8(source), ToUtf8(target))) return target;
+        if (!ClaimName(target)) continue;
+        try {
+            CFile picture(source, CFile::modeRead);
+            CSafeFile copy(target);
+            std::byte block[1 << 16];
+            while (const size_t count = picture.Read(block, sizeof block)) copy.Write(block, count);
+            copy.Commit();
+            return target;
+        } catch (const CFileException&) {
+            ::unlink(ToUtf8(target).c_str());
+            throw;
+        }
     }
 }
 
@@ -47,13 +69,8 @@ bool IsTemporary(const CString& path) {
 }
 
 CString GetLastingTexturePath(const CString& texture, const CString& folder) {
-    if (!IsTemporary(texture)) return texture;
-    const CString target = FindTarget(texture, folder, 0);
-    std::error_code error;
-    if (fileExists(target) || std::filesystem::copy_file(ToUtf8(texture), ToUtf8(target), error)) return target;
-    const CFileException failure = CFileException::FromSystem(error.value(), target);
-    if (error != std::errc::file_exists) std::filesystem::remove(ToUtf8(target), error); // a part of it
-    throw failure;
+    int number = 0;
+    return IsTemporary(texture) ? CopyTexture(texture, folder, 0, number) : texture;
 }
 
 bool C3DScene::AddTexturePath(const CString& folder) {
@@ -101,44 +118,47 @@ bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolde
     fileSlashTerminate(folder);
 
     std::map<CString, CString> moved; // materials may share a texture
+    std::map<CString, int> numbers;
     for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        CMaterialMap* map = GetNextMaterial(pos)->GetDiffuseMaps();
-        if (!map) continue;
-        for (const bool alpha : {false, true}) {
-            const CString source = map->GetBitmapPath(this, alpha);
-            if (source.IsEmpty()) continue;
-            // Only now, so that a scene without textures leaves no empty folder behind.
-            if (moved.empty() && !fileCreateDirectory(folder, true)) return false;
-            const auto [entry, isNew] = moved.try_emplace(source);
-            if (isNew) MoveTextureFile(source, folder, entry->second, options);
-            if (entry->second.IsEmpty()) continue;
-            if (alpha)
-                map->SetAlphaFileName(entry->second, base);
-            else
-                map->SetFileName(entry->second, base);
+        const C3DMaterial* material = GetNextMaterial(pos);
+        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++) {
+            CMaterialMap* map = material->GetMaterialMap(MapType(type));
+            if (!map) continue;
+            for (const bool alpha : {false, true}) {
+                const CString source = map->GetFilePath(this, alpha);
+                if (source.IsEmpty()) continue;
+                // Only now, so that a scene without textures leaves no empty folder behind.
+                if (moved.empty() && !fileCreateDirectory(folder, true)) return false;
+                const auto [entry, isNew] = moved.try_emplace(source);
+                if (isNew) MoveTextureFile(source, folder, entry->second, options, numbers);
+                if (entry->second.IsEmpty()) continue;
+                if (alpha)
+                    map->SetAlphaFileName(entry->second, base);
+                else
+                    map->SetFileName(entry->second, base);
+            }
         }
     }
     return true;
 }
 
 bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CString& destination,
-                               CSceneExportOptions* options) {
-    if (!fileExists(source)) return false;
-    const CString target =
-        FindTarget(source, folder, options ? static_cast<int>(options->m_textureNameLength & NAME_RULE_LENGTH) : 0);
-    if (fileIsSameFile(source, target)) return false;
-    std::error_code error;
-    const bool copied = fileExists(target) || std::filesystem::copy_file(ToUtf8(source), ToUtf8(target), error);
-    if (options) {
-        const CString shown = fileMakeRelativePath(GetFilepath(), source);
-        if (copied)
-            options->AddLogInfo(IoLogInfo::information, FormatString(9134, shown, target));
-        else
-            options->AddLogInfo(IoLogInfo::warning, FormatString(9125, shown));
+                               CSceneExportOptions* options, std::map<CString, int>& numbers) {
+    const CString shown = fileMakeRelativePath(GetFilepath(), fileMakeAbsolutePath({}, source), true);
+    const auto log = [&](IoLogInfo::loglevel level, const CString& text) {
+        if (options) options->AddLogInfo(level, text);
+    };
+    if (!fileIsPicture(source) || !fileCheckAccess(source, ACCESS_READ)) {
+        log(IoLogInfo::warning, FormatString(fileIsPicture(source) ? 9125 : 9166, shown));
+        return false;
     }
-    if (copied)
-        destination = target;
-    else if (error != std::errc::file_exists)
-        std::filesystem::remove(ToUtf8(target), error); // a part of it
-    return copied;
+    const int longest = options ? static_cast<int>(options->m_textureNameLength & NAME_RULE_LENGTH) : 0;
+    const CString extension = fileGetExtension(source), name = fileStripPath(source, true);
+    // Names that are cut to the same one share their numbers.
+    int& number = numbers[(longest ? name.Left(longest - extension.GetLength()) : name) + extension];
+    const CString target = CopyTexture(source, folder, longest, number);
+    if (fileIsSameFile(source, target)) return false;
+    log(IoLogInfo::information, FormatString(9134, shown, target));
+    destination = target;
+    return true;
 }

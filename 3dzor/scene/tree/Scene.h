@@ -8,6 +8,8 @@
 #include "zortools/foundation/records/Tree.h"
 #include "zortools/foundation/text/Units.h"
 
+#include <map>
+
 class CParserSceneInfo;
 class CSceneExportOptions;
 class CSceneImportOptions;
@@ -218,6 +220,8 @@ public:
     bool GetTexturePath(int index, CString& folder) const;
     int GetTexturePaths(CStringArray& folders, bool clear) const;
     int GetLinkedFiles(CStringArray& files) const;
+    /// Copies the textures to the folder, or beside the file, and names the copies. False when there can be no such
+    /// folder; throws `CFileException` when a copy could not be written.
     bool MoveTextures(const CString& fileName, const CString& textureFolder, CSceneExportOptions* options);
 
     /// Throws for a damaged stream; the scene holds a part of it then.
@@ -230,7 +234,7 @@ private:
     void Select(bool on);
     void CheckoutNode(CSceneImportOptions& options);
     bool MoveTextureFile(const CString& source, const CString& folder, CString& destination,
-                         CSceneExportOptions* options);
+                         CSceneExportOptions* options, std::map<CString, int>& numbers);
 
     CRef<CParserSceneInfo> m_parserData;
     CCustomData m_settings;

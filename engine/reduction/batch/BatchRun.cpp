@@ -79,10 +79,8 @@ CElements CountElements(const C3DScene& scene, bool points) {
 CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host)
     : m_host(host), m_settings(*host.settings), m_files(GetSelectedFiles(host)) {
     if (!m_settings.sourceFolder.IsEmpty()) m_files = FindModels(m_settings.sourceFolder);
-    const bool isResultNamed = !m_settings.name.IsEmpty() && m_settings.levels.size() == 1;
-    if (!isResultNamed)
+    if (!IsResultNamed())
         for (const CString& file : m_files) m_takenNames.insert(GetRealName(file));
-    m_unreadFiles.insert(m_files.begin(), m_files.end());
 }
 
 CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
@@ -93,6 +91,7 @@ CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
 }
 
 void CBatchRun::Run() {
+    m_unreadFiles.insert(m_files.begin(), m_files.end());
     for (const CString& file : m_files) {
         if (IsCancelled()) return;
         const CCurrentFile current(file);
@@ -191,11 +190,17 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
     const CString extension = GetResultExtension(m_settings, file);
     name += m_settings.suffix;
     if (m_settings.levels.size() > 1) name += L"-" + FormatLevel(level);
+    const auto isTaken = [this](const CString& result) {
+        if (!m_takenNames.insert(GetRealName(result)).second) return true;
+        return !IsResultNamed() && (!fileIsPlainOrFree(result) || (fileExists(result) && IsProtected(result)));
+    };
     CString result = folder + name + extension;
-    for (int number = 2; !m_takenNames.insert(GetRealName(result)).second; ++number)
-        result = folder + name + FormatString(L"-%d", number) + extension;
+    for (int number = 2; isTaken(result); ++number) result = folder + name + FormatString(L"-%d", number) + extension;
     return result;
 }
+
+/// By the user, who may mean any file.
+bool CBatchRun::IsResultNamed() const { return !m_settings.name.IsEmpty() && m_settings.levels.size() == 1; }
 
 void CBatchRun::Protect(const CStringArray& files) {
     for (const CString& file : files) m_companions.insert(GetRealName(file));

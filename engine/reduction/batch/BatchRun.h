@@ -18,13 +18,14 @@ public:
     static CStringArray GetSelectedFiles(const _BatchOmbrevaxOptions& host);
     /// Those, or the models of the settings' source folder.
     const CStringArray& GetFiles() const { return m_files; }
-    /// The name counts as taken from then on.
+    /// The name counts as taken from then on. During a run it is none of a file that a source is read from.
     CString MakeResultName(const CString& file, double level);
 
 private:
     void ReduceFile(const CString& file);
     void ReduceScene(C3DScene& scene, const CString& file);
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
+    bool IsResultNamed() const;
     void Protect(const CStringArray& files);
     bool IsProtected(const CString& path);
     bool IsCancelled();
@@ -36,6 +37,6 @@ private:
     CStringArray m_files;
     std::set<std::string> m_takenNames; ///< no result replaces another one or a file that is still to be read
     std::set<std::string> m_companions; ///< of the sources, such as their material libraries
-    std::set<CString> m_unreadFiles;    ///< sources whose companions are not known yet
+    std::set<CString> m_unreadFiles;    ///< of this run, whose companions are not known yet
     bool m_cancelled = false;
 };

@@ -5,9 +5,11 @@
 
 #include <cstdint>
 #include <set>
+#include <string>
 #include <unordered_map>
 
 class C3DScene;
+class CSceneExportOptions;
 
 constexpr unsigned kWavefrontClass = "WAVF"_4cc;
 
@@ -35,5 +37,8 @@ private:
     std::unordered_map<CString, uint32_t> m_ids;
 };
 
-/// Writes the scene's materials as an MTL file. Throws when that fails.
-void WriteWavefrontMaterials(const C3DScene& scene, const CString& fileName);
+/// The library for the scene's materials that belongs to a new OBJ file: "car.mtl" for "car.obj", or "car.obj.mtl" and
+/// so on where that name is somebody else's.
+CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, const CSceneExportOptions& options);
+/// The scene's materials as the text of that library.
+std::string MakeWavefrontLibrary(const C3DScene& scene, const CString& fileName);

@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -199,6 +200,8 @@ TEST_F(ProgramTest, ReplacesNoLibraryOfASource) {
     Run({"car_high.obj", "light.obj", "--ratio", "1"});
     Run({"car_high.obj", "light.obj", "--ratio", "1"});
     EXPECT_THAT(folder.Read("light.obj"), HasSubstr("mtllib light.mtl\n")) << "a result's own library is replaced";
+    Run({"other/car.obj", "car.obj", "--ratio", "1"});
+    EXPECT_EQ(folder.Read("car.mtl"), library) << "nor one of a model that this run knows nothing of";
 }
 
 TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
@@ -244,6 +247,117 @@ TEST_F(ProgramTest, WarnsOnceOfEachLoss) {
         EXPECT_THAT(result.errors, MatchesRegex(warning ? "[^\n]*" + std::string(warning) + "[^\n]*\n" : "")) << name;
     }
     EXPECT_THAT(GetFiles(), testing::Contains("b-100000.obj"));
+}
+
+/// Whatever a model names, brings along or finds at its target: a run writes its own files and copies pictures.
+TEST_F(ProgramTest, TouchesOnlyItsResults) {
+    const std::string secret = "machine example.org password 1234", picture = "\x89PNG wood";
+    for (const char* name : {"secret/key", "secret/\x1B[2J.login", "victim"}) folder.Write(name, secret);
+    folder.Write("pack/wood.png", picture);
+    folder.Write("pack/bumps", picture);
+    create_symlink("../secret/key", folder.Path() / "pack/photo.png");
+    ASSERT_EQ(mkfifo((folder.Path() / "pack/pipe.png").c_str(), 0600), 0);
+    std::string library, model = "mtllib m.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\n";
+    for (const char* texture : {"../secret/key", "../secret/\x1B[2J.login", "photo.png", "pipe.png", "wood.png"}) {
+        library += "newmtl " + std::string(texture) + "\nmap_Kd " + texture + "\nmap_Bump bumps\n";
+        model += "usemtl " + std::string(texture) + "\nf 1/1 2/1 3/1\n";
+    }
+    folder.Write("pack/m.mtl", library);
+    folder.Write("pack/m.obj", model);
+
+    for (const std::string format :
+         {"3ds", "c4d", "cob", "dxf", "lwo", "lxo", "ma", "obj", "ply", "skp", "stl", "wrl", "x", "xsi"}) {
+        const std::string target = "to " + format;
+        create_directory(folder.Path() / target);
+        for (const std::string& name : {"m." + format, std::string("m-2.mtl"), std::string("wood.png")})
+            create_symlink("../victim", folder.Path() / target / name);
+        const Result result = Run({"pack/m.obj", "--to", target, "--format", format, "--ratio", "1"});
+        EXPECT_EQ(result.status, 0) << format << result.errors;
+        EXPECT_EQ(folder.Read("victim"), secret) << format;
+        for (const std::string& name : GetFiles(target)) {
+            if (is_symlink(folder.Path() / target / name)) continue;
+            EXPECT_THAT(folder.Read(target + "/" + name), Not(HasSubstr(secret))) << format << name;
+            EXPECT_THAT(name, MatchesRegex(format == "3ds"   ? "m-2.3ds|wood1.png|bumps"
+                                           : format == "obj" ? "m-2.obj|m-2.obj.mtl"
+                                                             : "m-2." + format));
+        }
+        if (format == "3ds") {
+            EXPECT_EQ(folder.Read(target + "/wood1.png"), picture);
+            EXPECT_EQ(folder.Read(target + "/bumps"), picture);
+            EXPECT_THAT(result.errors,
+                        AllOf(HasSubstr("secret/key is no picture"), HasSubstr("photo.png is no picture"),
+                              HasSubstr("?[2J.login is no"), Not(HasSubstr("\x1B"))));
+        }
+    }
+}
+
+TEST_F(ProgramTest, ReplacesNoFileThatASourceIncludes) {
+    const std::string part =
+        "#VRML V2.0 utf8\nShape { geometry IndexedFaceSet { coord Coordinate { point [ 0 0 0, 1 0 0, "
+        "0 1 0 ] } coordIndex [ 0 1 2 ] } }\n";
+    folder.Write("part.wrl", part);
+    folder.Write("scenes/part.wrl", "#VRML V2.0 utf8\nInline { url \"../part.wrl\" }\n");
+    EXPECT_EQ(Run({"scenes/part.wrl", ".", "--ratio", "1"}).status, 0);
+    EXPECT_EQ(folder.Read("part.wrl"), part);
+    EXPECT_TRUE(exists(folder.Path() / "part-2.wrl"));
+}
+
+TEST_F(ProgramTest, FailsWhenASideFileCannotBeWritten) {
+    const std::string longName(251, 'x');
+    folder.Write(longName + ".mtl", "newmtl of somebody\n");
+    folder.Write("m.mtl", "newmtl a\nmap_Kd wood.png\n");
+    folder.Write("m.obj", "mtllib m.mtl\nusemtl a\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nf 1/1 2/1 3/1\n");
+    folder.Write("wood.png", std::string(100'000, 'w'));
+    const std::vector<std::string> before = GetFiles();
+    const Result library = Run({"m.obj", longName + ".obj", "--ratio", "1"});
+    EXPECT_EQ(library.status, 1);
+    EXPECT_THAT(library.errors, HasSubstr("File name too long"));
+
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{50'000, limit.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const Result texture = Run({"m.obj", "new/m.3ds", "--ratio", "1"});
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, SIG_DFL);
+    EXPECT_EQ(texture.status, 1);
+    EXPECT_THAT(texture.errors, HasSubstr("new/wood.png: File too large"));
+    EXPECT_THAT(GetFiles("new"), ElementsAre());
+    remove(folder.Path() / "new");
+    EXPECT_EQ(GetFiles(), before);
+}
+
+TEST_F(ProgramTest, RunsSideBySideKeepTheirTextures) {
+    std::vector<pid_t> runs;
+    for (int i = 0; i < 6; i++) {
+        const std::string name = std::to_string(i);
+        folder.Write(name + "/wood.png", "wood " + name);
+        folder.Write(name + "/m.mtl", "newmtl a\nmap_Kd wood.png\n");
+        folder.Write(name + "/m.obj", "mtllib m.mtl\nusemtl a\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nf 1/1 2/1 3/1\n");
+    }
+    for (int i = 0; i < 6; i++)
+        runs.push_back(Start({std::to_string(i) + "/m.obj", "out/" + std::to_string(i) + ".3ds", "--ratio", "1"}));
+    for (const pid_t run : runs) EXPECT_EQ(Wait(run).status, 0);
+    for (int i = 0; i < 6; i++) {
+        const std::string result = folder.Read("out/" + std::to_string(i) + ".3ds");
+        const std::string texture = result.substr(result.find("wood")).c_str();
+        EXPECT_EQ(folder.Read("out/" + texture), "wood " + std::to_string(i)) << texture;
+    }
+}
+
+TEST_F(ProgramTest, FindsTexturesFromWhereTheyAreNamed) {
+    folder.Write("model/maps/t.png", "a picture");
+    folder.Write("model/maps/m.mtl", "newmtl a\nmap_Kd t.png\n");
+    folder.Write("model/m.obj", "mtllib maps/m.mtl\nusemtl a\n" + MakeField(1));
+    create_directories(folder.Path() / "far/away");
+    create_directory_symlink("far/away", folder.Path() / "link");
+    for (const char* target : {"new/", "link/"}) {
+        EXPECT_EQ(Run({"model/m.obj", target, "--ratio", "1"}).status, 0);
+        const std::string library = folder.Read(target + std::string("m.mtl"));
+        const size_t name = library.find("map_Kd ") + 7;
+        EXPECT_TRUE(exists(folder.Path() / target / library.substr(name, library.find('\n', name) - name))) << library;
+    }
 }
 
 TEST_F(ProgramTest, ReportsATargetThatCannotBeWritten) {

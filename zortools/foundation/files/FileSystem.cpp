@@ -7,13 +7,16 @@
 #include "zortools/foundation/user/MessageBox.h"
 
 #include <algorithm>
+#include <chrono>
 #include <fcntl.h>
 #include <filesystem>
 #include <linux/magic.h>
+#include <map>
 #include <optional>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <unistd.h>
+#include <unordered_map>
 
 namespace fs = std::filesystem;
 
@@ -53,20 +56,58 @@ CString GetTemporaryPath(CString name) {
     return FromUtf8(folder.GetPath()) + name.Mid(name.ReverseFind(L'/') + 1);
 }
 
+/// The names in a folder by their spelling in lower case.
+using FolderNames = std::unordered_map<std::wstring, fs::path>;
+
+/// Names that are no UTF-8 were made under an older code page.
+std::wstring GetLowerCase(const fs::path& name) { return FromNarrowText(name.native()).MakeLower().Str(); }
+
+FolderNames ListNames(const fs::path& folder) {
+    FolderNames names;
+    std::error_code failure;
+    for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure)) {
+        const fs::path name = entry->path().filename();
+        const auto [known, isNew] = names.try_emplace(GetLowerCase(name), name);
+        if (!isNew && name < known->second) known->second = name;
+    }
+    return names;
+}
+
+/// Lists a folder again only when it has changed: models may name thousands of files that are not there. A large one
+/// that changes all the time, as when the results go there, takes a small share of the time.
+const FolderNames& GetNames(const fs::path& folder) {
+    using Clock = std::chrono::steady_clock;
+    struct Listing {
+        std::optional<int64_t> time{}; // of the folder's last change
+        Clock::time_point rest{};      // until then the names may be a moment old
+        FolderNames names{};
+    };
+    constexpr size_t kMost = 64, kLarge = 1000;
+    static thread_local std::map<std::pair<dev_t, ino_t>, Listing> listings;
+    const auto toNumber = [](const timespec& time) { return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec; };
+    timespec now{}; // as time stamps have it
+    ::clock_gettime(CLOCK_REALTIME_COARSE, &now);
+    struct stat info {};
+    ::stat(folder.c_str(), &info);
+    const int64_t time = toNumber(info.st_mtim);
+    if (listings.size() == kMost) listings.clear();
+    Listing& listing = listings[{info.st_dev, info.st_ino}];
+    if (const auto start = Clock::now(); listing.time != time && start >= listing.rest) {
+        listing.names = ListNames(folder);
+        if (listing.names.size() > kLarge) listing.rest = Clock::now() + 20 * (Clock::now() - start);
+        listing.time.reset();
+        if (time < toNumber(now)) listing.time = time; // else it may change once more at that time
+    }
+    return listing.names;
+}
+
 /// Finds one component of a name, in exactly its letter case or in any.
 std::optional<fs::path> FindComponent(const fs::path& folder, const fs::path& component) {
     std::error_code failure;
-    const fs::path exact = folder / component;
-    if (fs::exists(exact, failure)) return exact;
-    // Names that are no UTF-8 were made under an older code page.
-    const CString wanted = FromNarrowText(component.native());
-    std::optional<fs::path> found;
-    for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure)) {
-        const fs::path name = entry->path().filename();
-        if (wanted.CompareNoCase(FromNarrowText(name.native())) == 0 && (!found || name < found->filename()))
-            found = entry->path();
-    }
-    return found;
+    if (const fs::path exact = folder / component; fs::exists(exact, failure)) return exact;
+    const FolderNames& names = GetNames(folder);
+    const auto found = names.find(GetLowerCase(component));
+    return found == names.end() ? std::nullopt : std::optional(folder / found->second);
 }
 
 std::optional<fs::path> FindBelow(fs::path folder, const fs::path& name) {
@@ -102,6 +143,12 @@ bool EmptyFolder(const fs::path& folder, bool withSubfolders, const CStringArray
 bool fileExists(const CString& path) {
     std::error_code ignored;
     return fs::exists(ToNative(path), ignored);
+}
+
+bool fileIsPlainOrFree(const CString& path) {
+    std::error_code ignored;
+    const fs::file_status status = fs::symlink_status(ToNative(path), ignored);
+    return fs::is_regular_file(status) || !fs::exists(status);
 }
 
 uint64_t fileGetSize(const CString& path) {
@@ -230,12 +277,13 @@ CString fileCreateTmpFolder(const CString& name, bool create) {
 CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(name)); }
 
 CString fileCreateUniqueName(const CString& path, bool parenthesised) {
-    if (!fileExists(path)) return path;
+    const auto isFree = [](const CString& name) { return !fileExists(name) && fileIsPlainOrFree(name); };
+    if (isFree(path)) return path;
     CString original = path;
     fileRemoveSlashTermination(original);
     const CString stem = fileRemoveExtension(original), extension = fileGetExtension(original);
     CString candidate;
-    for (int n = 1; candidate.IsEmpty() || fileExists(candidate); n++)
+    for (int n = 1; candidate.IsEmpty() || !isFree(candidate); n++)
         candidate = FormatString(parenthesised ? L"%s (%d)%s" : L"%s%d%s", stem, n, extension);
     return candidate;
 }

@@ -7,6 +7,8 @@
 // Files and folders on disk. Functions that return bool report success.
 
 bool fileExists(const CString& path);
+/// Whether a file may be written under a name that nobody gave: a link, a folder or a pipe belongs to somebody.
+bool fileIsPlainOrFree(const CString& path);
 /// All bits set when there is no such file.
 uint64_t fileGetSize(const CString& path);
 bool fileGetCreationDate(const CString& path, CTime& time);

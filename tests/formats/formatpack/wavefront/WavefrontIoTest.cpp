@@ -285,14 +285,15 @@ TEST_F(WavefrontIo, WritesWhatItRead) {
         << "the library lies elsewhere";
 }
 
-TEST_F(WavefrontIo, SaysWhenTheMaterialsAreLost) {
+TEST_F(WavefrontIo, TakesAnotherLibraryThanWhatIsInTheWay) {
     const CRef<C3DScene> scene(C3DScene::Create());
     AddNode(*scene, L"Square", MakeSquare());
     folder.Write("model.mtl/in the way", "");
     CSceneExportOptions options;
     C3DIo io(CFileNameSpec(folder.File("model.obj"), 0), FILE_PARSER_SILENT);
     EXPECT_TRUE(io.Save(false, scene.Get(), &options));
-    EXPECT_FALSE(options.GetLogText(IoLogInfo::warning).IsEmpty());
+    EXPECT_NE(folder.Read("model.obj").find("mtllib model.obj.mtl\n"), std::string::npos);
+    EXPECT_TRUE(exists(folder.Path() / "model.obj.mtl"));
 }
 
 TEST_F(WavefrontIo, NamesItsLibrariesWithoutBeingRead) {

@@ -39,6 +39,10 @@ TEST(FileSystem, FindsFilesByNamesFromElsewhere) {
             << ToUtf8(c.name);
     EXPECT_EQ(fileFindNamed(folder.File("Maps"), L"C:\\Work\\Maps\\WOOD.png"), folder.File("Maps/Wood.PNG"));
     EXPECT_EQ(fileFindNamed(L"/", folder.File("Maps/wood2.png")), folder.File("Maps/wood2.png"));
+    for (const char* name : {"Maps/A.png", "Maps/B.png"}) { // the folder is known by now
+        const CString added = folder.Write(name, "");
+        EXPECT_EQ(fileFindNamed(folder.File(""), CString(FromUtf8(name)).MakeLower()), added);
+    }
     EXPECT_EQ(fileFindNamed(folder.File(""), L"/dev/zero"), L"") << "reading it would never end";
 }
 
