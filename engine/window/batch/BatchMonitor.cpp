@@ -36,8 +36,9 @@ CBatchMonitor::CBatchMonitor(const _BatchOmbrevaxOptions& host)
 
     CBatchRun plan(m_options);
     m_fileCount = plan.GetFiles().GetSize();
-    if (m_fileCount > 0 && CBatchSettings(*host.settings).writesLog)
-        m_logFile = fileStripName(plan.MakeResultName(plan.GetFiles()[0], 1)) + kLogName;
+    if (m_fileCount == 0 || !CBatchSettings(*host.settings).writesLog) return;
+    m_logFile = fileStripName(plan.MakeResultName(plan.GetFiles()[0], 1)) + kLogName;
+    if (!fileIsPlainOrFree(m_logFile)) m_logFile = fileCreateUniqueName(m_logFile);
 }
 
 void CBatchMonitor::SetProgressCallback(ProgressCallback callback, void* userData) {
