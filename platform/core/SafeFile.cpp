@@ -32,13 +32,12 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     if (const std::unique_ptr<char, decltype(&std::free)> real(::realpath(m_target.c_str(), nullptr), &std::free); real)
         m_target = real.get();
     struct stat old {};
-    const bool exists = ::stat(m_target.c_str(), &old) == 0, isPossible = exists || errno == ENOENT;
-    if (!isPossible) { // found out now, not when other files have been replaced
-    } else if (exists && S_ISDIR(old.st_mode)) {
+    const bool exists = ::stat(m_target.c_str(), &old) == 0;
+    if (exists && S_ISDIR(old.st_mode)) {
         errno = EISDIR;
     } else if (exists && !S_ISREG(old.st_mode)) {
         m_descriptor = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
-    } else if (!exists || ::access(m_target.c_str(), W_OK) == 0) {
+    } else if (exists ? ::access(m_target.c_str(), W_OK) == 0 : errno == ENOENT) { // not a name that is too long
         // The name has its own folder's length limit, so it does not grow from the target's.
         m_temporary = m_target.substr(0, m_target.rfind('/') + 1) + ".ombrevax-XXXXXX";
         m_descriptor = ::mkostemp(m_temporary.data(), O_CLOEXEC);

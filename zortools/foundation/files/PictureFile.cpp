@@ -9,14 +9,14 @@
 
 namespace {
 
-// Of what the picture library reads: no documents, fonts or pages, and nothing that may also be a plain text's name.
+// What textures are stored in: the picture library also reads documents, fonts and pages.
 constexpr std::wstring_view kExtensions[] = {
-    L".ani",  L".avi",  L".avs", L".bmp",  L".cin", L".cr2", L".cur",  L".dcx",  L".dds",  L".dib", L".dng",  L".dpx",
-    L".exr",  L".fits", L".flv", L".gif",  L".hdr", L".icb", L".ico",  L".iff",  L".j2c",  L".jng", L".jp2",  L".jpc",
-    L".jpeg", L".jpg",  L".jpx", L".m2v",  L".m4v", L".mng", L".mov",  L".mp4",  L".mpeg", L".mpg", L".nef",  L".pam",
-    L".pbm",  L".pcd",  L".pct", L".pcx",  L".pfm", L".pgm", L".pic",  L".pict", L".png",  L".pnm", L".ppm",  L".psb",
-    L".psd",  L".ras",  L".rgb", L".rgba", L".rla", L".rpf", L".sgi",  L".sun",  L".tga",  L".tif", L".tiff", L".vda",
-    L".vst",  L".wbmp", L".wmv", L".xcf",  L".xpm", L".zor", L".zpic",
+    L".ani",  L".avi",  L".avs",  L".bmp",  L".cin", L".cr2", L".cur", L".dcx",  L".dds",  L".dib", L".dng",  L".dpx",
+    L".exr",  L".fits", L".flv",  L".gif",  L".hdr", L".icb", L".ico", L".iff",  L".j2c",  L".jng", L".jp2",  L".jpc",
+    L".jpeg", L".jpg",  L".jpx",  L".m2v",  L".m4v", L".mng", L".mov", L".mp4",  L".mpeg", L".mpg", L".nef",  L".pam",
+    L".pbm",  L".pcd",  L".pct",  L".pcx",  L".pfm", L".pgm", L".pic", L".pict", L".png",  L".pnm", L".ppm",  L".psb",
+    L".psd",  L".ras",  L".rgb",  L".rgba", L".rla", L".rpf", L".sgi", L".sun",  L".tga",  L".tif", L".tiff", L".vda",
+    L".vst",  L".wbmp", L".webp", L".wmv",  L".xcf", L".xpm", L".zor", L".zpic",
 };
 
 }
