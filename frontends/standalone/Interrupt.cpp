@@ -13,7 +13,11 @@ std::atomic<int> g_signal = 0;
 sigset_t GetSignals() {
     sigset_t signals;
     sigemptyset(&signals);
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&signals, signal);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        struct sigaction action;
+        const bool isIgnored = sigaction(signal, nullptr, &action) == 0 && action.sa_handler == SIG_IGN; // as by nohup
+        if (!isIgnored) sigaddset(&signals, signal);
+    }
     return signals;
 }
 
@@ -24,11 +28,16 @@ CInterrupt::CInterrupt() {
     pthread_sigmask(SIG_BLOCK, &signals, nullptr); // for all threads to come
     std::signal(SIGPIPE, SIG_IGN);                 // a reader that went away must not cut a file short
     std::thread([signals, worker = GetCurrentThreadId()] {
-        int signal = 0;
-        while (sigwait(&signals, &signal) != 0) {
-        }
-        g_signal = signal;
+        const auto wait = [&] {
+            int signal = 0;
+            while (sigwait(&signals, &signal) != 0) {
+            }
+            g_signal = signal;
+        };
+        wait();
         SetCancelThread(true, worker);
+        wait(); // the user has no more patience
+        EndAsRequested();
     }).detach();
 }
 

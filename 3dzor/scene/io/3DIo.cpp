@@ -129,8 +129,9 @@ bool C3DIo::Run(CIoOptions& options, const std::function<void()>& operation) {
         }
     } catch (const CArchiveException& error) {
         return fail(IO_BAD_FORMAT, error);
-    } catch (const std::bad_alloc& error) {
-        return fail(IO_NO_MEMORY, error);
+    } catch (const std::bad_alloc&) {
+        SetIoError(IO_NO_MEMORY, &options, IoLogInfo::error);
+        return false;
     } catch (const std::exception& error) {
         return fail(IO_EXCEPTION, error);
     }

@@ -132,7 +132,8 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
     const bool isAnyReducing = std::ranges::any_of(m_settings.levels, isReducing);
-    MergeBefore(optimizer, m_settings, isAnyReducing);
+    m_cancelled = !MergeBefore(optimizer, m_settings, isAnyReducing);
+    if (m_cancelled) return;
     if (isAnyReducing && !(m_settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
         if (const auto nodes = FindSharedBorder(scene))
             Tell(OmbrevaxProgressInfo::LineWarning, 3195, file, nodes->first->GetName(), nodes->second->GetName());

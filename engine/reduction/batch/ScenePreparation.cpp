@@ -2,6 +2,7 @@
 
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
+#include "zortools/foundation/threads/Progress.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,6 +30,15 @@ bool MarkFrozenFaces(C3DObject& object, const CWeldRule& rule) {
         areAllFrozen = areAllFrozen && isKept;
     }
     return !areAllFrozen;
+}
+
+/// Lets the optimizer's callback show what merging reports, and cancel it.
+bool ReportMerging(uint32_t message, const ProcessProgressInfo& info, void* data) {
+    auto& optimizer = *static_cast<CSceneOptimizer*>(data);
+    if (message & progressText) optimizer.SetProgressStatus(info.text);
+    if (message & progressRange) optimizer.SetProgressRange(unsigned(info.minimum), unsigned(info.maximum));
+    if (message & progressPosition) optimizer.SetProgressPos(unsigned(info.position));
+    return message & progressAskCancel && optimizer.CheckCancelButton();
 }
 
 /// Calls visit(object, node, stretch) for each object of a class, with the first node that shows it and how far the
@@ -66,23 +76,27 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode&, 
     }
 }
 
-void MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
+bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
     const CWeldRule rule = GetFreezeRule(settings.optimizeMode);
     const bool heals = isReduced && settings.healsSeams;
     optimizer.ModifyScene(MODIFYSCENE_BEGIN);
+    progressPushCallback(ReportMerging, &optimizer);
     bool isModified = false;
     VisitPlaced<C3DObject>(optimizer.GetScene(GETSCENE_WORKING), [&](C3DObject& object, const C3DSceneNode& node,
                                                                      double stretch) {
-        if (object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes)) return;
+        if (progressUserCancel() || object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes))
+            return;
         if (MarkFrozenFaces(object, rule)) {
             if (settings.mergeDistance >= 0 || (heals && HasTornSeams(object)))
                 isModified |=
                     object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL, {rule});
-            if (settings.mergesCoplanar) isModified |= object.MergeCoplanarFaces(0, CHANNEL_ALL);
+            if (settings.mergesCoplanar && !progressUserCancel())
+                isModified |= object.MergeCoplanarFaces(0, CHANNEL_ALL);
         }
         if (rule.rule) object.GetFaceList()->SetFacesFlags(FACE_LEFT_OUT, false);
     });
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
+    return !progressPopCallback();
 }
 
 bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& settings) {

@@ -11,8 +11,8 @@ class C3DScene;
 void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode& node, uint32_t material)>& isChosen);
 
 /// Merges points and faces in the optimizer's scene as the settings ask. Torn seams are joined only in a scene that
-/// will be reduced.
-void MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced);
+/// will be reduced. False when the user cancelled.
+bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced);
 
 /// The prepared objects whose symmetry cannot be kept as the settings ask, since they have none; empty without any.
 CString ListWithoutSymetry(CSceneOptimizer& optimizer);

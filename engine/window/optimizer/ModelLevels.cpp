@@ -90,8 +90,7 @@ bool CModelLevels::Compute(const CLevelRecipe& recipe) {
         m_settings.optimizeMode = (m_settings.optimizeMode & ~kSelectionModes) | OPTIMIZE_FREEZE_SELECTION;
     }
     m_optimizer.SetScene(*copy.Detach(), true);
-    MergeBefore(m_optimizer, m_settings, true);
-    if (!ApplySettings(m_optimizer, m_settings)) return false;
+    if (!MergeBefore(m_optimizer, m_settings, true) || !ApplySettings(m_optimizer, m_settings)) return false;
     m_removableFaces = m_optimizer.GetInitialRemovableFacesNumber();
     if (m_removableFaces == 0 || !m_optimizer.ComputeLevels()) return false;
     m_optimizer.ShowSelectedFaces(true);

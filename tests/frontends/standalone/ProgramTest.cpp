@@ -433,4 +433,30 @@ TEST_F(ProgramTest, CancelLeavesNoHalfWrittenFile) {
     EXPECT_THAT(GetFiles(), ElementsAre("model.obj", "result.stl"));
 }
 
+TEST_F(ProgramTest, ASecondCancelEndsItAtOnce) {
+    const std::string pipe = (folder.Path() / "model.obj").native();
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const pid_t process = Start({"model.obj", "result.stl", "--ratio", "0.5"});
+    const std::ofstream model(pipe); // nothing comes, and nothing ends
+    siginfo_t end = {};
+    while (end.si_pid == 0 && kill(process, SIGINT) == 0) {
+        usleep(20000);
+        ASSERT_EQ(waitid(P_PID, id_t(process), &end, WEXITED | WNOHANG | WNOWAIT), 0);
+    }
+    EXPECT_EQ(Wait(process).status, -SIGINT);
+}
+
+TEST_F(ProgramTest, IgnoresWhatItWasStartedToIgnore) {
+    const std::string pipe = (folder.Path() / "model.obj").native();
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const auto former = std::signal(SIGHUP, SIG_IGN); // as nohup does
+    const pid_t process = Start({"model.obj", "result.stl", "--ratio", "0.5"});
+    std::signal(SIGHUP, former);
+    std::ofstream model(pipe);
+    kill(process, SIGHUP);
+    model << MakeField(50);
+    model.close();
+    EXPECT_EQ(Wait(process).status, 0);
+}
+
 }

@@ -5,7 +5,7 @@
 namespace {
 
 struct Entry {
-    ProgressCallback callback;
+    ProcessProgressCallback callback;
     void* userData;
     bool isCancelled = false; // the last answer
 };
@@ -14,7 +14,7 @@ thread_local std::vector<Entry> stack;
 
 } // namespace
 
-void progressPushCallback(ProgressCallback callback, void* userData) { stack.push_back({callback, userData}); }
+void progressPushCallback(ProcessProgressCallback callback, void* userData) { stack.push_back({callback, userData}); }
 
 bool progressPopCallback() {
     const bool isCancelled = progressUserCancel();
@@ -30,7 +30,7 @@ bool progressCallCallback(uint32_t message, const ProcessProgressInfo& info) {
     return answer;
 }
 
-ProgressCallback progressGetCallback(void*& userData) {
+ProcessProgressCallback progressGetCallback(void*& userData) {
     userData = stack.empty() ? nullptr : stack.back().userData;
     return stack.empty() ? nullptr : stack.back().callback;
 }

@@ -23,15 +23,15 @@ enum ProgressMessage : uint32_t {
     progressEnd = 0x20,
 };
 
-using ProgressCallback = bool (*)(uint32_t message, const ProcessProgressInfo& info, void* userData);
+using ProcessProgressCallback = bool (*)(uint32_t message, const ProcessProgressInfo& info, void* userData);
 
 /// Whoever starts an operation pushes a callback; the code below it reports to the one on top, whoever shows it. The
 /// stack belongs to the thread that runs the operations.
-void progressPushCallback(ProgressCallback callback, void* userData);
+void progressPushCallback(ProcessProgressCallback callback, void* userData);
 /// Whether the last question through the callback was answered with cancel.
 bool progressPopCallback();
 bool progressCallCallback(uint32_t message, const ProcessProgressInfo& info);
-ProgressCallback progressGetCallback(void*& userData);
+ProcessProgressCallback progressGetCallback(void*& userData);
 /// The last answer to a question, without asking again.
 bool progressUserCancel();
 

@@ -140,6 +140,19 @@ TEST_F(BatchTest, CancelEndsTheWholeRun) {
     EXPECT_TRUE(errors.empty());
 }
 
+TEST_F(BatchTest, MergingShowsItsProgressAndCanBeCancelled) {
+    CBatchSettings settings;
+    settings.levels = {1};
+    settings.mergeDistance = 0.01f;
+    EXPECT_TRUE(Run(settings, {L"a"}));
+    EXPECT_TRUE(hasProgress);
+    EXPECT_THAT(calls, ElementsAre("a 200", "release"));
+    calls.clear();
+    cancelsReduction = true;
+    EXPECT_TRUE(Run(settings, {L"a", L"b"}));
+    EXPECT_THAT(calls, ElementsAre("release"));
+}
+
 TEST_F(BatchTest, AsksBeforeItRunsUnlessToldOtherwise) {
     EXPECT_FALSE(Run({}, {L"a"}, 0));
     EXPECT_TRUE(calls.empty());
