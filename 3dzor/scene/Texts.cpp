@@ -59,6 +59,7 @@ constexpr TextEntry kTexts[] = {
      L"Les noms des textures introuvables sont coupés à la longueur du format, le premier de %s en %s"},
     {9165, L"Of the textures of a material only one colour image is kept",
      L"Des textures d'un matériau, seule une image de couleur est conservée"},
+    {9166, L"textures that lie unlike that of the colour", L"textures placées autrement que celle de la couleur"},
     {9169, L"The model repeats its components too often; only a part of it was read",
      L"Le modèle répète trop souvent ses composants ; seule une partie a été lue"},
     {9196, L"Merging coplanar  faces", L"Fusion des faces coplanaires"},

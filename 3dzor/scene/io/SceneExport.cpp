@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
@@ -324,6 +325,10 @@ bool CExportPreparation::Run() {
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);
     if (IsSet(EXPORT_CONCATENATE)) PinProjectedTextures();
+    // An update leaves the materials of its file as they are.
+    if (!m_options.m_keepsTextureTransforms && !IsSet(EXPORT_UPDATE) &&
+        !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS)))
+        m_lostOfMaterials.insert(LoadStringW(9166));
     if (IsSet(EXPORT_GLOBAL_CHANNELS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
             if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(9130, node.GetName());
