@@ -94,6 +94,17 @@ TEST(PointList, VectorsTurnButDoNotMove) {
     EXPECT_TRUE(list->MatrixTransform(m));
     EXPECT_EQ(*list->ElementAt(0), C3DTVector<float>(0, 1, 0));
 
+    // On a slope that grows steeper, in the mirror too.
+    for (const float side : {1.0f, -1.0f}) {
+        *list->ElementAt(0) = C3DTVector<float>(2, 0, 2);
+        m = C4x4TMatrix<float>();
+        m.SetScale(3 * side, 1, 4);
+        EXPECT_TRUE(list->MatrixTransform(m));
+        EXPECT_NEAR(list->ElementAt(0)->Length(), std::sqrt(8), 1e-6);
+        EXPECT_NEAR(Dot(*list->ElementAt(0), C3DTVector<float>(3 * side, 0, -4)), 0, 1e-6);
+        EXPECT_GT(list->ElementAt(0)->z, 0);
+    }
+
     const auto points = MakePoints({{1, 2, 3}});
     EXPECT_FALSE(points->MatrixTransform(C4x4TMatrix<float>()));
     m = C4x4TMatrix<float>();
