@@ -10,12 +10,11 @@
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <set>
-#include <unordered_map>
-#include <unordered_set>
 
 namespace {
 
@@ -70,10 +69,10 @@ private:
 /// Makes names that a format can hold, each of which occurs once.
 class CNameRule {
 public:
-    explicit CNameRule(unsigned rule) : m_rule(rule), m_longest(rule & NAME_RULE_LENGTH) {}
+    explicit CNameRule(unsigned rule) : m_rule(rule) {}
 
     /// Takes a name as it is, if it is free.
-    bool Claim(const CString& name) { return !name.IsEmpty() && m_used.insert(name.Str()).second; }
+    bool Claim(const CString& name) { return !name.IsEmpty() && m_used.Insert(name); }
 
     CString Apply(const CString& name, const CString& whenEmpty) {
         CString base = name.IsEmpty() && m_rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
@@ -82,30 +81,16 @@ public:
                 base.Str().begin(), base.Str().end(), [](wchar_t c) { return !IsIdentifier(c); }, L'_');
         else if (m_rule & NAME_RULE_NO_SPACES)
             base.Replace(L' ', L'_');
-
-        CString candidate = Cut(base, {});
-        if (candidate.IsEmpty() || !m_used.insert(candidate.Str()).second) {
-            // Numbers given to the same name before are taken, so the search goes on from there.
-            for (int& number = m_nextNumber[base.Str()];;) {
-                candidate = Cut(base, FormatString(L"%d", number++));
-                if (m_used.insert(candidate.Str()).second) break;
-            }
-        }
-        return candidate;
+        return GetUniqueName(m_used, base, static_cast<int>(m_rule & NAME_RULE_LENGTH), true);
     }
 
 private:
     static bool IsIdentifier(wchar_t c) {
         return (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_';
     }
-    CString Cut(const CString& base, const CString& number) const {
-        return (m_longest ? base.Left(static_cast<int>(m_longest) - number.GetLength()) : base) + number;
-    }
 
     unsigned m_rule;
-    unsigned m_longest; // 0: any length
-    std::unordered_set<std::wstring> m_used;
-    std::unordered_map<std::wstring, int> m_nextNumber;
+    CHashTable<CString> m_used;
 };
 
 /// One preparation: each function is one thing that a format can ask for.
