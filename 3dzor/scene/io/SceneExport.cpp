@@ -126,6 +126,7 @@ private:
     void PinProjectedTextures();
     void ConvertToGlobalCoordinates();
     void CutFaces();
+    bool UsesSeveralSets(const C3DGeomObject& object) const;
     bool FitsLimits();
     void MatchMaterials();
     void ChangeNames();
@@ -225,6 +226,23 @@ void CExportPreparation::CutFaces() {
     });
 }
 
+/// Whether textures of one material have different coordinates.
+bool CExportPreparation::UsesSeveralSets(const C3DGeomObject& object) const {
+    const auto* materials = object.GetMaterialsHashMap();
+    if (!materials) return false;
+    for (const auto& [id, faceCount] : *materials) {
+        const C3DMaterial* material = m_scene.GetMaterialByID(id);
+        const CChannel* first = nullptr;
+        for (int type = MAP_DIFFUSE; material && type <= MAP_BUMP; type++) {
+            const CMaterialMap* map = material->GetMaterialMap(MapType(type));
+            const CChannel* channel = map ? object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW) : nullptr;
+            if (first && channel && channel != first) return true;
+            if (!first) first = channel;
+        }
+    }
+    return false;
+}
+
 bool CExportPreparation::FitsLimits() {
     const auto exceeds = [](int count, int limit) { return limit != -1 && count > limit; };
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
@@ -316,6 +334,7 @@ bool CExportPreparation::Run() {
         m_lostOfMaterials.insert(LoadStringW(9166));
     if (IsSet(EXPORT_GLOBAL_CHANNELS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
+            if (UsesSeveralSets(object)) m_lostOfMaterials.insert(LoadStringW(9166));
             if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(9130, node.GetName());
         });
     if (IsSet(EXPORT_CONCATENATE)) {
