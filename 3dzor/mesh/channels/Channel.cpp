@@ -141,6 +141,13 @@ bool CChannel::Clean(const CGeomInfo* geom, const CUIntArray* faceMap, const CUI
         CUIntArray map;
         if (m_points->Clean(m_faces.Get(), &map)) {
             m_faces->UpdateIndex(&map, true);
+            CFace face;
+            for (unsigned i = 0; m_faces->GetFace(i, face); i++) {
+                if (m_faces->IsValid(i) || face.GetSize() == 0) continue;
+                const unsigned flags = face.GetFlags();
+                face.SetSize(0); // its corners name values that are gone
+                face.SetFlags(flags);
+            }
             changed = true;
         }
     } else if (m_points) {

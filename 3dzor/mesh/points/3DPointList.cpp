@@ -4,6 +4,8 @@
 #include "3dzor/mesh/math/Matrix.h"
 #include "zortools/foundation/threads/Parallel.h"
 
+#include <algorithm>
+
 IMPLEMENT_SERIAL(C3DPointMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(C3DVectorMethods, CElementMethods, 1)
 IMPLEMENT_SERIAL(C2DPointMethods, CElementMethods, 1)
@@ -13,8 +15,10 @@ IMPLEMENT_SERIAL(C2DPointList, CObjectEx, 1)
 
 namespace {
 
+constexpr size_t kGrain = 1 << 16;
+
 void TransformAll(std::span<C3DTPoint<float>> points, const C4x4TMatrix<float>& m) {
-    ParallelFor(points.size(), 1 << 16, [&](size_t begin, size_t end) {
+    ParallelFor(points.size(), kGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; i++) points[i].MatrixTransform(m);
     });
 }
@@ -79,11 +83,23 @@ void C3DPointList::NoisyWaveFunc(const C3DTPoint<float>& centre, const C3DTVecto
 }
 
 bool C3DVectorList::MatrixTransform(const C4x4TMatrix<float>& m) {
-    C4x4TMatrix<float> turn = m;
-    turn.RemoveScale();
-    turn.SetTranslation(0, 0, 0);
+    C3DTVector<float> scale;
+    GetMatrixScale(m, scale);
+    const double size = std::max({scale.x, scale.y, scale.z}), side = m.Determinant() < 0 ? -1 : 1;
+    if (size == 0) return false;
+    const auto getAxis = [&](int axis) { return m.GetColumn(axis % 3) / size; };
+    // What stretches the surface shrinks its normals, so that they stay upright on it.
+    C4x4TMatrix<float> turn;
+    for (int axis = 0; axis < 3; axis++) turn.SetColumn(axis, Cross(getAxis(axis + 1), getAxis(axis + 2)) * side);
     if (turn == C4x4TMatrix<float>()) return false;
-    TransformAll(GetPoints(), turn);
+    ParallelFor(GetPoints().size(), kGrain, [&, vectors = GetPoints()](size_t begin, size_t end) {
+        for (C3DTVector<float>& vector : vectors.subspan(begin, end - begin)) {
+            const double length = vector.Length();
+            vector.MatrixTransform(turn);
+            vector.Normalize();
+            vector *= length;
+        }
+    });
     return true;
 }
 

@@ -91,7 +91,8 @@ public:
     using CTypedPointList::operator=;
     C3DVectorList& operator=(const C3DVectorList& other) { return CPointList::operator=(other), *this; }
 
-    /// Turns the vectors without scaling or moving them; false when the matrix does not turn.
+    /// Turns the vectors as normals of a surface that the matrix moves; they keep their lengths. False when they stay
+    /// as they are.
     bool MatrixTransform(const C4x4TMatrix<float>& m);
     bool SwapCoordinates(unsigned code);
 };

@@ -4,11 +4,12 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/mesh/points/PointSymetryMap.h"
 
+#include <bit>
 #include <memory>
 #include <numbers>
 
-CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTPoint<float>& origin, double distance)
-    : m_origin(origin), m_distance(distance), m_blocks(points.size() / 64 + 1) {
+CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, double distance)
+    : m_distance(distance), m_blocks(points.size() / 64 + 1) {
     struct CEntry {
         IntCoord cell;
         int point;
@@ -28,8 +29,15 @@ CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTP
 }
 
 IntCoord CIntCoordMap::GetCell(const C3DTPoint<double>& place) const {
-    const auto index = [this](double offset) { return ToInt(std::floor(offset / (2 * m_distance))); };
-    return {index(place.x - m_origin.x), index(place.y - m_origin.y), index(place.z - m_origin.z)};
+    const auto getIndex = [this](double offset) {
+        constexpr int kFar = 1 << 30;
+        const double cells = offset / (2 * m_distance), size = std::abs(cells);
+        if (size < kFar) return int(std::floor(cells));
+        // Out there the steps between coordinates are wider than cells, so the cells follow those steps.
+        const int index = kFar + std::bit_cast<int>(float(size)) - std::bit_cast<int>(float(kFar));
+        return cells < 0 ? -index : index;
+    };
+    return {getIndex(place.x), getIndex(place.y), getIndex(place.z)};
 }
 
 size_t CIntCoordMap::GetBucket(const IntCoord& cell) const {
@@ -70,7 +78,7 @@ CIntCoordMap* C3DPointList::InitIntCoordMap(double tolerance, bool absolute) con
         distance = CIntCoordMap::GetAbsoluteDistance(0.001, min, max);
     else if (!absolute)
         distance = CIntCoordMap::GetAbsoluteDistance(tolerance, min, max);
-    return new CIntCoordMap(GetPoints(), GetCenterOfBoudingBox(), distance);
+    return new CIntCoordMap(GetPoints(), distance);
 }
 
 std::vector<int> C3DPointList::Get3DProximityPoints(int i, const CIntCoordMap& map) const {
@@ -110,7 +118,7 @@ C3DPointSymetryMap* C3DPointList::InitSymetryMap(_AXIS_INFO axis, double toleran
     const double extent = double(max[axis]) - min[axis], middle = (double(max[axis]) + min[axis]) / 2;
     const double size = Distance(min, max);
     const double radius = std::max(tolerance * extent / 20, size > 0 ? 1e-7 * size : 1e-7);
-    const CIntCoordMap map(points, GetCenterOfBoudingBox(), radius);
+    const CIntCoordMap map(points, radius);
     const double onPlane = 1e-5 * extent;
 
     auto* mirrors = new C3DPointSymetryMap(points.size());

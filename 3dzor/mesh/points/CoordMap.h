@@ -16,7 +16,7 @@ struct IntCoord {
 /// wide as the distance that counts as near.
 class CIntCoordMap {
 public:
-    CIntCoordMap(std::span<const C3DTPoint<float>> points, const C3DTPoint<float>& origin, double distance);
+    CIntCoordMap(std::span<const C3DTPoint<float>> points, double distance);
 
     double GetDistance() const { return m_distance; }
     IntCoord GetCell(const C3DTPoint<double>& place) const;
@@ -45,7 +45,6 @@ public:
 private:
     size_t GetBucket(const IntCoord& cell) const;
 
-    C3DTPoint<double> m_origin;
     double m_distance;
     size_t m_blocks;                       // of 64 buckets
     CLargeArray<uint32_t> m_firstOfBucket; // cells are hashed into buckets; one more at the end

@@ -262,6 +262,9 @@ bool C3DScene::GenerateUVW() {
             stored.push_back(map);
         }
     }
-    for (CMaterialMap* map : stored) map->SetProjection(PROJECTION_UV);
+    for (CMaterialMap* map : stored) {
+        map->SetProjection(PROJECTION_UV);
+        map->DeleteAllKeys(); // the coordinates have taken in its transformation
+    }
     return generated;
 }

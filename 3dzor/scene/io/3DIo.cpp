@@ -231,8 +231,8 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     options.m_fileName = GetCompleteName();
 
     unsigned sourceClass = 0;
-    scene.GetParserData(sourceClass);
-    if (sourceClass != GetClass() || !parser.CanUpdate(nullptr)) options.m_flags &= ~EXPORT_UPDATE;
+    void* sourceData = scene.GetParserData(sourceClass);
+    if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
 
     if (ask) {
         if (!parser.SaveOptionsDialog(options)) {

@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
@@ -9,12 +10,11 @@
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <set>
-#include <unordered_map>
-#include <unordered_set>
 
 namespace {
 
@@ -69,10 +69,10 @@ private:
 /// Makes names that a format can hold, each of which occurs once.
 class CNameRule {
 public:
-    explicit CNameRule(unsigned rule) : m_rule(rule), m_longest(rule & NAME_RULE_LENGTH) {}
+    explicit CNameRule(unsigned rule) : m_rule(rule) {}
 
     /// Takes a name as it is, if it is free.
-    bool Claim(const CString& name) { return !name.IsEmpty() && m_used.insert(name.Str()).second; }
+    bool Claim(const CString& name) { return !name.IsEmpty() && m_used.Insert(name); }
 
     CString Apply(const CString& name, const CString& whenEmpty) {
         CString base = name.IsEmpty() && m_rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
@@ -81,30 +81,16 @@ public:
                 base.Str().begin(), base.Str().end(), [](wchar_t c) { return !IsIdentifier(c); }, L'_');
         else if (m_rule & NAME_RULE_NO_SPACES)
             base.Replace(L' ', L'_');
-
-        CString candidate = Cut(base, {});
-        if (candidate.IsEmpty() || !m_used.insert(candidate.Str()).second) {
-            // Numbers given to the same name before are taken, so the search goes on from there.
-            for (int& number = m_nextNumber[base.Str()];;) {
-                candidate = Cut(base, FormatString(L"%d", number++));
-                if (m_used.insert(candidate.Str()).second) break;
-            }
-        }
-        return candidate;
+        return GetUniqueName(m_used, base, static_cast<int>(m_rule & NAME_RULE_LENGTH), true);
     }
 
 private:
     static bool IsIdentifier(wchar_t c) {
         return (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_';
     }
-    CString Cut(const CString& base, const CString& number) const {
-        return (m_longest ? base.Left(static_cast<int>(m_longest) - number.GetLength()) : base) + number;
-    }
 
     unsigned m_rule;
-    unsigned m_longest; // 0: any length
-    std::unordered_set<std::wstring> m_used;
-    std::unordered_map<std::wstring, int> m_nextNumber;
+    CHashTable<CString> m_used;
 };
 
 /// One preparation: each function is one thing that a format can ask for.
@@ -140,6 +126,7 @@ private:
     void PinProjectedTextures();
     void ConvertToGlobalCoordinates();
     void CutFaces();
+    bool UsesSeveralSets(const C3DGeomObject& object) const;
     bool FitsLimits();
     void MatchMaterials();
     void ChangeNames();
@@ -239,6 +226,23 @@ void CExportPreparation::CutFaces() {
     });
 }
 
+/// Whether textures of one material have different coordinates.
+bool CExportPreparation::UsesSeveralSets(const C3DGeomObject& object) const {
+    const auto* materials = object.GetMaterialsHashMap();
+    if (!materials) return false;
+    for (const auto& [id, faceCount] : *materials) {
+        const C3DMaterial* material = m_scene.GetMaterialByID(id);
+        const CChannel* first = nullptr;
+        for (int type = MAP_DIFFUSE; material && type <= MAP_BUMP; type++) {
+            const CMaterialMap* map = material->GetMaterialMap(MapType(type));
+            const CChannel* channel = map ? object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW) : nullptr;
+            if (first && channel && channel != first) return true;
+            if (!first) first = channel;
+        }
+    }
+    return false;
+}
+
 bool CExportPreparation::FitsLimits() {
     const auto exceeds = [](int count, int limit) { return limit != -1 && count > limit; };
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
@@ -324,8 +328,13 @@ bool CExportPreparation::Run() {
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);
     if (IsSet(EXPORT_CONCATENATE)) PinProjectedTextures();
+    // An update leaves the materials of its file as they are.
+    if (!m_options.m_keepsTextureTransforms && !IsSet(EXPORT_UPDATE) &&
+        !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS)))
+        m_lostOfMaterials.insert(LoadStringW(9166));
     if (IsSet(EXPORT_GLOBAL_CHANNELS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
+            if (UsesSeveralSets(object)) m_lostOfMaterials.insert(LoadStringW(9166));
             if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(9130, node.GetName());
         });
     if (IsSet(EXPORT_CONCATENATE)) {

@@ -149,7 +149,7 @@ bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CSt
         if (options) options->AddLogInfo(level, text);
     };
     if (!fileIsPicture(source) || !fileCheckAccess(source, ACCESS_READ)) {
-        log(IoLogInfo::warning, FormatString(fileIsPicture(source) ? 9125 : 9166, shown));
+        log(IoLogInfo::warning, FormatString(fileIsPicture(source) ? 9125 : 9168, shown));
         return false;
     }
     const int longest = options ? static_cast<int>(options->m_textureNameLength & NAME_RULE_LENGTH) : 0;

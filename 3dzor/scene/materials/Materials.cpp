@@ -26,9 +26,14 @@ void CMaterials::HashInsert(C3DMaterial* material) {
 
 void CMaterials::HashRemove(C3DMaterial* material) {
     for (CGroup* group : {&m_byName[material->m_name.Str()], &m_byColor[GetColorKey(*material)]}) {
-        // New materials share a name and a colour until they get their own: they stand last.
-        const auto found = std::find(group->rbegin(), group->rend(), material);
-        if (found != group->rend()) group->erase(std::next(found).base());
+        // Thousands may share a name or a colour, and who changes them all starts at one end.
+        for (auto first = group->begin(), last = group->end(); first != last; ++first) {
+            if (*first != material && --last == first) break;
+            const auto found = *first == material ? first : last;
+            if (*found != material) continue;
+            group->erase(found);
+            break;
+        }
     }
 }
 

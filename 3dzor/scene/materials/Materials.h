@@ -3,8 +3,8 @@
 #include "3dzor/scene/materials/Material.h"
 #include "zortools/foundation/containers/HashMap.h"
 
+#include <list>
 #include <unordered_map>
-#include <vector>
 
 /// The materials of a scene, found by id, by name and by what they look like. Id 0 is the default material, made when
 /// it is first asked for.
@@ -49,7 +49,7 @@ public:
 
 private:
     friend class C3DMaterial;
-    using CGroup = std::vector<C3DMaterial*>;
+    using CGroup = std::list<C3DMaterial*>;
 
     C3DMaterial* Add(std::unique_ptr<C3DMaterial> material, uint32_t id);
     /// Make a material found, or no longer found, by its name and colour.

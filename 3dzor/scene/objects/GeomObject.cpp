@@ -61,9 +61,13 @@ void C3DGeomObject::SetChannels(CDependentChannels* channels, bool release) {
 void C3DGeomObject::OwnContent() {
     m_points = Own(m_points);
     m_faces = Own(m_faces);
-    bool isShared = m_channels->GetRefCount() > 1;
-    for (int i = 0; i < m_channels->GetSize(); i++) isShared |= m_channels->GetAt(i)->GetRefCount() > 1;
-    if (!isShared) return;
+    const auto isShared = [](const CInstanciatedObject* part) { return part && part->GetRefCount() > 1; };
+    bool isAnyShared = isShared(m_channels);
+    for (int i = 0; i < m_channels->GetSize(); i++) {
+        const CChannel* channel = m_channels->GetAt(i); // its lists may serve another one alone
+        isAnyShared |= isShared(channel) || isShared(channel->GetPointList()) || isShared(channel->GetFaceList());
+    }
+    if (!isAnyShared) return;
     auto* own = CDependentChannels::Create();
     *own = *m_channels;
     DeleteMe(m_channels);

@@ -82,25 +82,26 @@ unsigned C3DGeomObject::GlobalizeChannels(const C3DScene* scene, bool removeMerg
     constexpr unsigned kNone = CChannel::kNewID;
     const auto* materials = GetMaterialsHashMap(false);
     if (!scene || !materials || IsFlagSet(OBJECT_EMPTY)) return kNone;
-    if (const CChannel* global = m_channels->GetChannelByID(m_globalUVW, CHANNEL_UVW);
-        global && !global->IsFlagSet(CHANNEL_INVALID))
-        return m_globalUVW;
+    CUVWFaceList* faces;
+    CUVWPointList* values;
+    const CUVWChannel* global = m_channels->GetUVWChannelByID(m_globalUVW, faces, values);
+    if (global && global->IsFlagSet(CHANNEL_INVALID)) global = nullptr;
 
+    bool isGlobal = global != nullptr;
     std::unordered_map<uint32_t, const CUVWChannel*> channelOfMaterial;
     for (const auto& [id, faceCount] : *materials) {
         const C3DMaterial* material = scene->GetMaterialByID(id);
         const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
-        if (!map || map->GetChannelID() == kNone) continue;
-        CUVWFaceList* faces;
-        CUVWPointList* values;
-        if (const auto* channel = m_channels->GetUVWChannelByID(map->GetChannelID(), faces, values))
-            channelOfMaterial[id] = channel;
+        const CUVWChannel* own = map ? m_channels->GetUVWChannelByID(map->GetChannelID(), faces, values) : nullptr;
+        isGlobal &= !own || own == global;
+        if (own || global) channelOfMaterial[id] = own ? own : global;
     }
+    if (isGlobal) return m_globalUVW;
     if (channelOfMaterial.empty()) return kNone;
 
     CRef<CUVWChannel> merged(new CUVWChannel);
-    CUVWFaceList* faces = merged->GetUVWFaceList();
-    CUVWPointList* values = merged->GetUVWPointList();
+    faces = merged->GetUVWFaceList();
+    values = merged->GetUVWPointList();
     faces->SetSizeAndFlags(*m_faces, FACE_INVALID | FACE_SKIPPED);
     std::unordered_map<const CUVWChannel*, std::vector<int>> mergedValues; // for each value of a source channel
     std::vector<int> corners;

@@ -140,10 +140,11 @@ public:
         for (auto corner = corners.begin(); corner != lowest; ++corner) Add(*corner);
     }
     /// Neighbouring faces look at the same few places first, so most of the work stays in the processor's cache. Where
-    /// many faces have one lowest corner the hash spreads them.
+    /// these are full the hash spreads the faces, in steps that leave a full stretch of the table at once.
     size_t Next() {
         const size_t probe = m_probe++;
-        return (probe < kNearSlots ? m_near + (m_hash + probe) % kNearSlots : m_hash + probe) & m_mask;
+        return (probe < kNearSlots ? m_near + (m_hash + probe) % kNearSlots : m_hash + probe * (m_hash >> 32 | 1)) &
+               m_mask;
     }
 
 private:

@@ -4,6 +4,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/PolygonTriangulator.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -288,7 +289,7 @@ CDrawScene::Material CDrawSceneMaker::MakeMaterial(const C3DScene& scene, const 
     const auto [entry, isNew] = m_textures.try_emplace(names);
     if (isNew) entry->second = ReadDrawTexture(scene, *map);
     drawn.texture = entry->second;
-    if (map->GetProjection() <= PROJECTION_UV) map->GetMatrix(time, drawn.textureMatrix); // projecting applies it
+    drawn.textureMatrix = GetTextureMatrix(*map, time);
     if (!drawn.texture) return drawn;
     // A picture takes only the hue of the colour; black has none.
     const float brightest = std::max({drawn.diffuse[0], drawn.diffuse[1], drawn.diffuse[2]});

@@ -168,6 +168,12 @@ TEST(Channel, CleanFollowsTheMesh) {
     EXPECT_EQ(weights.GetWeightPointList()->GetPoints()[0].weight, 1);
     EXPECT_EQ(weights.GetPointList()->GetSize(), 4);
 
+    channel.GetFaceList()->SetFaceFlag(1, FACE_SKIPPED, true); // without values, whatever its corners say
+    EXPECT_TRUE(channel.Clean(&mesh.geom, nullptr, nullptr));
+    EXPECT_EQ(GetCorners(*channel.GetFaceList()), (Corners{{0, 1, 2}, {}}));
+    EXPECT_FALSE(channel.GetFaceList()->IsValid(1));
+    EXPECT_FALSE(channel.GetFaceList()->IsFaceFlagSet(1, FACE_INVALID));
+
     channel.GetFaceList()->SetSize(1, 3);
     EXPECT_FALSE(channel.Clean(&mesh.geom, nullptr, nullptr));
     EXPECT_TRUE(channel.IsFlagSet(CHANNEL_INVALID));

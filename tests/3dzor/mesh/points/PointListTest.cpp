@@ -94,6 +94,17 @@ TEST(PointList, VectorsTurnButDoNotMove) {
     EXPECT_TRUE(list->MatrixTransform(m));
     EXPECT_EQ(*list->ElementAt(0), C3DTVector<float>(0, 1, 0));
 
+    // On a slope that grows steeper, in the mirror too.
+    for (const float side : {1.0f, -1.0f}) {
+        *list->ElementAt(0) = C3DTVector<float>(2, 0, 2);
+        m = C4x4TMatrix<float>();
+        m.SetScale(3 * side, 1, 4);
+        EXPECT_TRUE(list->MatrixTransform(m));
+        EXPECT_NEAR(list->ElementAt(0)->Length(), std::sqrt(8), 1e-6);
+        EXPECT_NEAR(Dot(*list->ElementAt(0), C3DTVector<float>(3 * side, 0, -4)), 0, 1e-6);
+        EXPECT_GT(list->ElementAt(0)->z, 0);
+    }
+
     const auto points = MakePoints({{1, 2, 3}});
     EXPECT_FALSE(points->MatrixTransform(C4x4TMatrix<float>()));
     m = C4x4TMatrix<float>();
@@ -107,15 +118,27 @@ TEST(Proximity, FindsExactlyThePointsWithinTheDistance) {
     std::uniform_real_distribution<float> coordinate(-1, 1);
     const auto list = MakePoints(400);
     for (C3DTPoint<float>& p : list->GetPoints()) p = {coordinate(random), coordinate(random), coordinate(random)};
-    const std::unique_ptr<CIntCoordMap> map(list->InitIntCoordMap(0.3, true));
-    const auto all = list->Get3DProximityPoints(*map);
-    for (int i = 0; i < list->GetSize(); i++) {
-        std::vector<int> expected;
-        for (int j = 0; j < list->GetSize(); j++)
-            if (j != i && Distance(*list->ElementAt(i), *list->ElementAt(j)) <= 0.3) expected.push_back(j);
-        EXPECT_THAT(list->Get3DProximityPoints(i, *map), testing::UnorderedElementsAreArray(expected));
-        EXPECT_THAT(all[size_t(i)], testing::UnorderedElementsAreArray(expected));
+    for (int i = 0; i < 50; i++) *list->ElementAt(i) = *list->ElementAt(i + 50);
+    for (const double distance : {0.3, 1e-12}) { // less than the step from one coordinate to the next
+        const std::unique_ptr<CIntCoordMap> map(list->InitIntCoordMap(distance, true));
+        const auto all = list->Get3DProximityPoints(*map);
+        for (int i = 0; i < list->GetSize(); i++) {
+            std::vector<int> expected;
+            for (int j = 0; j < list->GetSize(); j++)
+                if (j != i && Distance(*list->ElementAt(i), *list->ElementAt(j)) <= distance) expected.push_back(j);
+            EXPECT_THAT(list->Get3DProximityPoints(i, *map), testing::UnorderedElementsAreArray(expected));
+            EXPECT_THAT(all[size_t(i)], testing::UnorderedElementsAreArray(expected));
+        }
     }
+}
+
+TEST(Proximity, AFarPointDoesNotCrowdTheOthers) {
+    const auto list = MakePoints(10000);
+    for (int i = 0; i < list->GetSize(); i++) *list->ElementAt(i) = {i % 100, i / 100, 0};
+    *list->ElementAt(0) = {1e9, 1e9, -1e9};
+    const std::unique_ptr<CIntCoordMap> map(list->InitIntCoordMap(0.001, true));
+    for (const C3DTPoint<float>& p : list->GetPoints())
+        EXPECT_EQ(map->GetPointsInCell(map->GetCell(C3DTPoint<double>(p))).size(), 1u);
 }
 
 TEST(Proximity, RelativeDistanceIgnoresFlatExtents) {

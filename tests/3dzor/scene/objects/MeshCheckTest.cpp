@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <limits>
 #include <random>
 
@@ -109,6 +110,20 @@ TEST(MeshCheck, OfManyDoublesTheFirstStays) {
     // Points of faces that nobody drew are gone, so compare by the order of first corners alone.
     for (int i = 0; i < object->GetFaceNbr(); i++)
         EXPECT_EQ(std::as_const(*object->GetFaceList()).GetCorners(i)[0] % 3, expected[i][0] % 3);
+}
+
+TEST(MeshCheck, TheOrderOfPointsCostsNoTime) {
+    // In a subdivided mesh, every face has its lowest corner among the few old points.
+    constexpr int kFaces = 200000;
+    const auto getTime = [](int oldPoints) {
+        TinyFaces faces;
+        for (int i = 0; i < kFaces; i++) faces.push_back({i % oldPoints, kFaces + i, 2 * kFaces + i});
+        const CRef<C3DObject> object(MakeMesh(std::vector<C3DTPoint<float>>(3 * kFaces), faces));
+        const std::clock_t start = std::clock();
+        EXPECT_EQ(RemoveDoubledFaces(*object), 0u);
+        return double(std::clock() - start) / CLOCKS_PER_SEC;
+    };
+    EXPECT_LT(getTime(kFaces / 4), 10 * getTime(kFaces) + 0.5);
 }
 
 TEST(MeshCheck, KnowsWhatCleaningWouldChange) {
