@@ -207,7 +207,7 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
     EXPECT_TRUE(tilted->IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V));
     Matrix turn;
     tilted->GetMatrix(0, turn);
-    EXPECT_NEAR(Distance(Point(Point(0.5, -0.5, 0), turn), Point(0.5, -1.5, 0)), 0, 1e-6) << "the middle stays";
+    EXPECT_NEAR(Distance(Point(Point(0.5, -0.5, 0), turn), Point(0.5, -0.5, 0)), 0, 1e-6) << "the middle stays";
 }
 
 TEST_F(StudioIo, ShowsObjectsWhereTheyBelong) {
