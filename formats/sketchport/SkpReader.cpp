@@ -6,10 +6,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/sketchport/Texts.h"
-#include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
-
-#include <stdexcept>
 
 namespace {
 
@@ -35,7 +32,7 @@ CSkpReader::CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& 
 
 void CSkpReader::ReadModel() {
     ReadEntities(m_model.entities, m_scene.GetRoot());
-    if (m_room < 0) throw std::length_error(ToUtf8(LoadStringW(TEXT_MULTIPLIES)));
+    if (m_room < 0) RefuseCopies();
 }
 
 void CSkpReader::ReadEntities(const skp::Entities& entities, C3DSceneNode* parent) {

@@ -1,13 +1,12 @@
 #include "formats/formatpack/dxf/DxfDrawing.h"
 
-#include "formats/common/CommonTexts.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/formatpack/dxf/DxfCodes.h"
 #include "formats/formatpack/dxf/DxfEntity.h"
 #include "formats/formatpack/dxf/DxfGroups.h"
 #include "formats/formatpack/dxf/DxfNames.h"
 #include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/text/StringTools.h"
-#include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <algorithm>
@@ -15,7 +14,6 @@
 #include <climits>
 #include <cmath>
 #include <numbers>
-#include <stdexcept>
 #include <unordered_map>
 #include <utility>
 
@@ -329,7 +327,7 @@ C4x4TMatrix<float> MakeMove(double x, double y, double z) {
 }
 
 void Drawing::SpendNodes(size_t count) {
-    if (count > nodesLeft) throw std::length_error(ToUtf8(LoadStringW(TEXT_MULTIPLIES)));
+    if (count > nodesLeft) RefuseCopies();
     nodesLeft -= count;
 }
 
