@@ -12,6 +12,9 @@ enum CommonText : unsigned {
     TEXT_TEXTURE_NAMES_CUT = 9164, ///< the first name, before and after
     TEXT_OTHER_TEXTURES = 9165,
     TEXT_TOO_MANY_COPIES = 9169,
+    TEXT_MULTIPLIES = 9170,
+    TEXT_PARTS_LEFT_OUT = 9171, ///< list
+    TEXT_HIDDEN = 9172,
     TEXT_OBJECT = 9210,
     TEXT_DEFAULT_MATERIAL = 9326,
     TEXT_MATERIAL = 9332,

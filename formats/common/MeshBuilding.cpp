@@ -3,6 +3,8 @@
 #include "3dzor/mesh/faces/FaceList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <cmath>
 
@@ -28,5 +30,7 @@ C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject*
     scene.AddNode(parent, node);
     return node;
 }
+
+void RefuseCopies() { throw std::length_error(ToUtf8(LoadStringW(TEXT_MULTIPLIES))); }
 
 uint8_t ToColorByte(double part) { return ToInt<uint8_t>(std::round(part * 255)); }

@@ -47,5 +47,8 @@ C3DCurve* MakeCurve(C3DPointList* points, uint32_t material = 0);
 /// The node takes the object and becomes the parent's last child.
 C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name);
 
+/// Ends the reading of a file that makes far more of itself than any honest one, by showing parts in parts.
+[[noreturn]] void RefuseCopies();
+
 /// The nearest byte for a part of a colour that runs from 0 to 1.
 uint8_t ToColorByte(double part);

@@ -7,6 +7,7 @@
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
+#include "formats/common/Warnings.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -30,7 +31,9 @@ const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMateria
     return static_cast<const CUVWChannel*>(channel);
 }
 
-std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
+std::vector<CRGBColor> GetPointColors(C3DGeomObject& object) {
+    if (object.GetChannels()->GetChannelsNumber(CHANNEL_VC, true) == 0) return {};
+    object.DisconnectBorderFaces(CHANNEL_VC);
     const CDependentChannels& channels = *object.GetChannels();
     float factor;
     CVCFaceList* faces = nullptr;
@@ -50,15 +53,31 @@ std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object) {
     return colors;
 }
 
+namespace {
+
+void ListLostChannels(const C3DGeomObject& object, unsigned types, CWarnings& warnings) {
+    for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL})
+        if (const CChannel* channel = types & type ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr)
+            warnings.List(TEXT_FORMAT_CANNOT_HOLD, channel->GetTypeString());
+}
+
+}
+
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options) {
-    CString names;
-    for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL}) {
-        const CChannel* channel = object.GetChannels()->GetChannelByIndex(0, type, true);
-        if (!(types & type) || !channel) continue;
-        if (!names.IsEmpty()) names += L", ";
-        names += channel->GetTypeString();
+    CWarnings warnings(options);
+    ListLostChannels(object, types, warnings);
+    warnings.Report();
+}
+
+void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide) {
+    CWarnings warnings(options);
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
+        const C3DSceneNode* node = scene.GetNextNode(object, pos);
+        ListLostChannels(*object, types, warnings);
+        if (!canHide && node->IsFlagSet(NODE_HIDDEN)) warnings.List(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_HIDDEN));
     }
-    if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, names));
+    warnings.Report();
 }
 
 std::string ToLineText(const CString& name) {

@@ -22,12 +22,14 @@ const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id);
 /// The texture coordinates that serve the whole object, or else those that the map names; null without either.
 const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map = nullptr);
 
-/// One colour for each point of the mesh, that of the first corner there; white where no corner has one. Empty for a
-/// mesh without colours.
-std::vector<CRGBColor> GetPointColors(const C3DGeomObject& object);
+/// One colour for each point of the mesh; white where no corner has one. Empty for a mesh without colours. Points whose
+/// corners differ are doubled first.
+std::vector<CRGBColor> GetPointColors(C3DGeomObject& object);
 
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
+/// The same for all meshes of a scene, and for hidden objects unless the format can hide them.
+void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide = false);
 
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);

@@ -32,7 +32,7 @@ CSkpReader::CSkpReader(const skp::Model& model, C3DScene& scene, CSkpMaterials& 
 
 void CSkpReader::ReadModel() {
     ReadEntities(m_model.entities, m_scene.GetRoot());
-    if (m_room < 0) m_warnings.Add(TEXT_TOO_MANY_COPIES);
+    if (m_room < 0) RefuseCopies();
 }
 
 void CSkpReader::ReadEntities(const skp::Entities& entities, C3DSceneNode* parent) {

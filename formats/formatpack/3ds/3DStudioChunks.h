@@ -23,6 +23,7 @@ enum class StudioChunk : uint16_t {
     EDITOR = 0x3D3D,
     MESH_VERSION = 0x3D3E,
     NAMED_OBJECT = 0x4000,
+    OBJECT_HIDDEN = 0x4010,
     TRIANGLE_MESH = 0x4100,
     POINT_ARRAY = 0x4110,
     FACE_ARRAY = 0x4120,

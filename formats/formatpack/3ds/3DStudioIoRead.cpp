@@ -168,9 +168,13 @@ void CSceneReader::ReadShape(CByteReader& in, const C3DTPoint<float>& origin) {
 
 void CSceneReader::ReadObject(CByteReader& in) {
     const std::string name(in.ZeroEnded());
+    const size_t first = m_meshes.size();
+    bool isHidden = false;
     ForChunks(in, [&](StudioChunk id, CByteReader& value) {
         if (id == TRIANGLE_MESH) ReadMesh(value, name);
+        isHidden |= id == OBJECT_HIDDEN;
     });
+    for (size_t i = first; i < m_meshes.size(); i++) m_meshes[i].node->SetFlag(NODE_HIDDEN, isHidden);
 }
 
 void CSceneReader::ReadMesh(CByteReader& in, const std::string& name) {

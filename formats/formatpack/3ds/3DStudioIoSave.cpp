@@ -81,15 +81,16 @@ struct CTriangle {
     uint16_t visibleEdges; // 4: first to second corner, 2: second to third, 1: third to first
 };
 
-/// The faces of a mesh, cut into triangles, and which of these each material has.
+/// The faces of a mesh, cut into triangles, and which of these each material has. Where the points are written
+/// mirrored, the corners run the other way round.
 struct CTriangles {
-    explicit CTriangles(const C3DGeomObject& object);
+    CTriangles(const C3DGeomObject& object, bool isMirrored);
 
     std::vector<CTriangle> triangles;
     std::map<uint32_t, std::vector<uint16_t>> ofMaterial;
 };
 
-CTriangles::CTriangles(const C3DGeomObject& object) {
+CTriangles::CTriangles(const C3DGeomObject& object, bool isMirrored) {
     const C3DFaceList* faces = object.GetFaceList();
     if (!faces) return;
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
@@ -111,8 +112,9 @@ CTriangles::CTriangles(const C3DGeomObject& object) {
             for (int i = 0; i < 3; i++) {
                 const int from = positions[(first + i) % 3], to = positions[(first + i + 1) % 3];
                 triangle.corners[i] = static_cast<uint16_t>(polygon[from]);
-                if (isEdge(from, to)) triangle.visibleEdges |= 4 >> i;
+                if (isEdge(from, to)) triangle.visibleEdges |= (isMirrored && i < 2 ? 2 << i : 4 >> i);
             }
+            if (isMirrored) std::swap(triangle.corners[0], triangle.corners[2]);
             numbers.push_back(static_cast<uint16_t>(triangles.size()));
             triangles.push_back(triangle);
         }
@@ -139,7 +141,7 @@ private:
     }
     void WriteMaterials();
     void WriteObject(const CNode& node);
-    void WriteFaces(const C3DGeomObject& object);
+    void WriteFaces(const CTriangles& faces);
     void WriteKeyframer();
     void WriteNode(const CNode& node, unsigned id);
     void WriteTracks(const CNode& node);
@@ -227,6 +229,7 @@ void CSceneWriter::WriteObject(const CNode& node) {
 
     Write(NAMED_OBJECT, [&] {
         Put(node.name);
+        if (node.node->IsFlagSet(NODE_HIDDEN)) Write(OBJECT_HIDDEN, [] {});
         Write(TRIANGLE_MESH, [&] {
             Write(POINT_ARRAY, [&] {
                 Put(static_cast<uint16_t>(points.size()));
@@ -247,13 +250,12 @@ void CSceneWriter::WriteObject(const CNode& node) {
             Write(MESH_MATRIX, [&] {
                 for (int column = 0; column < 4; column++) Put(axes.GetColumn(column));
             });
-            WriteFaces(object);
+            WriteFaces(CTriangles(object, toScene.Determinant() < 0));
         });
     });
 }
 
-void CSceneWriter::WriteFaces(const C3DGeomObject& object) {
-    const CTriangles faces(object);
+void CSceneWriter::WriteFaces(const CTriangles& faces) {
     Write(FACE_ARRAY, [&] {
         Put(static_cast<uint16_t>(faces.triangles.size()));
         for (const CTriangle& triangle : faces.triangles) Put(triangle);
@@ -378,6 +380,7 @@ bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpt
         GetIoMgr().SetIoError(IO_WRONG_OPTIONS, &options, IoLogInfo::error);
         return false;
     }
+    ReportLosses(*scene, CHANNEL_SPEC_NORMAL, options, true);
     writer.Write();
     SaveBytes(fileName, writer.GetBytes());
     return true;

@@ -65,35 +65,20 @@ struct CPlacement {
     float angle = 0; // in degrees, about the middle of the image
 };
 
-/// The move that brings the middle of a turned image back. Scenes have v pointing down, and there this is the middle of
-/// the image below.
-C3DTVector<float> GetMoveToMiddle(double bank) {
-    const C3DTPoint<float> middle(0.5, -0.5, 0), below(0.5, -1.5, 0);
-    return C3DTPoint<float>(below, C4x4TMatrix<float>(CQuaternion(0, 0, bank)).Transposed()) - middle;
-}
-
+/// Images are moved, scaled and turned about their middle, which lies at v = -0.5, as v points down in scenes. The
+/// middle of one that repeats comes to that of the next.
 void SetPlacement(CMaterialMap& map, const CPlacement& placement) {
     const float repeat = placement.tiling & TILING_MIRROR ? 2 : 1;
-    map.SetScale(0, {repeat * placement.uScale, repeat * placement.vScale, 0});
-    const double bank = -placement.angle * kDegree;
-    map.SetHPBRotation(0, {0, 0, bank});
-    map.SetTranslation(0, GetMoveToMiddle(bank) - C3DTVector<float>(placement.uOffset, placement.vOffset, 0));
-    if (placement.tiling & TILING_OFF) map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
-}
-
-CPlacement GetPlacement(const CMaterialMap& map) {
-    CPlacement placement;
-    if (map.IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V)) placement.tiling = TILING_OFF;
-    if (map.GetKeyNbr() == 0) return placement;
-    C3DTVector<float> scale, angles, move;
-    map.GetScale(0, scale);
-    map.GetHPBRotation(0, angles);
-    map.GetTranslation(0, move);
-    const C3DTVector<float> offset = GetMoveToMiddle(angles.z) - move;
-    placement.uScale = scale.x, placement.vScale = scale.y;
-    placement.uOffset = offset.x, placement.vOffset = offset.y;
-    placement.angle = static_cast<float>(-angles.z / kDegree);
-    return placement;
+    const C3DTVector<float> scale(repeat * placement.uScale, repeat * placement.vScale, 0);
+    const CQuaternion turn(0, 0, -placement.angle * kDegree);
+    const bool isTiled = !(placement.tiling & TILING_OFF);
+    const C3DTPoint<float> middle(C3DTPoint<float>(0.5, isTiled ? -1.5 : -0.5, 0),
+                                  C4x4TMatrix<float>(turn).Transposed());
+    map.SetScale(0, scale);
+    map.SetRotation(0, turn);
+    map.SetTranslation(
+        0, {middle.x - scale.x * (0.5f + placement.uOffset), middle.y - scale.y * (placement.vOffset - 0.5f), 0});
+    if (!isTiled) map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
 }
 
 void ReadMap(CStudioReader& reader, CByteReader& in, C3DMaterial& material, MapType type) {
@@ -168,16 +153,11 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
         for (const auto& [id, type] : kMaps) {
             const CMaterialMap* map = material.GetMaterialMap(type);
             if (!map) continue;
-            const CPlacement placement = GetPlacement(*map);
             out.Write(id, [&] {
                 writeValue(INT_PERCENTAGE, uint16_t(100));
                 writeValue(MAP_NAME, ToNarrowText(GetPlainName(map->GetFileName())));
-                writeValue(MAP_TILING, placement.tiling);
-                writeValue(MAP_U_SCALE, placement.uScale);
-                writeValue(MAP_V_SCALE, placement.vScale);
-                writeValue(MAP_U_OFFSET, placement.uOffset);
-                writeValue(MAP_V_OFFSET, placement.vOffset);
-                writeValue(MAP_ANGLE, placement.angle);
+                const bool isTiled = !map->IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V);
+                writeValue(MAP_TILING, uint16_t(isTiled ? 0 : TILING_OFF));
             });
         }
     });

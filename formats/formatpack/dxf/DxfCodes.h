@@ -47,6 +47,7 @@ enum PolylineFlags {
     POLYLINE_CLOSED_ACROSS = 32,
     POLYLINE_FACES = 64
 };
+constexpr int LAYER_FROZEN = 1;
 enum VertexFlags { VERTEX_CONTROLS_FIT = 16, VERTEX_3D = 32, VERTEX_IS_POINT = 64, VERTEX_OF_FACES = 128 };
 
 }

@@ -1,5 +1,6 @@
 #include "formats/formatpack/dxf/DxfDrawing.h"
 
+#include "formats/common/MeshBuilding.h"
 #include "formats/formatpack/dxf/DxfCodes.h"
 #include "formats/formatpack/dxf/DxfEntity.h"
 #include "formats/formatpack/dxf/DxfGroups.h"
@@ -22,6 +23,7 @@ namespace {
 struct Layer {
     CString name;
     int color = 0; // 0: not in the layer table
+    bool isOff = false;
 };
 
 class CReader {
@@ -36,8 +38,9 @@ private:
 
     bool NextEntity();
     void ReadVariable();
+    void ReadLayer();
     void ReadEntity();
-    void ReadFace();
+    void ReadFace(bool isFlat);
     void ReadLine();
     void ReadMesh();
     void ReadPolyline();
@@ -45,8 +48,11 @@ private:
     void ReadInsert();
     void EndPolyline();
 
+    void LeaveOut();
+
     CString GetName(std::string_view text) const { return DecodeName(text, m_codePage, m_file.GetTextFile()); }
     Layer& GetLayer(std::string_view text);
+    Look GetLook(const Layer& layer) const;
     Mesh& AddMesh(const Layer& layer, const CString& name);
     Mesh& GetMesh(SharedMeshes& meshes);
 
@@ -105,7 +111,7 @@ void CReader::Read() {
         if (m_entity.keyword == "SECTION")
             section = m_entity.name;
         else if (section == "TABLES" && m_entity.keyword == "LAYER")
-            GetLayer(m_entity.name).color = m_entity.GetColor();
+            ReadLayer();
         else if (section == "BLOCKS" || section == "ENTITIES")
             ReadEntity();
         if (m_entity.keyword == "ENDSEC") section = {};
@@ -115,12 +121,20 @@ void CReader::Read() {
     m_drawing.isCutShort = (section == "BLOCKS" || section == "ENTITIES") && !endsWell;
 }
 
+void CReader::ReadLayer() {
+    Layer& layer = GetLayer(m_entity.name);
+    layer.color = std::max(m_entity.GetColor(), 0);
+    layer.isOff = m_entity.GetInt(COLOR) < 0 || m_entity.GetInt(FLAGS) & LAYER_FROZEN;
+}
+
 void CReader::ReadEntity() {
     const std::string_view keyword = m_entity.keyword;
     if (keyword == "VERTEX") return ReadVertex();
     EndPolyline();
     if (keyword == "3DFACE") {
-        ReadFace();
+        ReadFace(false);
+    } else if (keyword == "SOLID" || keyword == "TRACE") {
+        ReadFace(true);
     } else if (keyword == "LINE") {
         ReadLine();
     } else if (keyword == "MESH") {
@@ -134,15 +148,25 @@ void CReader::ReadEntity() {
         m_block->base = m_entity.GetPoint(POINT).value_or(C3DTPoint<float>());
     } else if (keyword == "ENDBLK" || keyword == "ENDSEC") {
         m_block = &m_drawing.content;
+    } else {
+        LeaveOut();
     }
 }
 
-void CReader::ReadFace() {
+void CReader::LeaveOut() {
+    for (const char* keyword : {"SEQEND", "ATTDEF", "ATTRIB", "VIEWPORT", "EOF"}) // nothing to be seen
+        if (m_entity.keyword == keyword) return;
+    m_drawing.leftOut.insert(m_entity.keyword);
+}
+
+/// The corners of flat ones lie in a plane, and are listed row by row.
+void CReader::ReadFace(bool isFlat) {
     std::array<C3DTPoint<float>, 4> corners;
     uint32_t size = 0;
-    for (int i = 0; i < 4; i++) {
-        const auto corner = m_entity.GetPoint(POINT + i);
+    for (const int i : {0, 1, isFlat ? 3 : 2, isFlat ? 2 : 3}) {
+        auto corner = m_entity.GetPoint(POINT + i);
         if (!corner && i < 3) return;
+        if (corner && isFlat) corner->MatrixTransform(m_entity.GetPlane());
         // Triangles have a corner twice.
         if (corner && (size == 0 || *corner != corners[size - 1])) corners[size++] = *corner;
     }
@@ -162,7 +186,7 @@ void CReader::ReadLine() {
     const auto start = m_entity.GetPoint(POINT), end = m_entity.GetPoint(POINT + 1);
     if (!start || !end) return;
     Mesh& mesh = GetMesh(m_lines);
-    if (const int color = m_entity.GetColor(); color && mesh.points.empty()) mesh.color = color;
+    if (mesh.points.empty()) mesh.look.color = m_entity.GetColor();
     if (mesh.points.empty() || mesh.points.back() != *start) mesh.points.push_back(*start);
     mesh.points.push_back(*end);
 }
@@ -170,7 +194,7 @@ void CReader::ReadLine() {
 void CReader::ReadMesh() {
     const Layer& layer = GetLayer(m_entity.layer);
     Mesh& mesh = AddMesh(layer, GetUniqueName(m_polylineNames, layer.name));
-    if (const int color = m_entity.GetColor()) mesh.color = color;
+    mesh.look.color = m_entity.GetColor();
     mesh.points.swap(m_entity.points);
     const std::vector<int>& numbers = m_entity.faces;
     for (size_t at = 0; at < numbers.size();) {
@@ -187,7 +211,7 @@ void CReader::ReadMesh() {
 void CReader::ReadPolyline() {
     const Layer& layer = GetLayer(m_entity.layer);
     m_polyline = &AddMesh(layer, GetUniqueName(m_polylineNames, layer.name));
-    if (const int color = m_entity.GetColor()) m_polyline->color = color;
+    m_polyline->look.color = m_entity.GetColor();
     m_polylineEntity = m_entity;
 }
 
@@ -206,7 +230,7 @@ void CReader::ReadVertex() {
     const uint32_t size = numbers[3] == 0 ? 3 : 4;
     for (uint32_t i = 0; i < size; i++) m_polyline->corners.push_back(numbers[i] - 1);
     m_polyline->sizes.push_back(size);
-    m_polyline->faceColors.push_back(m_entity.GetColor());
+    m_polyline->faceColors.push_back(std::max(m_entity.GetColor(), kColorOfLayer)); // else as the polyline
 }
 
 /// The faces between the points of a grid, which may close in itself both ways.
@@ -252,14 +276,12 @@ void CReader::ReadInsert() {
 
     Insert& insert = m_block->inserts.emplace_back();
     insert.block = GetName(m_entity.name);
+    insert.look = GetLook(GetLayer(m_entity.layer));
+    insert.look.color = m_entity.GetColor();
     const int columns = std::max(m_entity.GetInt(INSERT_COLUMNS), 1), rows = std::max(m_entity.GetInt(INSERT_ROWS), 1);
     for (int row = 0; row < rows; row++)
         for (int column = 0; column < columns; column++) {
-            if (m_drawing.nodesLeft == 0) {
-                m_drawing.lacksCopies = true;
-                return;
-            }
-            m_drawing.nodesLeft--;
+            m_drawing.SpendNodes(1);
             insert.places.push_back(
                 matrix * MakeMove(column * m_entity.Get(INSERT_COLUMN_STEP), row * m_entity.Get(INSERT_ROW_STEP), 0) *
                 scale);
@@ -276,10 +298,16 @@ Layer& CReader::GetLayer(std::string_view text) {
     return *known;
 }
 
+Look CReader::GetLook(const Layer& layer) const {
+    return {kColorOfLayer, layer.color, m_block != &m_drawing.content && layer.name == L"0"};
+}
+
 Mesh& CReader::AddMesh(const Layer& layer, const CString& name) {
     Mesh& mesh = m_block->meshes.emplace_back();
     mesh.name = name;
-    mesh.color = layer.color ? layer.color : m_nextColor++ % 256;
+    mesh.look = GetLook(layer);
+    mesh.isHidden = layer.isOff;
+    if (layer.color == 0) mesh.look.layerColor = m_nextColor++ % 256;
     return mesh;
 }
 
@@ -298,10 +326,15 @@ C4x4TMatrix<float> MakeMove(double x, double y, double z) {
     return matrix;
 }
 
+void Drawing::SpendNodes(size_t count) {
+    if (count > nodesLeft) RefuseCopies();
+    nodesLeft -= count;
+}
+
 Drawing ReadDrawing(IoFile& file) {
-    constexpr size_t kNodesOfAnyFile = 10'000, kBytesPerNode = 16;
+    constexpr size_t kNodesOfAnyFile = 1'000'000;
     Drawing drawing;
-    drawing.nodesLeft = kNodesOfAnyFile + file.GetText().size() / kBytesPerNode;
+    drawing.nodesLeft = kNodesOfAnyFile + file.GetText().size();
     CReader(file, drawing).Read();
     return drawing;
 }

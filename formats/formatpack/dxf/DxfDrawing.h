@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <set>
 #include <vector>
 
 class IoFile;
@@ -14,19 +15,30 @@ class IoFile;
 /// What a file holds, before it becomes a scene.
 namespace dxf {
 
+constexpr int kColorOfLayer = 0, kColorOfInsert = -1;
+
+/// Where an entity takes its colour from.
+struct Look {
+    int color = kColorOfLayer;
+    int layerColor = 0;      // 0: nobody has said it
+    bool isOnLayer0 = false; // within a block, that is the layer of the insert
+};
+
 /// What becomes an object: faces, or without them a line through the points.
 struct Mesh {
     CString name;
-    int color = 0;
+    Look look;
+    bool isHidden = false;
     bool sharesNoPoints = false;
     std::vector<C3DTPoint<float>> points;
     std::vector<int> corners;    // of all faces
     std::vector<uint32_t> sizes; // of each face
-    std::vector<int> faceColors; // 0: the mesh's
+    std::vector<int> faceColors; // kColorOfLayer: the mesh's
 };
 
 struct Insert {
     CString block;
+    Look look;
     std::vector<C4x4TMatrix<float>> places;
 };
 
@@ -41,9 +53,11 @@ struct Drawing {
     Block content;
     std::map<CString, Block> blocks;
     _UNIT_MODE unit = UNIT_UNDEFINED;
+    std::set<std::string_view> leftOut; ///< kinds of entities; valid as long as the file
     /// How many more nodes inserts may make; the file's length sets the limit.
     size_t nodesLeft = 0;
-    bool lacksCopies = false; ///< because of that limit
+    /// Throws when there are fewer left.
+    void SpendNodes(size_t count);
     bool isCutShort = false;
 };
 

@@ -2,6 +2,7 @@
 
 #include "formats/formatpack/dxf/DxfCodes.h"
 #include "formats/formatpack/dxf/DxfColors.h"
+#include "formats/formatpack/dxf/DxfDrawing.h"
 #include "formats/formatpack/dxf/DxfGroups.h"
 
 #include <cmath>
@@ -63,8 +64,9 @@ std::optional<C3DTPoint<float>> CEntity::GetPoint(int x) const {
 
 int CEntity::GetColor() const {
     if (Has(TRUE_COLOR)) return (GetInt(TRUE_COLOR) & 0xFFFFFF) | int(kDxfTrueColor);
-    const int number = GetInt(COLOR); // negative for a layer that is switched off
-    return number > -256 && number < 256 ? std::abs(number) : 0;
+    constexpr int kByBlock = 0, kByLayer = 256;
+    const int number = Has(COLOR) ? std::abs(GetInt(COLOR)) : kByLayer; // negative for a layer that is switched off
+    return number == kByBlock ? kColorOfInsert : number < kByLayer ? number : kColorOfLayer;
 }
 
 C4x4TMatrix<float> CEntity::GetPlane() const {

@@ -31,7 +31,7 @@ public:
     int GetInt(int code) const;
     /// The point whose x has that code; nothing when more than one coordinate is missing.
     std::optional<C3DTPoint<float>> GetPoint(int code) const;
-    /// 0 when it has none of its own.
+    /// Also kColorOfLayer or kColorOfInsert.
     int GetColor() const;
     /// The plane that a flat entity was drawn in, given by its normal alone.
     C4x4TMatrix<float> GetPlane() const;

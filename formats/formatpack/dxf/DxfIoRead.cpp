@@ -10,7 +10,9 @@
 #include "formats/formatpack/dxf/DxfIo.h"
 #include "zortools/foundation/text/StringTools.h"
 
+#include <algorithm>
 #include <map>
+#include <set>
 #include <utility>
 
 using namespace dxf;
@@ -22,25 +24,40 @@ public:
     CSceneMaker(C3DScene& scene, Drawing& drawing) : m_scene(scene), m_drawing(drawing) {}
 
     void AddToScene();
+    bool LacksBlocks() const { return m_lacksBlocks; }
 
 private:
+    /// What an insert lends to the entities of its block; 0: nothing.
+    struct Colors {
+        int ofLayer = 0, ofInsert = 0;
+
+        int GetOfLayer(const Look& look) const { return look.isOnLayer0 && ofLayer ? ofLayer : look.layerColor; }
+        int Get(const Look& look) const {
+            if (look.color == kColorOfInsert && ofInsert) return ofInsert;
+            return look.color > 0 ? look.color : GetOfLayer(look);
+        }
+        auto operator<=>(const Colors&) const = default;
+    };
     /// What has become of a block.
     struct Placed {
-        enum { NEW, BEING_PLACED, PLACED } state = NEW;
         C3DSceneNode* node = nullptr; // where it was placed first
         size_t nodeCount = 0;         // with that one; 0 for a block without content
     };
 
     // Both return how many nodes they added.
-    size_t AddContent(const Block& block, C3DSceneNode* parent);
-    size_t AddInsert(const Insert& insert, C3DSceneNode* parent);
-    C3DSceneNode* PlaceFirst(const Block& block, const CString& name, C3DSceneNode* parent);
-    C3DBaseObject* CreateObject(const Mesh& mesh);
+    size_t AddContent(const Block& block, const Colors& given, C3DSceneNode* parent);
+    size_t AddInsert(const Insert& insert, const Colors& given, C3DSceneNode* parent);
+    Placed PlaceFirst(const Block& block, const CString& name, const Colors& given, C3DSceneNode* parent);
+    C3DBaseObject* GetObject(const Mesh& mesh, Colors given);
+    C3DBaseObject* CreateObject(const Mesh& mesh, const Colors& given);
     uint32_t GetMaterial(int color);
 
     C3DScene& m_scene;
     Drawing& m_drawing;
-    std::map<const Block*, Placed> m_placed;
+    std::map<std::pair<const Block*, Colors>, Placed> m_placed;
+    std::set<const Block*> m_openBlocks, m_usedBlocks;
+    bool m_lacksBlocks = false; // that contain themselves, or lie too deep
+    std::map<std::pair<const Mesh*, Colors>, C3DBaseObject*> m_objects;
     CHashTable<CString> m_materialNames;
     std::map<int, uint32_t> m_materials; // by colour
 };
@@ -50,75 +67,93 @@ void CSceneMaker::AddToScene() {
         m_scene.SetUnit(m_drawing.unit);
         m_scene.SetScaleFactor(C3DScene::GetUnitFactor(m_drawing.unit));
     }
-    if (AddContent(m_drawing.content, nullptr) > 0) return;
+    if (AddContent(m_drawing.content, {}, nullptr) > 0) return;
     // Blocks that nothing places are better than nothing.
     for (const auto& [name, block] : m_drawing.blocks)
-        if (m_placed[&block].state == Placed::NEW) AddContent(block, nullptr);
+        if (!m_usedBlocks.contains(&block)) AddContent(block, {}, nullptr);
 }
 
-size_t CSceneMaker::AddContent(const Block& block, C3DSceneNode* parent) {
+size_t CSceneMaker::AddContent(const Block& block, const Colors& given, C3DSceneNode* parent) {
     size_t count = 0;
     std::map<CString, C3DSceneNode*> groups;
     for (const Mesh& mesh : block.meshes) {
         if (mesh.points.empty()) continue;
+        m_drawing.SpendNodes(1);
         C3DSceneNode*& group = groups[mesh.name];
         if (!group) group = AddNamedNode(m_scene, parent, new C3DGroup, mesh.name), count++;
-        AddNamedNode(m_scene, group, CreateObject(mesh), mesh.name), count++;
+        AddNamedNode(m_scene, group, GetObject(mesh, given), mesh.name)->SetFlag(NODE_HIDDEN, mesh.isHidden);
+        count++;
     }
-    for (const Insert& insert : block.inserts) count += AddInsert(insert, parent);
+    for (const Insert& insert : block.inserts) count += AddInsert(insert, given, parent);
     return count;
 }
 
-size_t CSceneMaker::AddInsert(const Insert& insert, C3DSceneNode* parent) {
+size_t CSceneMaker::AddInsert(const Insert& insert, const Colors& given, C3DSceneNode* parent) {
     const auto found = m_drawing.blocks.find(insert.block);
     if (found == m_drawing.blocks.end()) return 0;
     const Block& block = found->second;
-    const Placed& placed = m_placed[&block];
+    if (m_openBlocks.contains(&block)) {
+        m_lacksBlocks = true;
+        return 0;
+    }
+    const Colors lent{given.GetOfLayer(insert.look), given.Get(insert.look)};
+    const auto [entry, isNew] = m_placed.try_emplace({&block, lent});
+    Placed& placed = entry->second;
+    if (isNew) placed = PlaceFirst(block, insert.block, lent, parent);
+    if (!placed.node) return 0;
     size_t count = 0;
     for (const C4x4TMatrix<float>& place : insert.places) {
         C3DSceneNode* node = placed.node;
-        if (placed.state == Placed::NEW) {
-            node = PlaceFirst(block, insert.block, parent);
-        } else if (placed.state == Placed::BEING_PLACED || placed.nodeCount > m_drawing.nodesLeft) {
-            m_drawing.lacksCopies = true; // blocks in blocks can contain themselves, or multiply without end
-            break;
-        } else if (node) {
-            m_drawing.nodesLeft -= placed.nodeCount;
+        if (count > 0 || !isNew) {
+            ThrowIfCancelled();
+            m_drawing.SpendNodes(placed.nodeCount);
             node = node->CopyBranch(parent, COPY_INSTANCE, nullptr);
         }
-        if (!node) break;
         count += placed.nodeCount;
         node->AddKey(0, C3DMatrixKey(place * MakeMove(-block.base.x, -block.base.y, -block.base.z)));
     }
     return count;
 }
 
-C3DSceneNode* CSceneMaker::PlaceFirst(const Block& block, const CString& name, C3DSceneNode* parent) {
+CSceneMaker::Placed CSceneMaker::PlaceFirst(const Block& block, const CString& name, const Colors& lent,
+                                            C3DSceneNode* parent) {
     constexpr int kDeepest = 100;
+    m_usedBlocks.insert(&block);
     if (m_scene.GetNodeDepth(parent ? parent : m_scene.GetRoot()) >= kDeepest) {
-        m_drawing.lacksCopies = true;
-        return nullptr;
+        m_lacksBlocks = true;
+        return {};
     }
-    Placed& placed = m_placed[&block];
-    placed.state = Placed::BEING_PLACED;
-    placed.node = AddNamedNode(m_scene, parent, new C3DGroup, name);
-    placed.nodeCount = AddContent(block, placed.node);
-    placed.state = Placed::PLACED;
-    if (placed.nodeCount > 0)
-        placed.nodeCount++;
-    else
-        m_scene.RemoveNode(std::exchange(placed.node, nullptr));
-    return placed.node;
+    m_openBlocks.insert(&block);
+    C3DSceneNode* node = AddNamedNode(m_scene, parent, new C3DGroup, name);
+    const size_t count = AddContent(block, lent, node);
+    m_openBlocks.erase(&block);
+    if (count > 0) return {node, count + 1};
+    m_scene.RemoveNode(node);
+    return {};
 }
 
-C3DBaseObject* CSceneMaker::CreateObject(const Mesh& mesh) {
+/// Inserts that lend other colours need other objects, but only of meshes that take these.
+C3DBaseObject* CSceneMaker::GetObject(const Mesh& mesh, Colors given) {
+    const auto takesInsert = [](int color) { return color == kColorOfInsert; };
+    if (!mesh.look.isOnLayer0) given.ofLayer = 0;
+    if (!takesInsert(mesh.look.color) && std::ranges::none_of(mesh.faceColors, takesInsert)) given.ofInsert = 0;
+    C3DBaseObject*& object = m_objects[{&mesh, given}];
+    if (object) return m_scene.CreateObjectInstance(object);
+    m_drawing.SpendNodes(mesh.points.size() / 16);
+    return object = CreateObject(mesh, given);
+}
+
+C3DBaseObject* CSceneMaker::CreateObject(const Mesh& mesh, const Colors& given) {
     C3DPointList* points = MakePointList(mesh.points);
-    if (mesh.sizes.empty()) return MakeCurve(points, GetMaterial(mesh.color));
+    if (mesh.sizes.empty()) return MakeCurve(points, GetMaterial(given.Get(mesh.look)));
     auto* faces = new C3DFaceList;
     auto* object = new C3DObject(points, faces, nullptr);
     SetFaces(*faces, mesh.sizes, mesh.corners);
-    for (size_t face = 0; face < mesh.sizes.size(); face++)
-        faces->GetMaterials()[face] = GetMaterial(mesh.faceColors[face] ? mesh.faceColors[face] : mesh.color);
+    for (size_t face = 0; face < mesh.sizes.size(); face++) {
+        Look look = mesh.look;
+        if (mesh.faceColors[face] != kColorOfLayer) look.color = mesh.faceColors[face];
+        faces->GetMaterials()[face] = GetMaterial(given.Get(look));
+    }
     if (mesh.sharesNoPoints) object->Weld3DPoints(0, true, 0);
     return object;
 }
@@ -141,9 +176,12 @@ C3DScene* CDxfIo::Read(const CString& fileName, CSceneImportOptions& options) {
     Drawing drawing = ReadDrawing(file);
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     CRef<C3DScene> scene(C3DScene::Create());
-    CSceneMaker(*scene, drawing).AddToScene();
+    CSceneMaker maker(*scene, drawing);
+    maker.AddToScene();
     CWarnings warnings(options);
-    if (drawing.lacksCopies) warnings.Add(TEXT_TOO_MANY_COPIES);
+    if (maker.LacksBlocks()) warnings.Add(TEXT_TOO_MANY_COPIES);
+    for (const std::string_view keyword : drawing.leftOut) warnings.List(TEXT_PARTS_LEFT_OUT, FromNarrowText(keyword));
+    warnings.Report();
     if (drawing.isCutShort) warnings.Add(TEXT_CUT_SHORT, scene->GetFaceNbr());
     return scene.Detach();
 }

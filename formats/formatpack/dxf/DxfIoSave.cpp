@@ -7,11 +7,14 @@
 #include "formats/formatpack/dxf/DxfColors.h"
 #include "formats/formatpack/dxf/DxfIo.h"
 #include "formats/formatpack/dxf/DxfNames.h"
+#include "zortools/foundation/text/StringTools.h"
 
 #include <algorithm>
 #include <charconv>
+#include <cstdint>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 using namespace dxf;
 
@@ -21,16 +24,22 @@ constexpr int kNeutralColor = 7; // white, or black on white
 
 class CWriter {
 public:
-    CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(scene) {}
+    CWriter(IoFile& file, const C3DScene& scene);
 
     void WriteLayers();
     void WriteEntities();
 
 private:
-    /// Calls body(name, object) for everything that is on a layer.
-    template <class Body> void ForEachObject(const Body& body) const;
+    struct CItem {
+        std::string layer;
+        const C3DBaseObject* object;
+        bool isHidden;
+    };
+
     void WriteCurve(const std::string& layer, const C3DGeomObject& curve);
     void WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& object);
+    void WriteSingleFaces(const std::string& layer, const C3DGeomObject& object);
+    void AddFaceColor(const C3DGeomObject& object, size_t face);
     int GetLayerColor(const C3DBaseObject* object);
     int GetColor(uint32_t material);
 
@@ -39,7 +48,7 @@ private:
         (m_text += '\n').append(value) += '\n';
     }
     void Add(int code, int value) { Add(code, std::string_view(FormatNumber(value))); }
-    void AddPoint(const C3DTPoint<float>& point);
+    void AddPoint(const C3DTPoint<float>& point, int code = POINT);
     void Flush() {
         m_file.FileWrite(m_text.data(), m_text.size());
         m_text.clear();
@@ -51,15 +60,19 @@ private:
     IoFile& m_file;
     const C3DScene& m_scene;
     std::string m_text;
+    std::vector<CItem> m_items;                 // each on its own layer
     std::unordered_map<uint32_t, int> m_colors; // by material
 };
 
-template <class Body> void CWriter::ForEachObject(const Body& body) const {
+CWriter::CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(scene) {
+    CHashTable<CString> used; // letter case makes no difference
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
         const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
-        if (object->GetKindOf() != OBJECT_GROUP && !object->IsFlagSet(OBJECT_EMPTY))
-            body(EncodeName(node->GetName()), object);
+        if (object->GetKindOf() == OBJECT_GROUP || object->IsFlagSet(OBJECT_EMPTY)) continue;
+        const CString name = FromUtf8(EncodeName(node->GetName()));
+        const CString unique = GetUniqueName(used, CString(name).MakeUpper());
+        m_items.push_back({ToUtf8(name + unique.Mid(name.GetLength())), object, node->IsFlagSet(NODE_HIDDEN)});
     }
 }
 
@@ -76,10 +89,10 @@ int CWriter::GetLayerColor(const C3DBaseObject* object) {
     return mesh && mesh->GetFaceNbr() > 0 ? GetColor(mesh->GetFaceList()->GetMaterials()[0]) : kNeutralColor;
 }
 
-void CWriter::AddPoint(const C3DTPoint<float>& point) {
+void CWriter::AddPoint(const C3DTPoint<float>& point, int code) {
     constexpr std::ptrdiff_t kDecimals = 6;
     for (int axis = 0; axis < 3; axis++) {
-        AppendNumber(m_text, POINT + NEXT_AXIS * axis);
+        AppendNumber(m_text, code + NEXT_AXIS * axis);
         m_text += '\n';
         // As many digits as it takes to read the same number back, with six decimals at least.
         char digits[64];
@@ -92,20 +105,18 @@ void CWriter::AddPoint(const C3DTPoint<float>& point) {
 }
 
 void CWriter::WriteLayers() {
-    int count = 0;
-    ForEachObject([&count](const std::string&, const C3DBaseObject*) { count++; });
     Add(KEYWORD, "SECTION");
     Add(NAME, "TABLES");
     Add(KEYWORD, "TABLE");
     Add(NAME, "LAYER");
-    Add(TABLE_SIZE, count);
-    ForEachObject([this](const std::string& name, const C3DBaseObject* object) {
+    Add(TABLE_SIZE, static_cast<int>(m_items.size()));
+    for (const auto& [layer, object, isHidden] : m_items) {
         Add(KEYWORD, "LAYER");
-        Add(NAME, name);
+        Add(NAME, layer);
         Add(FLAGS, 0);
-        Add(COLOR, GetLayerColor(object));
+        Add(COLOR, isHidden ? -GetLayerColor(object) : GetLayerColor(object));
         Add(LINE_TYPE, "CONTINUOUS");
-    });
+    }
     Add(KEYWORD, "ENDTAB");
     Add(KEYWORD, "ENDSEC");
 }
@@ -113,14 +124,16 @@ void CWriter::WriteLayers() {
 void CWriter::WriteEntities() {
     Add(KEYWORD, "SECTION");
     Add(NAME, "ENTITIES");
-    ForEachObject([this](const std::string& name, const C3DBaseObject* object) {
+    for (const auto& [layer, object, isHidden] : m_items) {
         const auto* mesh = ObjectAs<C3DGeomObject>(object);
-        if (!mesh || !mesh->GetPointList()) return;
+        if (!mesh || !mesh->GetPointList()) continue;
         if (mesh->GetKindOf() == OBJECT_CURVE)
-            WriteCurve(name, *mesh);
+            WriteCurve(layer, *mesh);
+        else if (mesh->GetPointNbr() > INT16_MAX) // the numbers of a polyface mesh have 16 bits
+            WriteSingleFaces(layer, *mesh);
         else
-            WritePolyfaceMesh(name, *mesh);
-    });
+            WritePolyfaceMesh(layer, *mesh);
+    }
     Add(KEYWORD, "ENDSEC");
     Add(KEYWORD, "EOF");
     Flush();
@@ -141,18 +154,41 @@ void CWriter::WriteCurve(const std::string& layer, const C3DGeomObject& curve) {
     Add(KEYWORD, "SEQEND");
 }
 
+bool IsWritten(const C3DFaceList& faces, size_t face) {
+    return faces.IsValid(face) && faces.GetCorners(face).size() >= 3;
+}
+
+void CWriter::AddFaceColor(const C3DGeomObject& object, size_t face) {
+    const int color = GetColor(object.GetFaceList()->GetMaterials()[face]);
+    if (color != GetLayerColor(&object)) Add(COLOR, color);
+}
+
+void CWriter::WriteSingleFaces(const std::string& layer, const C3DGeomObject& object) {
+    const C3DFaceList& faces = *object.GetFaceList();
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) {
+        if (!IsWritten(faces, face)) continue;
+        Add(KEYWORD, "3DFACE");
+        Add(LAYER, layer);
+        AddFaceColor(object, face);
+        const std::span<const int> corners = faces.GetCorners(face);
+        for (size_t i = 0; i < 4; i++) // triangles have the last corner twice
+            AddPoint(points[size_t(corners[std::min(i, corners.size() - 1)])], POINT + static_cast<int>(i));
+        FlushIfLong();
+    }
+}
+
 void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& object) {
     const C3DFaceList& faces = *object.GetFaceList();
-    const auto isWritten = [&faces](size_t face) { return faces.IsValid(face) && faces.GetCorners(face).size() >= 3; };
     int count = 0;
-    for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) count += isWritten(face);
+    for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) count += IsWritten(faces, face);
 
     Add(KEYWORD, "POLYLINE");
     Add(LAYER, layer);
     Add(FLAGS, POLYLINE_FACES);
     Add(VERTICES_FOLLOW, 1);
     Add(POLYLINE_POINT_COUNT, object.GetPointNbr());
-    Add(POLYLINE_FACE_COUNT, count);
+    Add(POLYLINE_FACE_COUNT, std::min(count, INT16_MAX)); // nobody relies on it, but it must fit
     for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints()) {
         Add(KEYWORD, "VERTEX");
         Add(LAYER, layer);
@@ -160,12 +196,11 @@ void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& o
         AddPoint(point);
         FlushIfLong();
     }
-    const int layerColor = GetLayerColor(&object);
     for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) {
-        if (!isWritten(face)) continue;
+        if (!IsWritten(faces, face)) continue;
         Add(KEYWORD, "VERTEX");
         Add(LAYER, layer);
-        if (const int color = GetColor(faces.GetMaterials()[face]); color != layerColor) Add(COLOR, color);
+        AddFaceColor(object, face);
         Add(FLAGS, VERTEX_OF_FACES);
         m_text += "10\n0\n20\n0\n30\n0\n";
         const std::span<const int> corners = faces.GetCorners(face);
@@ -180,8 +215,8 @@ void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& o
 
 void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_UV | EXPORT_REMOVE_VERTEX_COLORS |
-                            EXPORT_QUADRANGULATE | EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNIQUE_NAMES |
-                            EXPORT_GLOBAL_COORDINATES;
+                            EXPORT_REMOVE_NORMALS | EXPORT_QUADRANGULATE | EXPORT_SUBDIVIDE_PATCHES |
+                            EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
 }
 
 bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {

@@ -41,10 +41,11 @@ CString DecodeName(std::string_view text, const std::string& codePage, const CSt
 }
 
 std::string EncodeName(const CString& name) {
+    constexpr std::u16string_view kForbidden = u"<>/\\\":;?*|=,`";
     std::string text;
     for (const char16_t unit : ToUtf16(name)) {
         char escape[kEscapeLength + 1];
-        if (unit < ' ')
+        if (unit < ' ' || kForbidden.find(unit) != kForbidden.npos)
             text += '_';
         else if (unit < 127)
             text += static_cast<char>(unit);

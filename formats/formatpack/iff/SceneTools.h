@@ -13,8 +13,8 @@ class C3DScene;
 class CIffWriter;
 class CIoOptions;
 
-/// The most nodes that a file may make by showing things again and again.
-constexpr size_t kMostRepeatedNodes = 200000;
+/// The most nodes that a file may make by showing things again and again; more call for `RefuseCopies`.
+constexpr size_t kMostRepeatedNodes = 1'000'000;
 
 /// The indices of things in an order that has each behind its parent. `parents` holds indices or kIffNone; a circle
 /// is broken by taking the parent of one member away.

@@ -29,8 +29,6 @@ constexpr TextEntry kTexts[] = {
      L"Le fichier %s ne peut pas être lu comme un objet et est ignoré"},
     {TEXT_LAYER_NOT_FOUND, L"The object file %s has nothing in layer %d",
      L"Le fichier objet %s ne contient rien dans le calque %d"},
-    {TEXT_TOO_MANY_NODES, L"The file repeats its objects too often; the rest is left out",
-     L"Le fichier répète ses objets trop souvent ; le reste est ignoré"},
     {TEXT_SEVERAL_TRANSFORMS, L"%s has several transforms of one kind, of which one is used; it may be misplaced",
      L"%s a plusieurs transformations du même type, dont une seule est utilisée ; il peut être mal placé"},
     {TEXT_POLYGONS_OF_TYPE, L"Polygons of type %s are left out", L"Les polygones de type %s sont ignorés"},

@@ -115,7 +115,7 @@ C3DSceneNode* CSceneMaker::LoadObject(const LwsItem& item, C3DSceneNode* parent)
     const auto layer = file.layers.find(item.layer.value_or(0));
     if (item.layer && layer == file.layers.end())
         return m_warnings.Add(TEXT_LAYER_NOT_FOUND, *item.objectFile, *item.layer), nullptr;
-    if (m_repeatedNodes > kMostRepeatedNodes) return m_warnings.Add(TEXT_TOO_MANY_NODES), nullptr;
+    if (m_repeatedNodes > kMostRepeatedNodes) RefuseCopies();
 
     const Nodes& nodes = item.layer ? layer->second : file.all;
     const auto isShown = [](const C3DSceneNode* node) { return node->GetObjectKindOf() != OBJECT_GROUP; };

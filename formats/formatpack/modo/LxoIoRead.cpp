@@ -127,9 +127,8 @@ C3DSceneNode* CSceneMaker::AddItem(uint32_t id, const LXtObjectData& item, C3DSc
     bool isRepeated = false;
     if (hasLayer && id == item.geometryId) {
         own = MakeObjects(layer->second, name);
-    } else if (hasLayer && m_repeatedNodes > kMostRepeatedNodes) {
-        m_warnings.Add(TEXT_TOO_MANY_NODES);
     } else if (hasLayer) {
+        if (m_repeatedNodes > kMostRepeatedNodes) RefuseCopies();
         const auto [shared, isNew] = m_instances.try_emplace(item.geometryId);
         if (isNew) shared->second = MakeObjects(layer->second, name);
         objects = &shared->second;

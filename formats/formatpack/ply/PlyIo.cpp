@@ -27,9 +27,9 @@ const CChannel* GetWrittenChannel(const C3DGeomObject& object) {
 
 class CWriter {
 public:
-    CWriter(IoFile& file, const C3DScene& scene, const C3DGeomObject& object)
-        : m_file(file), m_scene(scene), m_faces(*object.GetFaceList()),
-          m_points(std::as_const(*object.GetPointList()).GetPoints()), m_colors(GetPointColors(object)) {
+    CWriter(IoFile& file, const C3DScene& scene, C3DGeomObject& object)
+        : m_file(file), m_scene(scene), m_colors(GetPointColors(object)), m_faces(*object.GetFaceList()),
+          m_points(std::as_const(*object.GetPointList()).GetPoints()) {
         if (const CChannel* channel = GetWrittenChannel(object)) {
             m_textureFaces = channel->GetFaceList();
             m_textures = std::as_const(*static_cast<const CUVWChannel*>(channel)->GetUVWPointList()).GetPoints();
@@ -62,9 +62,9 @@ private:
 
     IoFile& m_file;
     const C3DScene& m_scene;
+    std::vector<CRGBColor> m_colors; // of the points; may be empty
     const C3DFaceList& m_faces;
     std::span<const C3DTPoint<float>> m_points;
-    std::vector<CRGBColor> m_colors;           // of the points; may be empty
     const CFaceList* m_textureFaces = nullptr; // null when no texture coordinates are written
     std::span<const CUVWPoint> m_textures;
     size_t m_faceCount = 0;

@@ -60,7 +60,6 @@ void CBinaryReader::ReadChunk(const Chunk& chunk, CByteReader& in) {
     } else if (chunk.type == "SCEN") {
         m_maker.AddScene(chunk);
     } else if (C3DSceneNode* node = m_maker.FindNode(chunk.parent)) {
-        constexpr unsigned kHidden = 8;
         if (chunk.type == "HIDN") node->SetFlag(NODE_HIDDEN, in.U16() & kHidden);
         if (chunk.type == "CHAN") ReadChannel(*node, in);
     }

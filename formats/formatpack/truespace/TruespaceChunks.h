@@ -15,6 +15,7 @@ namespace truespace {
 
 constexpr std::string_view kMark = "Caligari V00.01";
 constexpr size_t kHeaderSize = 32;
+constexpr uint16_t kHidden = 8; // in the chunk "Hidn"
 
 struct Chunk {
     CStringA type; // in capitals

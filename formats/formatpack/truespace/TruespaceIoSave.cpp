@@ -6,6 +6,7 @@
 #include "formats/common/ParserFile.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
+#include "formats/formatpack/truespace/TruespaceChunks.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
 
 #include <algorithm>
@@ -134,13 +135,10 @@ void CWriter::AddMaterial(const C3DMaterial& material, const Material& use) {
          material.GetAmbientFactor(), std::max({specular.r, specular.g, specular.b}) / 255.0f,
          material.GetSpecularFactor(), 1});
     if (const CMaterialMap* map = material.GetDiffuseMaps()) {
-        C3DTVector<float> offset, repeats;
-        map->GetTranslation(0, offset);
-        map->GetScale(0, repeats);
         m_content += "t:";
         Add(uint8_t(2));
         AddText(GetTextureName(m_scene, *map, m_file.GetFileName()));
-        Add({offset.x, offset.y, repeats.x, repeats.y});
+        Add({0, 0, 1, 1}); // offset and repeats; the coordinates have taken them in
     }
 }
 
@@ -161,6 +159,10 @@ void CWriter::Write() {
         } else {
             m_chunks[node] = WriteChunk("Grou", parentChunk, 0, 1);
         }
+        if (node->IsFlagSet(NODE_HIDDEN)) {
+            Add(truespace::kHidden);
+            WriteChunk("Hidn", m_chunks[node], 0, 1);
+        }
     }
     for (const Material& use : m_materials) {
         const C3DMaterial* material = m_scene.GetMaterialByID(use.id);
@@ -174,8 +176,8 @@ void CWriter::Write() {
 }
 
 void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_forcedFlags =
-        EXPORT_REMOVE_CURVES | EXPORT_REMOVE_VERTEX_COLORS | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS;
+    options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_REMOVE_VERTEX_COLORS | EXPORT_REMOVE_NORMALS |
+                            EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
 }
 

@@ -4,6 +4,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/MeshBuilding.h"
+#include "platform/core/Numbers.h"
 #include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -74,14 +75,21 @@ void CSceneMaker::AddMaterial(const Chunk& chunk, const Looks& looks) {
     if (CMaterialMap* map = material.AddMaterialMap(m_file.GetTextFile().Decode(looks.texture), kTextureChannel,
                                                     MAP_DIFFUSE, PROJECTION_UV)) {
         if (looks.repeats.x != 1 || looks.repeats.y != 1) map->SetScale(0, looks.repeats);
-        if (looks.offset.x != 0 || looks.offset.y != 0) map->SetTranslation(0, looks.offset);
+        if (looks.offset.x != 0 || looks.offset.y != 0)
+            map->SetTranslation(0, {looks.offset.x, -looks.offset.y, 0}); // v points up in the file
     }
-    C3DMaterial* known = m_scene.FindMaterial(material, true);
-    if (!known) {
-        known = m_scene.CreateNewMaterial();
-        *known = material;
+    std::string key(looks.texture); // objects that look alike share a material
+    const auto add = [&key](auto... values) { (AppendNumber(key += ' ', values), ...); };
+    const CRGBColor diffuse = material.GetDiffuseColor();
+    add(looks.number, int(looks.facet), looks.degrees, int(diffuse.r), int(diffuse.g), int(diffuse.b), int(specular));
+    add(looks.opacity, looks.ambient, looks.shininess, looks.offset.x, looks.offset.y, looks.repeats.x,
+        looks.repeats.y);
+    const auto [known, isNew] = m_knownMaterials.try_emplace(key);
+    if (isNew) {
+        known->second = m_scene.CreateNewMaterial();
+        *known->second = material;
     }
-    m_materials[{chunk.parent, looks.number}] = known->GetMaterialID();
+    m_materials[{chunk.parent, looks.number}] = known->second->GetMaterialID();
 }
 
 void CSceneMaker::AssignMaterials() {

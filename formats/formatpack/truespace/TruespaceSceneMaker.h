@@ -3,11 +3,13 @@
 #include "formats/formatpack/truespace/TruespaceChunks.h"
 
 #include <map>
+#include <string>
 #include <unordered_map>
 #include <utility>
 
 class C3DBaseObject;
 class C3DFaceList;
+class C3DMaterial;
 class C3DScene;
 class C3DSceneNode;
 class IoFile;
@@ -43,7 +45,8 @@ private:
     IoFile& m_file;
     std::unordered_map<int, Node> m_nodes;               // by chunk
     std::map<std::pair<int, int>, uint32_t> m_materials; // by the object's chunk and the number there
-    std::vector<std::pair<int, C3DFaceList*>> m_meshes;  // by chunk
+    std::unordered_map<std::string, C3DMaterial*> m_knownMaterials;
+    std::vector<std::pair<int, C3DFaceList*>> m_meshes; // by chunk
 };
 
 }

@@ -91,7 +91,6 @@ private:
     std::map<const CMaterialMap*, std::string> m_textureNames; // each takes a search on the disk
     // What the runs before have left in force
     bool m_hasTexture = false, m_hasTextureCoordinates = false;
-    bool m_hasToldOfNormals = false;
 };
 
 void CWriter::EndLine() {
@@ -114,6 +113,7 @@ void CWriter::WriteSmallNode(std::string_view className, std::string_view field,
 
 void CWriter::WriteScene() {
     ReportOtherTextures(m_scene, m_options);
+    ReportLosses(m_scene, CHANNEL_SPEC_NORMAL, m_options);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
     WriteSmallNode("Info", "string", "\"Scene created with Kalmivor\"");
@@ -147,6 +147,7 @@ void CWriter::WriteShapeHints(const C3DGeomObject& object) {
     Open("ShapeHints {");
     WriteLine("creaseAngle ", std::max(0.0f, object.GetSmoothAngle()));
     WriteLine("vertexOrdering UNKNOWN_ORDERING");
+    WriteLine("faceType UNKNOWN_FACE_TYPE"); // may be concave
     Close();
 }
 
@@ -173,8 +174,6 @@ void CWriter::WriteCurve(const C3DGeomObject& object) {
 void CWriter::WriteMesh(const C3DGeomObject& object) {
     WriteShapeHints(object);
     WriteCoordinates(object);
-    if (object.GetChannels()->GetSpecNormalChannel() && !std::exchange(m_hasToldOfNormals, true))
-        ReportLostChannels(object, CHANNEL_SPEC_NORMAL, m_options);
     const C3DFaceList& mesh = *object.GetFaceList();
     std::vector<uint32_t> faces;
     for (uint32_t face = 0; face < uint32_t(mesh.GetSize()); face++)

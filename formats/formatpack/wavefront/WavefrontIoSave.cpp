@@ -88,7 +88,7 @@ public:
 private:
     /// Calls addLine(lines, i) for each i below `count`, on all cores, and writes the lines in their order.
     template <class AddLine> void WriteLines(size_t count, const AddLine& addLine);
-    void WritePoints(const C3DGeomObject& object);
+    void WritePoints(C3DGeomObject& object);
     CWrittenChannel WriteNormals(C3DGeomObject& object);
     CWrittenChannel WriteTextures(C3DGeomObject& object);
 
@@ -114,9 +114,9 @@ template <class AddLine> void CWriter::WriteLines(size_t count, const AddLine& a
     }
 }
 
-void CWriter::WritePoints(const C3DGeomObject& object) {
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+void CWriter::WritePoints(C3DGeomObject& object) {
     const std::vector<CRGBColor> colors = GetPointColors(object);
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
     WriteText("\n# Coordinates\n");
     WriteLines(points.size(), [&](CLines& lines, size_t i) {
         lines.MakeRoom(6 * CLines::kLongestNumber);
@@ -214,6 +214,7 @@ void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    ReportLosses(*scene, CHANNEL_NONE, options);
     CParserFile file(fileName, CParserFile::WRITE);
     const CString library = GetWavefrontLibraryName(fileName, *scene, options);
     CParserFile libraryFile(library, CParserFile::WRITE);

@@ -174,7 +174,7 @@ TEST_F(SkpTest, ACancelledReadOrSaveLeavesNothing) {
     EXPECT_EQ(folder.Read("old.skp"), "old");
 }
 
-TEST_F(SkpTest, ComponentsThatMultiplyWithoutEndAreCutShort) {
+TEST_F(SkpTest, RefusesComponentsThatMultiplyWithoutEnd) {
     AddFace(model.definitions[AddDefinition(L"Leaf")].entities);
     for (skp::Index level = 0; level < 40; level++) {
         skp::Entities& pair = model.definitions[AddDefinition(L"Pair")].entities;
@@ -182,8 +182,6 @@ TEST_F(SkpTest, ComponentsThatMultiplyWithoutEndAreCutShort) {
         AddInstance(pair, level);
     }
     AddInstance(top, 40);
-    const CRef<C3DScene> scene = ReadModel();
-    ASSERT_TRUE(scene);
-    EXPECT_LT(scene->GetNodeNbr(), 200000);
-    EXPECT_THAT(Warnings(importLog), HasSubstr("too often"));
+    EXPECT_FALSE(ReadModel());
+    EXPECT_THAT(ToUtf8(importLog.GetLogText(IoLogInfo::error)), HasSubstr("out of all proportion"));
 }

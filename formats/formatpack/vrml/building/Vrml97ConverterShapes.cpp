@@ -1,6 +1,6 @@
 #include "formats/formatpack/vrml/building/Vrml97Converter.h"
 
-#include "3dzor/mesh/math/Quaternion.h"
+#include "3dzor/mesh/math/Matrix.h"
 #include "formats/formatpack/vrml/building/VrmlMesh.h"
 #include "zortools/foundation/files/FileSystem.h"
 
@@ -77,10 +77,15 @@ CMaterialMap* CVrml97Converter::ConvertTexture(C3DMaterial& material, Place text
 }
 
 void CVrml97Converter::ConvertTextureTransform(CMaterialMap& map, Place transform) {
+    // Coordinates are scaled and turned about the centre, then moved. They point up in the file, and down in the scene.
     const GetVrmlReals get = m_world.GetReals(transform);
-    map.SetTranslation(0, {get("translation")[0], get("translation")[1], 0});
-    map.SetRotation(0, CQuaternion({0, 0, 1}, get("rotation")[0]));
-    map.SetScale(0, {get("scale")[0], get("scale")[1], 1});
+    const auto move = get("translation"), center = get("center"), factors = get("scale");
+    C4x4TMatrix<float> fromCenter, scale, turn, toPlace;
+    fromCenter.SetTranslation(-center[0], center[1], 0);
+    scale.SetScale(factors[0], factors[1], 1);
+    turn.SetRotation(get("rotation")[0], 0, 0, 1);
+    toPlace.SetTranslation(center[0] + move[0], -center[1] - move[1], 0);
+    map.SetMatrix(0, toPlace * turn * scale * fromCenter);
 }
 
 C3DBaseObject* CVrml97Converter::ConvertFaceSet(Place faceSet, uint32_t material) {

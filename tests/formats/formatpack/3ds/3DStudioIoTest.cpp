@@ -114,6 +114,13 @@ std::string Find(std::string_view bytes, std::initializer_list<uint16_t> path) {
 }
 
 /// "Box(Wheel@1,0,0)@0,0,0": where the scene shows each mesh's first point.
+/// Of the first face as the scene shows it, not normalized.
+Point GetFirstNormal(const C3DGeomObject& object, const Matrix& place) {
+    const auto corners = std::as_const(*object.GetFaceList()).GetCorners(0);
+    const auto get = [&](size_t i) { return Point(*object.GetPointList()->ElementAt(corners[i]), place); };
+    return Cross(get(1) - get(0), get(2) - get(0)) * (place.Determinant() < 0 ? -1.0f : 1.0f);
+}
+
 std::string Places(const C3DScene& scene, const C3DSceneNode* parent = nullptr) {
     std::string text;
     for (const C3DSceneNode* node = scene.GetChildNode(parent); node; node = scene.GetRightNode(node)) {
@@ -200,7 +207,7 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
     EXPECT_TRUE(tilted->IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V));
     Matrix turn;
     tilted->GetMatrix(0, turn);
-    EXPECT_NEAR(Distance(Point(Point(0.25, -0.25, 0), turn), Point(0.5, -1.5, 0)), 0, 1e-6) << "the middle stays";
+    EXPECT_NEAR(Distance(Point(Point(0.5, -0.5, 0), turn), Point(0.5, -0.5, 0)), 0, 1e-6) << "the middle stays";
 }
 
 TEST_F(StudioIo, ShowsObjectsWhereTheyBelong) {
@@ -384,6 +391,7 @@ TEST_F(StudioIo, KeepsPlacesThatTracksCannotHold) {
         Matrix placeOfA, placeOfB;
         scene->GetNextNode(a, from)->GetNodeTM(0, placeOfA);
         copy->GetNextNode(b, to)->GetNodeTM(0, placeOfB);
+        EXPECT_NEAR(Distance(GetFirstNormal(*a, placeOfA), GetFirstNormal(*b, placeOfB)), 0, 1e-5);
         for (int i = 0; i < 4; i++)
             EXPECT_NEAR(Distance(Point(*a->GetPointList()->ElementAt(i), placeOfA),
                                  Point(*b->GetPointList()->ElementAt(i), placeOfB)),

@@ -110,6 +110,18 @@ TEST_F(DxfIo, ReadsFacesLinesAndPolylines) {
     }
 }
 
+TEST_F(DxfIo, ReadsFlatFacesRowByRowInTheirPlane) {
+    const std::string solid = "0 SOLID|230 -1|" + MakePoint(10, 0, 0, 5) + MakePoint(11, 1, 0, 5) +
+                              MakePoint(12, 0, 1, 5) + MakePoint(13, 1, 1, 5);
+    const CRef<C3DScene> scene = Read(folder.Write("model.dxf", MakeDrawing(solid)));
+    ASSERT_TRUE(scene);
+    const C3DGeomObject& mesh = GetFirstMesh(*scene);
+    std::vector<C3DTPoint<float>> corners;
+    for (const int corner : std::as_const(*mesh.GetFaceList()).GetCorners(0))
+        corners.push_back(*mesh.GetPointList()->ElementAt(corner));
+    EXPECT_EQ(corners, (std::vector<C3DTPoint<float>>{{0, 0, -5}, {-1, 0, -5}, {-1, 1, -5}, {0, 1, -5}}));
+}
+
 TEST_F(DxfIo, FindsNothingWhereNothingIs) {
     const std::string lowerCase = CStringA(MakeDrawing(kWallQuad)).MakeLower().Str();
     for (const std::string& file : {MakeDrawing(""), lowerCase, std::string(), std::string("\x89PNG\r\n\x1a\n")}) {
@@ -184,7 +196,50 @@ TEST_F(DxfIo, EndsSoonWhenBlocksMultiply) {
     }
     const CRef<C3DScene> scene =
         Read(folder.Write("model.dxf", MakeDrawing("0 INSERT|2 B199|0 INSERT|2 B50|", blocks)));
-    EXPECT_TRUE(!scene || scene->GetNodeNbr() < 20'000);
+    EXPECT_FALSE(scene);
+    EXPECT_NE(importLog.GetLogText(IoLogInfo::error).Find(L"out of all proportion"), -1);
+}
+
+TEST_F(DxfIo, ReadsManyInsertsWhole) {
+    const std::string blocks =
+        "0 BLOCK|2 Chair|" + kWallQuad + "0 ENDBLK|0 BLOCK|2 Row|0 INSERT|2 Chair|70 100|44 2|0 ENDBLK|";
+    const CRef<C3DScene> scene = Read(folder.Write("model.dxf", MakeDrawing("0 INSERT|2 Row|71 100|45 2|", blocks)));
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(scene->GetFaceNbr(), 10'000);
+    EXPECT_TRUE(importLog.GetLogText(IoLogInfo::warning).IsEmpty());
+}
+
+TEST_F(DxfIo, LendsTheColoursOfInserts) {
+    const std::string layers =
+        "0 TABLE|2 LAYER|70 3|0 LAYER|2 0|62 7|0 LAYER|2 Red|62 10|0 LAYER|2 Blue|62 170|0 ENDTAB|";
+    const auto face = [](const char* groups, float x) {
+        return std::string("0 3DFACE|") + groups + MakePoint(10, x, 0, 0) + MakePoint(11, x, 1, 0) +
+               MakePoint(12, x, 0, 1);
+    };
+    const std::string part = "0 BLOCK|2 Part|" + face("8 0|", 0) + face("8 0|62 0|", 1) + face("8 Blue|", 2) +
+                             face("8 Blue|62 0|", 3) + face("8 0|62 90|", 4) + "0 ENDBLK|";
+    const std::string box = "0 BLOCK|2 Box|0 INSERT|2 Part|8 0|62 0|0 ENDBLK|";
+    const CRGBColor red(0xFF, 0, 0), green(0, 0xFF, 0), blue(0, 0, 0xFF), yellow(0xFF, 0xFF, 0);
+    const struct {
+        const char* insert;
+        std::vector<CRGBColor> onLayer0, onBlue;
+    } cases[] = {
+        {"2 Box|8 Red|62 50|", {red, yellow, green}, {blue, yellow}},
+        {"2 Part|8 Red|", {red, red, green}, {blue, red}},
+        {"2 Part|8 Red|62 50|", {red, yellow, green}, {blue, yellow}},
+    };
+    std::string inserts;
+    for (const auto& c : cases) inserts += std::string("0 INSERT|") + c.insert;
+    const CRef<C3DScene> scene = Read(folder.Write("model.dxf", MakeDrawing(inserts, part + box, layers)));
+    ASSERT_TRUE(scene);
+    C3DGeomObject* object = nullptr;
+    C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY);
+    for (const auto& c : cases) {
+        scene->GetNextNode(object, pos);
+        EXPECT_TRUE(std::ranges::is_permutation(GetFaceColors(*scene, *object), c.onLayer0)) << c.insert;
+        scene->GetNextNode(object, pos);
+        EXPECT_TRUE(std::ranges::is_permutation(GetFaceColors(*scene, *object), c.onBlue)) << c.insert;
+    }
 }
 
 TEST_F(DxfIo, SaysWhenItReadsOnlyAPart) {
@@ -195,6 +250,8 @@ TEST_F(DxfIo, SaysWhenItReadsOnlyAPart) {
         {whole.substr(0, whole.rfind("  12")), "The file ends too early; only 1 faces could be read"},
         {MakeDrawing("0 INSERT|2 BOLT|", block + "0 INSERT|2 bolt|0 ENDBLK|"),
          "The model repeats its components too often; only a part of it was read"},
+        {MakeDrawing(kWallQuad + "0 3DSOLID|1 data|0 CIRCLE|0 3DSOLID|0 SEQEND|"),
+         "These parts of the file were left out: 3DSOLID, CIRCLE"},
     };
     for (const auto& [file, warning] : cases) {
         EXPECT_TRUE(Read(folder.Write("model.dxf", file))) << warning;
@@ -225,6 +282,35 @@ TEST_F(DxfIo, WritesWhatOthersCanRead) {
     EXPECT_EQ(GetFaces(mesh), GetFaces(*box));
     EXPECT_EQ(GetFaceColors(*copy, mesh)[1], (CRGBColor{255, 0, 0}));
     EXPECT_EQ(mesh.GetPointList()->GetPoints()[1], (C3DTPoint<float>(1, 0, 1e-7f)));
+}
+
+TEST_F(DxfIo, WritesLayersThatOthersTake) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    for (const wchar_t* name : {L"a:b", L"A/b", L"a_b"}) AddNode(*scene, name, MakeSquare());
+    ASSERT_TRUE(Save(*scene, folder.File("a.dxf")));
+    const std::string file = folder.Read("a.dxf");
+    for (const char* name : {"a_b", "A_b-0", "a_b-1"})
+        EXPECT_NE(file.find(std::string("LAYER\n2\n") + name + '\n'), file.npos) << name;
+}
+
+TEST_F(DxfIo, WritesMeshesWithMorePointsThanShortNumbersCount) {
+    constexpr int kColumns = 200;
+    std::vector<C3DTPoint<float>> points;
+    TinyFaces faces;
+    for (int i = 0; i < kColumns * kColumns; i++) {
+        const int x = i % kColumns, y = i / kColumns;
+        points.emplace_back(x, y, 0);
+        if (x && y) faces.push_back({i - kColumns - 1, i - kColumns, i, i - 1});
+    }
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"GRID", MakeMesh(points, faces));
+    ASSERT_TRUE(Save(*scene, folder.File("a.dxf")));
+    const CRef<C3DScene> copy = Read(folder.File("a.dxf"));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(Outline(*copy), "GRID(GRID)");
+    EXPECT_EQ(copy->GetPointNbr(), points.size());
+    EXPECT_EQ(copy->GetFaceNbr(), faces.size());
+    EXPECT_EQ(folder.Read("a.dxf").find("POLYLINE"), std::string::npos);
 }
 
 TEST_F(DxfIo, WritesCurvesAsLinesInSpace) {

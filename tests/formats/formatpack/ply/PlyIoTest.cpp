@@ -1,6 +1,7 @@
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
+#include <array>
 #include <cstring>
 
 using PlyIo = FormatTest;
@@ -58,6 +59,28 @@ TEST_F(PlyIo, WritesColoursAndTextures) {
     folder.Write("maps/wood.png", "");
     ASSERT_TRUE(Save(*scene, folder.File("model.ply")));
     EXPECT_NE(folder.Read("model.ply").find("comment TextureFile maps/wood.png\n"), bytes.npos);
+}
+
+TEST_F(PlyIo, DoublesPointsWhereColoursMeet) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DObject* square = MakeSquare();
+    auto* colors = new CVCChannel;
+    for (const CRGBColor color : {CRGBColor{255, 0, 0}, CRGBColor{0, 0, 255}}) colors->GetVCPointList()->Add(color);
+    std::ranges::copy(std::array{0, 0, 0, 1, 1, 1}, colors->GetVCFaceList()->SetTriangles(2).begin());
+    square->AddChannel(colors);
+    AddNode(*scene, L"A", square);
+    ASSERT_TRUE(Save(*scene, folder.File("a.ply")));
+    const std::string bytes = folder.Read("a.ply");
+    EXPECT_NE(bytes.find("element vertex 6\n"), bytes.npos);
+    const size_t points = bytes.find("end_header\n") + 11;
+    int red = 0, blue = 0;
+    for (size_t i = 0; i < 6; i++) {
+        const std::string color = bytes.substr(points + 15 * i + 12, 3);
+        red += color == Bytes(Byte(255), Byte(0), Byte(0));
+        blue += color == Bytes(Byte(0), Byte(0), Byte(255));
+    }
+    EXPECT_EQ(red, 3);
+    EXPECT_EQ(blue, 3);
 }
 
 TEST_F(PlyIo, CountsTheCornersOfLargePolygons) {

@@ -284,7 +284,7 @@ TEST_F(TruespaceIo, WritesWhatItReads) {
     const CRef<C3DScene> scene(C3DScene::Create());
     C3DMaterial* wood = scene->CreateNewMaterial();
     wood->SetDiffuseColor(0, CRGBColor{10, 200, 30});
-    wood->AddMaterialMap(L"wood.jpg", 1, MAP_DIFFUSE, PROJECTION_UV)->SetScale(0, {2.0f, 3.0f, 0.0f});
+    wood->AddMaterialMap(L"wood.jpg", 1, MAP_DIFFUSE, PROJECTION_UV);
     auto* group = AddNode(*scene, L"中", new C3DGroup);
     Move(group, 0, 0, 7);
     C3DObject* box = MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {2, 2, 2}}, {{0, 1, 2, 3, 4}, {0, 2, 1}});

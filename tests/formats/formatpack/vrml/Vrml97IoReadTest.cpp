@@ -201,15 +201,18 @@ TEST_F(Vrml97, ColorsGoByVertexOrByFace) {
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     ASSERT_TRUE(ReadText(kHeader + R"(Shape { geometry Box { } appearance Appearance {
         material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 } texture ImageTexture { url [ "asset:a.png" "b" ] }
-        textureTransform TextureTransform { scale 3 4 translation 0.5 0 } } })"));
+        textureTransform TextureTransform {
+            center 0.5 0.5 rotation 1.5707963 scale 3 4 translation 0.25 0.125 } } })"));
     EXPECT_EQ(GetMaterial().GetName(), L"Red");
     EXPECT_EQ(GetMaterial().GetDiffuseColor(), CRGBColor(255, 0, 0));
     EXPECT_EQ(GetMaterial().GetTransparencyFactor(), 0.5f);
     EXPECT_EQ(GetMaterial().GetSpecularFactor(), 0.2f);
     const CMaterialMap& map = *GetMaterial().GetDiffuseMaps();
     EXPECT_THAT(ToUtf8(map.GetFileName()), testing::AnyOf("a.png", "./a.png"));
-    C3DTVector<float> scale, move;
-    map.GetScale(0, scale);
-    map.GetTranslation(0, move);
-    EXPECT_EQ((Numbers{scale.x, scale.y, move.x}), (Numbers{3, 4, 0.5}));
+    C4x4TMatrix<float> matrix;
+    map.GetMatrix(0, matrix);
+    const C3DTPoint<float> middle(C3DTPoint<float>(0.5f, -0.5f, 0), matrix); // v points down
+    const C3DTPoint<float> right(C3DTPoint<float>(0.6f, -0.5f, 0), matrix);
+    EXPECT_NEAR(Distance(middle, C3DTPoint<float>(0.75f, -0.625f, 0)), 0, 1e-5);
+    EXPECT_NEAR(Distance(right, C3DTPoint<float>(0.75f, -0.925f, 0)), 0, 1e-5) << "scaled, then turned";
 }

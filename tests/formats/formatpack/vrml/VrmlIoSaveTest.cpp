@@ -50,7 +50,8 @@ TEST_F(VrmlSave, WritesThisText) {
     EXPECT_THAT(
         text,
         HasSubstr("DEF Box Separator { # Box beginning\nWWWAnchor {\nname \"Box\"\n}\nShapeHints {\ncreaseAngle 0.5\n"
-                  "vertexOrdering UNKNOWN_ORDERING\n}\nCoordinate3 {\npoint [\n0 0 2,\n1 0 2,\n1 1 2,\n0 1 2,\n]\n}\n"
+                  "vertexOrdering UNKNOWN_ORDERING\nfaceType UNKNOWN_FACE_TYPE\n}\nCoordinate3 {\npoint [\n0 0 2,\n1 0 "
+                  "2,\n1 1 2,\n0 1 2,\n]\n}\n"
                   "MaterialBinding {\nvalue OVERALL\n}\nMaterial {\ndiffuseColor [\n"));
     EXPECT_THAT(text, testing::Not(testing::AnyOf(HasSubstr("materialIndex"), HasSubstr("Group"))));
 }
