@@ -146,8 +146,9 @@ TEST_F(BatchTest, MergingShowsItsProgressAndCanBeCancelled) {
     settings.mergeDistance = 0.01f;
     EXPECT_TRUE(Run(settings, {L"a"}));
     EXPECT_TRUE(hasProgress);
-    EXPECT_THAT(calls, ElementsAre("a 200", "release"));
+    EXPECT_THAT(calls, ElementsAre("a-2 200", "release"));
     calls.clear();
+    hasProgress = false;
     cancelsReduction = true;
     EXPECT_TRUE(Run(settings, {L"a", L"b"}));
     EXPECT_THAT(calls, ElementsAre("release"));
