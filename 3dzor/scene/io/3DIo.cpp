@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/3DIo.h"
 
 #include "3dzor/scene/exchange/BridgeIo.h"
+#include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "platform/core/Exceptions.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -192,6 +193,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         if (scene->GetFilename().GetFileName().IsEmpty()) scene->SetFilename(CFileNameSpec(fileName, 0));
         scene->CheckoutImport(options);
         scene->NoteFile(file);
+        if (unsigned parserClass; scene->GetParserData(parserClass)) NoteStoredMeshes(*scene, options.m_swap);
     });
     if (!done || !scene) return nullptr;
     if (!HasGeometry(*scene)) {
