@@ -50,6 +50,7 @@ public:
                                     : AddObject(parentObject, c4d::TYPE_NULL, node->GetName(), placement);
             ExportVisibility(*node, object);
             if (!ExportChildren(node, object, ownShear.value_or(c4d::Matrix()), depth + 1)) return false;
+            object.Pack();
         }
         return true;
     }
@@ -58,10 +59,10 @@ private:
     c4d::Node& ExportGeometry(const C3DSceneNode& node, c4d::Node& parent, const c4d::Placement& placement,
                               const std::optional<c4d::Matrix>& shear) {
         // An instance shows its target unsheared, with the target's children, and only if that is visible.
-        c4d::Node*& target = m_targetOfObject[node.GetBaseObject()];
-        if (target && !shear && (node.IsFlagSet(NODE_HIDDEN) || GetRenderVisibility(*target) != c4d::HIDDEN)) {
+        CTarget& target = m_targetOfObject[node.GetBaseObject()];
+        if (target.object && !shear && (node.IsFlagSet(NODE_HIDDEN) || !target.isHidden)) {
             c4d::Node& instance = AddObject(parent, c4d::TYPE_INSTANCE, node.GetName(), placement);
-            instance.Set(c4d::INSTANCE_LINK, target->MakeLink());
+            instance.Set(c4d::INSTANCE_LINK, target.object->MakeLink());
             return instance;
         }
         const bool isCurve = node.GetObjectKindOf() == OBJECT_CURVE;
@@ -72,14 +73,18 @@ private:
             ExportSpline(*mesh, object);
         else
             ExportMesh(m_scene, *mesh, object, m_context, m_warnings);
-        if (!shear && !m_scene.GetChildNode(&node)) target = &object;
+        if (!shear && !m_scene.GetChildNode(&node)) target = {&object, node.IsFlagSet(NODE_HIDDEN)};
         return object;
     }
 
     const C3DScene& m_scene;
     CinemaDocContext& m_context;
     CWarnings& m_warnings;
-    std::unordered_map<const C3DBaseObject*, c4d::Node*> m_targetOfObject;
+    struct CTarget {
+        c4d::Node* object = nullptr;
+        bool isHidden = false;
+    };
+    std::unordered_map<const C3DBaseObject*, CTarget> m_targetOfObject;
 };
 
 void ExportUnits(const C3DScene& scene, c4d::Document& document) {
@@ -105,7 +110,10 @@ std::optional<CMatrix> GetMoveToObject(const C3DSceneNode& node, const c4d::Node
 }
 
 bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CWarnings& warnings) {
-    for (const C3DMaterial* material : GetMaterials(scene)) ExportMaterial(scene, *material, fileName, context);
+    for (const C3DMaterial* material : GetMaterials(scene)) {
+        ExportMaterial(scene, *material, fileName, context);
+        context.materialOfId.at(material->GetMaterialID())->Pack();
+    }
     ExportUnits(scene, *context.document);
     return CSceneExport(scene, context, warnings).ExportChildren(nullptr, context.document->GetRoot(), {}, 0);
 }
