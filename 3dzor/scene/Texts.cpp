@@ -60,6 +60,8 @@ constexpr TextEntry kTexts[] = {
     {9165, L"Of the textures of a material only one colour image is kept",
      L"Des textures d'un matériau, seule une image de couleur est conservée"},
     {9166, L"textures that lie unlike that of the colour", L"textures placées autrement que celle de la couleur"},
+    {9167, L"Another program has changed the file since it was read",
+     L"Un autre programme a modifié le fichier depuis sa lecture"},
     {9168, L"%s is no picture and was not copied", L"%s n'est pas une image et n'a pas été copié"},
     {9169, L"The model repeats its components too often; only a part of it was read",
      L"Le modèle répète trop souvent ses composants ; seule une partie a été lue"},

@@ -1,10 +1,13 @@
 #include "formats/cinemaport/CinemaPort.h"
 
 #include "3dzor/mesh/math/AxisSwap.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/SceneExport.h"
 #include "formats/cinemaport/SceneImport.h"
+#include "formats/cinemaport/TextureMapping.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -12,9 +15,9 @@ using namespace cinema;
 
 namespace {
 
-void Write(const c4d::Document& document, const CString& fileName, CSceneExportOptions& options) {
+void Write(const c4d::Document& document, const CString& fileName, bool isOurs, CSceneExportOptions& options) {
     SaveBytes(fileName, document.Save());
-    options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_UNTRIED));
+    if (isOurs) options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_UNTRIED));
 }
 
 std::unique_ptr<c4d::Document> Load(const CString& fileName, CString& reason) {
@@ -63,17 +66,30 @@ void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_YZ;
     options.m_forcedFlags = EXPORT_QUADRANGULATE;
     options.m_defaultFlags = 0;
+    options.m_keepsTextureTransforms = true;
 }
 
 bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    // A file that we cannot change may still be saved over itself as it is.
+    unsigned sourceClass;
+    const auto* source = static_cast<const CinemaDocContext*>(scene->GetParserData(sourceClass));
+    if (source && sourceClass == GetIoMgr().GetClass() &&
+        fileIsSameFile(fileName, scene->GetFilename().GetFileName()) && IsSceneStored(*scene, *source)) {
+        Write(*source->document, fileName, false, options);
+        return true;
+    }
+
     CinemaDocContext context{c4d::Document::Create()};
     CWarnings warnings(options);
+    if (!std::ranges::all_of(GetMaterials(*scene), [](const C3DMaterial* each) { return FitsTextureTag(*each); }) &&
+        !ApplyTextureTransforms(*scene, true))
+        warnings.Add(9161, LoadStringW(9166));
     if (!ExportScene(*scene, fileName, context, warnings)) {
         GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_DEEP), &options);
         return false;
     }
     warnings.Report();
-    Write(*context.document, fileName, options);
+    Write(*context.document, fileName, true, options);
     return true;
 }
 
@@ -86,9 +102,9 @@ bool CinemaPort::Update(const CString& fileName, C3DScene* scene, void* parserDa
     if (!parserData || !CanUpdate(parserData)) return false;
     auto& context = *static_cast<CinemaDocContext*>(parserData);
     CWarnings warnings(options);
-    UpdateScene(*scene, context, warnings);
+    const bool isChanged = UpdateScene(*scene, context, warnings);
     warnings.Report();
-    Write(*context.document, fileName, options);
+    Write(*context.document, fileName, isChanged, options);
     return true;
 }
 

@@ -29,17 +29,6 @@ bool IsFinite(const CMatrix& matrix) {
                                [&](int column) { return std::isfinite(matrix.GetColumn(column).Length()); });
 }
 
-void TextureMatrixScale(CMatrix& matrix) {
-    for (int column = 0; column < 3; column++) {
-        const C3DTVector<float> axis = matrix.GetColumn(column);
-        if (axis.LengthSquared() > 0) matrix.SetColumn(column, axis / (2 * axis.LengthSquared()));
-    }
-}
-
-void TurnSphericalMapping(CMatrix& matrix, float direction) {
-    matrix *= ToScene(c4d::Matrix{{}, {0, -direction, 0}, {direction, 0, 0}, {0, 0, 1}});
-}
-
 _UNIT_MODE ToSceneUnit(int32_t unit) { return unit >= 0 && unit < std::ssize(kUnits) ? kUnits[unit] : UNIT_UNDEFINED; }
 
 int32_t ToDocumentUnit(_UNIT_MODE unit) {

@@ -4,6 +4,7 @@
 #include "platform/c4d/Matrix.h"
 #include "zortools/foundation/text/Units.h"
 
+#include <cmath>
 #include <cstdint>
 
 /// Between the values of documents and those of scenes. No axes are exchanged here.
@@ -17,11 +18,8 @@ inline C3DTPoint<float> ToScene(const c4d::Vector& v) { return {v.x, v.y, v.z}; 
 inline c4d::Vector ToDocument(const C3DTPoint<float>& p) { return {p.x, p.y, p.z}; }
 bool IsFinite(const CMatrix& matrix);
 
-/// A texture tag's axes are half the picture's size, a map's are its reciprocal: turns either into the other. An axis
-/// without length stays.
-void TextureMatrixScale(CMatrix& matrix);
-/// The seam of a map's sphere lies a quarter turn from that of a tag's: 1 turns a tag's matrix to a map's, -1 back.
-void TurnSphericalMapping(CMatrix& matrix, float direction);
+/// 0 for what a float cannot hold.
+inline float ToFinite(double value) { return std::isfinite(float(value)) ? float(value) : 0; }
 
 /// Unknown units become undefined ones.
 _UNIT_MODE ToSceneUnit(int32_t unit);

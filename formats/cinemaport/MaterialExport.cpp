@@ -10,17 +10,6 @@
 namespace cinema {
 namespace {
 
-c4d::Projection ToDocumentProjection(MapProjection projection) {
-    switch (projection) {
-    case PROJECTION_PLANAR: return c4d::FLAT;
-    case PROJECTION_CYLINDRICAL: return c4d::CYLINDRICAL;
-    case PROJECTION_SPHERICAL: return c4d::SPHERICAL;
-    case PROJECTION_CUBIC: return c4d::CUBIC;
-    case PROJECTION_FRONTAL: return c4d::FRONTAL;
-    default: return c4d::UVW;
-    }
-}
-
 /// A name that begins with the folder "./tex" or ".tex" becomes absolute, beside the written file.
 CString FixTexturePath(const CString& path, const CString& fileName) {
     const CString slashed = WithSlashes(path);
@@ -54,13 +43,16 @@ void ExportChannels(const C3DMaterial& material, c4d::Node& written) {
     written.Set(c4d::MATERIAL_COLOR_STRENGTH, c4d::Real(material.GetDiffuseFactor()));
     setColor(c4d::MATERIAL_SPECULAR, material.GetSpecularColor());
     written.Set(c4d::MATERIAL_SPECULAR_STRENGTH, c4d::Real(material.GetSpecularFactor()));
-    setColor(c4d::MATERIAL_LUMINANCE, material.GetAmbientColor());
-    written.Set(c4d::MATERIAL_LUMINANCE_STRENGTH, c4d::Real(material.GetAmbientFactor()));
+    if (material.IsFlagSet(MATERIAL_GLOWS)) {
+        setColor(c4d::MATERIAL_LUMINANCE, material.GetAmbientColor());
+        written.Set(c4d::MATERIAL_LUMINANCE_STRENGTH, c4d::Real(material.GetAmbientFactor()));
+        SetChannelOn(written, c4d::LUMINANCE, true);
+    }
     written.Set(c4d::MATERIAL_TRANSPARENCY, c4d::Real(material.GetTransparencyFactor()));
     written.Set(c4d::MATERIAL_BUMP_STRENGTH, c4d::Real(material.GetBumpFactor()));
     written.Set(c4d::MATERIAL_NORMAL_MAP_STRENGTH, c4d::Real(material.GetBumpFactor()));
     written.Set(c4d::MATERIAL_USE_NORMAL_MAP, c4d::Int(1));
-    for (const c4d::Channel channel : {c4d::COLOR, c4d::SPECULAR, c4d::LUMINANCE, c4d::TRANSPARENCY, c4d::BUMP})
+    for (const c4d::Channel channel : {c4d::COLOR, c4d::SPECULAR, c4d::TRANSPARENCY, c4d::BUMP})
         SetChannelOn(written, channel, true);
 }
 
@@ -78,7 +70,8 @@ void ExportMaterial(const C3DScene& scene, const C3DMaterial& material, const CS
                                                      {c4d::SHADER_LUMINANCE, MAP_AMBIENT},
                                                      {c4d::SHADER_BUMP, MAP_BUMP}};
     for (const auto& [key, type] : kMaps)
-        if (const CMaterialMap* map = material.GetMaterialMap(type))
+        if (const CMaterialMap* map = material.GetMaterialMap(type);
+            map && (type != MAP_AMBIENT || material.IsFlagSet(MATERIAL_GLOWS)))
             AddBitmapShader(written, key, GetPictureName(scene, map->GetFileName(), fileName));
 
     const CMaterialMap* diffuse = material.GetDiffuseMaps();
@@ -89,24 +82,6 @@ void ExportMaterial(const C3DScene& scene, const C3DMaterial& material, const CS
     if (alpha.IsEmpty()) return;
     AddBitmapShader(written, c4d::SHADER_ALPHA, GetPictureName(scene, alpha, fileName));
     SetChannelOn(written, c4d::ALPHA, true);
-}
-
-c4d::Texture ExportMapping(const C3DMaterial* material) {
-    const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
-    if (!map) return {};
-    const c4d::Projection projection = ToDocumentProjection(map->GetProjection());
-    CMatrix matrix;
-    map->GetMatrix(0, matrix);
-    if (projection == c4d::SPHERICAL) TurnSphericalMapping(matrix, -1);
-    TextureMatrixScale(matrix);
-    C3DTVector<float> tile;
-    map->GetTile(0, tile);
-    return {.projection = projection,
-            .matrix = ToDocument(matrix),
-            .tilesX = tile.x,
-            .tilesY = tile.y,
-            .repeatsU = double(map->IsFlagSet(MAP_NO_TILING_U)),
-            .repeatsV = double(map->IsFlagSet(MAP_NO_TILING_V))};
 }
 
 }

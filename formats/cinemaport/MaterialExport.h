@@ -1,7 +1,6 @@
 #pragma once
 
 #include "formats/cinemaport/DocContext.h"
-#include "platform/c4d/Tags.h"
 #include "platform/core/Text.h"
 
 class C3DMaterial;
@@ -12,8 +11,5 @@ namespace cinema {
 /// Adds a standard material to the document of the file `fileName`, and to the context's materialOfId.
 void ExportMaterial(const C3DScene& scene, const C3DMaterial& material, const CString& fileName,
                     CinemaDocContext& context);
-
-/// How a texture tag lays the material's diffuse map on; without the link and the restriction.
-c4d::Texture ExportMapping(const C3DMaterial* material);
 
 }

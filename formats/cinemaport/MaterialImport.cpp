@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/cinemaport/MeshImport.h"
 #include "formats/common/ParserFile.h"
 #include "platform/c4d/Material.h"
 #include "zortools/foundation/text/StringTools.h"
@@ -11,26 +12,7 @@
 namespace cinema {
 namespace {
 
-constexpr unsigned kStoredUvChannel = 1, kProjectedUvChannel = 2;
 constexpr unsigned kOneSidedFace = 0x10;
-constexpr double kTolerance = 0.005;
-
-MapProjection ToSceneProjection(c4d::Projection projection) {
-    switch (projection) {
-    case c4d::SPHERICAL:
-    case c4d::SHRINK_WRAP: return PROJECTION_SPHERICAL;
-    case c4d::CYLINDRICAL: return PROJECTION_CYLINDRICAL;
-    case c4d::FLAT:
-    case c4d::SPATIAL:
-    case c4d::CAMERA: return PROJECTION_PLANAR;
-    case c4d::CUBIC: return PROJECTION_CUBIC;
-    case c4d::FRONTAL: return PROJECTION_FRONTAL;
-    case c4d::UVW: return PROJECTION_UV;
-    default: return PROJECTION_NONE;
-    }
-}
-
-float ToFinite(double value) { return std::isfinite(float(value)) ? float(value) : 0; }
 
 void ImportChannels(const c4d::Node& source, C3DMaterial& material) {
     const auto factor = [&](int32_t key) { return ToFinite(source.Get(key).GetReal()); };
@@ -49,6 +31,7 @@ void ImportChannels(const c4d::Node& source, C3DMaterial& material) {
     if (IsChannelOn(source, c4d::LUMINANCE)) {
         material.SetAmbientColor(0, color(c4d::MATERIAL_LUMINANCE));
         material.SetAmbientFactor(0, factor(c4d::MATERIAL_LUMINANCE_STRENGTH));
+        material.SetFlag(MATERIAL_GLOWS);
     }
     if (IsChannelOn(source, c4d::BUMP)) material.SetBumpFactor(0, factor(c4d::MATERIAL_BUMP_STRENGTH));
     if (IsChannelOn(source, c4d::TRANSPARENCY)) material.SetTransparencyFactor(0, factor(c4d::MATERIAL_TRANSPARENCY));
@@ -60,7 +43,7 @@ void ImportMaps(const c4d::Node& source, C3DMaterial& material) {
                                                      {c4d::SHADER_LUMINANCE, MAP_AMBIENT},
                                                      {c4d::SHADER_TRANSPARENCY, MAP_TRANSPARENCY}};
     for (const auto& [key, type] : kMaps)
-        material.AddMaterialMap(GetBitmapFile(source, key), kStoredUvChannel, type, PROJECTION_UV);
+        material.AddMaterialMap(GetBitmapFile(source, key), kMainUvChannel, type, PROJECTION_UV);
     const CString alpha = GetBitmapFile(source, c4d::SHADER_ALPHA);
     if (material.GetDiffuseMaps() && !alpha.IsEmpty()) material.GetDiffuseMaps()->SetAlphaFileName(alpha);
 }
@@ -93,19 +76,6 @@ private:
 
 }
 
-CMaterialImport::CMapping CMaterialImport::CMapping::Of(const c4d::Texture& texture) {
-    const auto tiles = [](double count) { return std::abs(count) > kTolerance ? ToFinite(count) : 0; };
-    CMapping mapping{ToSceneProjection(texture.projection),
-                     ToScene(texture.matrix),
-                     {tiles(texture.tilesX), tiles(texture.tilesY), 0},
-                     std::abs(texture.repeatsU - 1) <= kTolerance,
-                     std::abs(texture.repeatsV - 1) <= kTolerance};
-    TextureMatrixScale(mapping.matrix);
-    if (mapping.projection == PROJECTION_SPHERICAL) TurnSphericalMapping(mapping.matrix, 1);
-    if (!IsFinite(mapping.matrix)) mapping.matrix.SetIdentity();
-    return mapping;
-}
-
 void CMaterialImport::ImportMaterial(c4d::Node& source) {
     C3DMaterial& material = *m_scene.CreateNewMaterial();
     material.SetName(source.GetName());
@@ -117,27 +87,22 @@ void CMaterialImport::ImportMaterial(c4d::Node& source) {
     ImportMaps(source, material);
 }
 
-unsigned CMaterialImport::ChooseMaterial(std::vector<CVariant>& variants, const c4d::Texture& texture) {
-    const C3DMaterial& original = *m_scene.GetMaterialByID(variants.front().id);
-    const CMapping mapping = CMapping::Of(texture);
-    if (!original.GetDiffuseMaps() || mapping.projection == PROJECTION_UV) return variants.front().id;
+unsigned CMaterialImport::ChooseMaterial(std::vector<CVariant>& variants, const CMapping& mapping, c4d::Node& source) {
+    C3DMaterial& original = *m_scene.GetMaterialByID(variants.front().id);
+    if (!GetLeadingMap(original)) return variants.front().id;
     if (const auto same = std::ranges::find(variants, mapping, &CVariant::mapping); same != variants.end())
         return same->id;
-
-    C3DMaterial& variant = *m_scene.CreateNewMaterial();
-    variant = original;
-    variant.SetName(GetUniqueName(m_variantNames, original.GetName(), 0, true));
-    CMaterialMap& map = *variant.GetDiffuseMaps();
-    map.SetTile(0, mapping.tile);
-    map.SetFlag(MAP_NO_TILING_U, mapping.onceU);
-    map.SetFlag(MAP_NO_TILING_V, mapping.onceV);
-    map.SetProjection(mapping.projection);
-    map.SetMatrix(0, mapping.matrix);
-    map.SetChannelID(kProjectedUvChannel);
-    map.SetAxis(MAP_AXIS_Z);
-    variants.push_back({variant.GetMaterialID(), mapping});
-    m_context.materialOfId[variant.GetMaterialID()] = texture.material;
-    return variant.GetMaterialID();
+    C3DMaterial* material = &original;
+    if (variants.front().mapping) {
+        material = m_scene.CreateNewMaterial();
+        *material = original;
+        material->SetName(GetUniqueName(m_variantNames, original.GetName(), 0, true));
+        variants.push_back({material->GetMaterialID()});
+        m_context.materialOfId[material->GetMaterialID()] = &source;
+    }
+    mapping.ApplyTo(*material);
+    variants.back().mapping = mapping;
+    return material->GetMaterialID();
 }
 
 const CMaterialImport::CCoats& CMaterialImport::GetCoats(const c4d::Node& object) {
@@ -152,7 +117,7 @@ const CMaterialImport::CCoats& CMaterialImport::GetCoats(const c4d::Node& object
             selections[tag->GetName()] = std::make_shared<Ranges>(GetSelection(*tag));
     const auto allFaces = selections[L""] = std::make_shared<Ranges>(Ranges{{0, INT32_MAX}});
 
-    for (const c4d::Node* tag : object.GetList(c4d::TAGS)) {
+    for (const auto& [tag, uvChannel] : GetUvChannels(object)) {
         if (tag->GetType() != c4d::TAG_TEXTURE) continue;
         ThrowIfCancelled();
         const c4d::Texture texture = GetTexture(*tag);
@@ -160,8 +125,9 @@ const CMaterialImport::CCoats& CMaterialImport::GetCoats(const c4d::Node& object
         const auto variants = m_variantsOfMaterial.find(texture.material);
         if (variants == m_variantsOfMaterial.end()) continue;
         const auto selection = selections.find(texture.restriction);
-        result.coats.push_back({ChooseMaterial(variants->second, texture), texture.side,
-                                selection == selections.end() ? allFaces : selection->second});
+        const unsigned material = ChooseMaterial(variants->second, CMapping::Of(texture, uvChannel), *texture.material);
+        m_context.idOfTag[tag] = material;
+        result.coats.push_back({material, texture.side, selection == selections.end() ? allFaces : selection->second});
     }
     return result;
 }

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "3dzor/scene/materials/MaterialMap.h"
-#include "formats/cinemaport/Conversions.h"
 #include "formats/cinemaport/DocContext.h"
 #include "formats/cinemaport/Texts.h"
-#include "platform/c4d/Tags.h"
+#include "formats/cinemaport/TextureMapping.h"
 #include "zortools/foundation/containers/HashTable.h"
 
 namespace cinema {
@@ -21,18 +19,9 @@ public:
     bool ApplyTextureTags(const c4d::Node& object, C3DGeomObject& mesh);
 
 private:
-    struct CMapping {
-        MapProjection projection = PROJECTION_UV;
-        CMatrix matrix{};
-        C3DTVector<float> tile{1, 1, 1};
-        bool onceU = false, onceV = false;
-
-        static CMapping Of(const c4d::Texture& texture);
-        bool operator==(const CMapping&) const = default;
-    };
     struct CVariant {
         unsigned id;
-        CMapping mapping{};
+        std::optional<CMapping> mapping{}; ///< none until a tag uses it
     };
     /// What one texture tag does.
     struct CCoat {
@@ -46,7 +35,7 @@ private:
     };
 
     const CCoats& GetCoats(const c4d::Node& object);
-    unsigned ChooseMaterial(std::vector<CVariant>& variants, const c4d::Texture& texture);
+    unsigned ChooseMaterial(std::vector<CVariant>& variants, const CMapping& mapping, c4d::Node& source);
 
     CinemaDocContext& m_context;
     C3DScene& m_scene;

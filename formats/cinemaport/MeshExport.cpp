@@ -6,7 +6,12 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/Conversions.h"
-#include "formats/cinemaport/MaterialExport.h"
+#include "formats/cinemaport/MeshImport.h"
+#include "formats/cinemaport/TextureMapping.h"
+#include "formats/common/WriterTools.h"
+#include "platform/c4d/Object.h"
+
+#include <set>
 
 namespace cinema {
 namespace {
@@ -23,62 +28,26 @@ template <class Value> std::vector<c4d::Triple> GetCornerValues(const CFaceList&
     return values;
 }
 
-void ExportUvw(const C3DGeomObject& mesh, c4d::Node& object) {
-    CUVWFaceList* faces;
-    CUVWPointList* list;
-    for (int i = 0; mesh.GetChannels()->GetUVWChannelByIndex(i, faces, list); i++) {
-        const auto points = std::as_const(*list).GetPoints();
-        AddUvws(object, L"uvw0", GetCornerValues(*faces, [&](int j) {
-                    return c4d::Triple{points[j].u, points[j].v, 0};
-                }));
-    }
+std::vector<c4d::Triple> GetUvws(const CUVWChannel& channel) {
+    const auto points = std::as_const(*channel.GetUVWPointList()).GetPoints();
+    return GetCornerValues(*channel.GetUVWFaceList(), [&](int i) { return c4d::Triple{points[i].u, points[i].v, 0}; });
 }
 
-void ExportNormals(const C3DGeomObject& mesh, c4d::Node& object) {
-    CNormalFaceList* faces;
-    C3DVectorList* list;
-    if (!mesh.GetChannels()->GetSpecNormalChannel(faces, list)) return;
-    const auto normals = std::as_const(*list).GetPoints();
-    AddNormals(object, L"normal0", GetCornerValues(*faces, [&](int i) {
-                   const C3DTVector<float>& n = normals[i];
-                   return n.IsOneFlagSet(POINT_REMOVED | POINT_UNSET) ? c4d::Triple{} : c4d::Triple{n.x, n.y, n.z};
-               }));
+std::vector<c4d::Triple> GetNormals(const CSpecNormalChannel& channel) {
+    const auto normals = std::as_const(*channel.GetNormalVectorList()).GetPoints();
+    return GetCornerValues(*channel.GetNormalFaceList(), [&](int i) {
+        const C3DTVector<float>& n = normals[i];
+        return n.IsOneFlagSet(POINT_REMOVED | POINT_UNSET) ? c4d::Triple{} : c4d::Triple{n.x, n.y, n.z};
+    });
 }
 
-void ExportWeights(C3DGeomObject& mesh, c4d::Node& object) {
+std::vector<float> GetWeights(C3DGeomObject& mesh, CWeightChannel& channel) {
     const CGeomInfo geom(&mesh);
-    for (int i = 0; CChannel* channel = mesh.GetChannelByIndex(i, CHANNEL_WEIGHT); i++) {
-        const CRef<CWeightPointList> list(static_cast<CWeightChannel*>(channel)->GetWeightPointOnlyList(&geom));
-        std::vector<float> weights;
-        for (const CWeightPoint& point : std::as_const(*list).GetPoints()) weights.push_back(point.weight);
-        weights.resize(mesh.GetPointNbr());
-        AddWeights(object, L"weight" + std::to_wstring(i), weights);
-    }
-}
-
-void ExportPhong(const C3DGeomObject& mesh, c4d::Node& object) {
-    c4d::Node& tag = object.Append(c4d::TAGS, c4d::TAG_PHONG);
-    tag.Set(c4d::PHONG_ON, c4d::Int(1));
-    tag.Set(c4d::PHONG_LIMITED, c4d::Int(1));
-    tag.Set(c4d::PHONG_ANGLE, c4d::Real(mesh.GetSmoothAngle()));
-}
-
-/// A selection and a texture tag for each run of faces with one material.
-void ExportMaterialRuns(const C3DScene& scene, const C3DFaceList& faces, c4d::Node& object,
-                        const CinemaDocContext& context) {
-    const std::span<const uint32_t> ids = faces.GetMaterials();
-    int selections = 0;
-    for (size_t first = 0, end = 0; first < ids.size(); first = end) {
-        while (end < ids.size() && ids[end] == ids[first]) end++;
-        const auto material = context.materialOfId.find(ids[first]);
-        if (material == context.materialOfId.end()) continue;
-        c4d::Texture texture = ExportMapping(scene.GetMaterialByID(ids[first]));
-        texture.material = material->second;
-        texture.restriction = L"PolySel." + std::to_wstring(selections++);
-        const c4d::Range run{int32_t(first), int32_t(end - 1)};
-        AddPolygonSelection(object, texture.restriction, {&run, 1});
-        AddTexture(object, texture);
-    }
+    const CRef<CWeightPointList> list(channel.GetWeightPointOnlyList(&geom));
+    std::vector<float> weights;
+    for (const CWeightPoint& point : std::as_const(*list).GetPoints()) weights.push_back(point.weight);
+    weights.resize(mesh.GetPointNbr());
+    return weights;
 }
 
 void ExportPolygons(const C3DFaceList& faces, c4d::Node& object) {
@@ -97,22 +66,167 @@ void ExportPoints(const C3DGeomObject& mesh, c4d::Node& object) {
     AddPoints(object, points);
 }
 
+/// Writes a mesh into an object. Tags that were there keep their places, names and settings if they hold for any mesh,
+/// or are given new data.
+class CMeshExport {
+public:
+    CMeshExport(const C3DScene& scene, C3DGeomObject& mesh, c4d::Node& object, CinemaDocContext& context)
+        : m_scene(scene), m_mesh(mesh), m_object(object), m_context(context), m_oldTags(object.GetList(c4d::TAGS)) {}
+
+    /// False when something was lost that belonged to the old points and polygons.
+    bool Run() {
+        const bool keepsTextures = KeepTextures();
+        ExportNormals();
+        ExportWeights();
+        ExportPhong();
+        int selections = 0;
+        for (int i = 0; CChannel* channel = m_mesh.GetChannelByIndex(i, CHANNEL_UVW); i++) {
+            if (!keepsTextures) ExportMaterialRuns(channel, selections);
+            const std::vector<c4d::Triple> uvws = GetUvws(static_cast<const CUVWChannel&>(*channel));
+            SetUvws(GetTag(c4d::TAG_UVW, channel->GetChannelID(), L"uvw0", keepsTextures), uvws);
+        }
+        if (!keepsTextures) ExportMaterialRuns(nullptr, selections);
+        const bool isAllKept = RemoveOldTags(keepsTextures);
+        c4d::RemoveIndexedChunks(m_object);
+        m_mesh.GetFaceList() ? ExportPolygons(*m_mesh.GetFaceList(), m_object) : AddPolygons(m_object, {});
+        ExportPoints(m_mesh, m_object);
+        return isAllKept;
+    }
+
+private:
+    /// The object's tag for that channel, or a new one.
+    c4d::Node& GetTag(int32_t type, unsigned id, const std::wstring& name, bool mayBeOld = true) {
+        for (c4d::Node* tag : m_oldTags) {
+            const auto known = m_context.idOfTag.find(tag);
+            if (mayBeOld && tag->GetType() == type && known != m_context.idOfTag.end() && known->second == id)
+                return m_kept.insert(tag), *tag;
+        }
+        c4d::Node& tag = m_object.Append(c4d::TAGS, type, name);
+        m_context.idOfTag[&tag] = id;
+        return tag;
+    }
+
+    void ExportNormals() {
+        if (const CSpecNormalChannel* channel = m_mesh.GetChannels()->GetSpecNormalChannel())
+            SetNormals(GetTag(c4d::TAG_NORMALS, kNormalChannel, L"normal0"), GetNormals(*channel));
+    }
+
+    void ExportWeights() {
+        for (int i = 0; CChannel* channel = m_mesh.GetChannelByIndex(i, CHANNEL_WEIGHT); i++) {
+            c4d::Node& tag = GetTag(c4d::TAG_VERTEX_MAP, channel->GetChannelID(), L"weight" + std::to_wstring(i));
+            SetWeights(tag, GetWeights(m_mesh, static_cast<CWeightChannel&>(*channel)));
+        }
+    }
+
+    void ExportPhong() {
+        if (m_object.FindTag(c4d::TAG_PHONG)) return;
+        c4d::Node& tag = m_object.Append(c4d::TAGS, c4d::TAG_PHONG);
+        tag.Set(c4d::PHONG_ON, c4d::Int(1));
+        tag.Set(c4d::PHONG_LIMITED, c4d::Int(1));
+        tag.Set(c4d::PHONG_ANGLE, c4d::Real(m_mesh.GetSmoothAngle()));
+    }
+
+    /// Lets the texture tags stay, and their selections follow the faces, unless faces have got other materials.
+    bool KeepTextures() {
+        if (m_context.sourceObjects.empty()) return false; // a new document
+        std::set<unsigned> laidOn;
+        for (const c4d::Node* node = &m_object; node; node = node->GetParent())
+            for (const c4d::Node* tag : node->GetList(c4d::TAGS))
+                if (const auto known = m_context.idOfTag.find(tag);
+                    tag->GetType() == c4d::TAG_TEXTURE && known != m_context.idOfTag.end())
+                    laidOn.insert(known->second);
+        if (const auto* materials = m_mesh.GetMaterialsHashMap(false))
+            for (const auto& [id, faceCount] : *materials)
+                if (m_context.materialOfId.contains(id) && !laidOn.contains(id)) return false;
+
+        std::map<std::wstring, c4d::Node*> selections;
+        for (c4d::Node* tag : m_oldTags)
+            if (tag->GetType() == c4d::TAG_POLYGON_SELECTION) selections[tag->GetName()] = tag;
+        std::map<c4d::Node*, std::set<unsigned>> materialsOfSelection;
+        for (c4d::Node* tag : m_oldTags) {
+            if (tag->GetType() != c4d::TAG_TEXTURE) continue;
+            const c4d::Texture texture = GetTexture(*tag);
+            const auto selection = selections.find(texture.restriction);
+            if (selection != selections.end() && !texture.restriction.empty()) {
+                const auto known = m_context.idOfTag.find(tag);
+                if (known == m_context.idOfTag.end() || texture.side == c4d::BACK) continue; // no face tells of these
+                materialsOfSelection[selection->second].insert(known->second);
+            }
+            m_kept.insert(tag);
+        }
+        for (const auto& [selection, materials] : materialsOfSelection) {
+            std::vector<c4d::Range> ranges;
+            VisitRuns([&](unsigned material, const c4d::Range& run) {
+                if (materials.contains(material)) ranges.push_back(run);
+            });
+            SetPolygonSelection(*selection, ranges);
+            m_kept.insert(selection);
+        }
+        return true;
+    }
+
+    /// Calls visit(material, range) for each run of faces with one material.
+    template <class Visit> void VisitRuns(const Visit& visit) const {
+        if (!m_mesh.GetFaceList()) return;
+        const std::span<const uint32_t> ids = std::as_const(*m_mesh.GetFaceList()).GetMaterials();
+        for (size_t first = 0, end = 0; first < ids.size(); first = end) {
+            while (end < ids.size() && ids[end] == ids[first]) end++;
+            visit(ids[first], c4d::Range{int32_t(first), int32_t(end - 1)});
+        }
+    }
+
+    /// A selection and a texture tag for each run whose material lies by that channel. Its UVW tag comes next.
+    void ExportMaterialRuns(const CChannel* uvChannel, int& selections) {
+        VisitRuns([&](unsigned id, const c4d::Range& run) {
+            const auto material = m_context.materialOfId.find(id);
+            const C3DMaterial* ofScene = m_scene.GetMaterialByID(id);
+            if (material == m_context.materialOfId.end() || !ofScene) return;
+            const CChannel* own = GetTextureChannel(m_mesh, GetLeadingMap(*ofScene));
+            if ((own ? own : m_mesh.GetChannelByIndex(0, CHANNEL_UVW)) != uvChannel) return;
+            c4d::Texture texture = ExportMapping(*ofScene);
+            texture.material = material->second;
+            texture.restriction = L"PolySel." + std::to_wstring(selections++);
+            AddPolygonSelection(m_object, texture.restriction, {&run, 1});
+            m_context.idOfTag[&AddTexture(m_object, texture)] = id;
+        });
+    }
+
+    bool RemoveOldTags(bool keepsTextures) {
+        constexpr int32_t kReplaced[] = {c4d::TAG_POINTS, c4d::TAG_POLYGONS, c4d::TAG_UVW, c4d::TAG_NORMALS};
+        bool isAllKept = true;
+        std::vector<c4d::Node*> removed;
+        for (c4d::Node* tag : m_oldTags) {
+            if (m_kept.contains(tag)) continue;
+            if (tag->GetType() == c4d::TAG_TEXTURE) {
+                const c4d::Texture texture = GetTexture(*tag);
+                const bool isStandard = !texture.material || texture.material->GetType() == c4d::TYPE_MATERIAL;
+                if (!isStandard && texture.restriction.empty()) continue; // no new tag takes its place
+                isAllKept &= !keepsTextures && isStandard && texture.side != c4d::BACK;
+            } else {
+                const bool isOfMesh = std::ranges::count(kReplaced, tag->GetType()) > 0;
+                if (!isOfMesh && !c4d::IsIndexed(*tag)) continue;
+                isAllKept &= isOfMesh;
+            }
+            removed.push_back(tag);
+        }
+        m_object.RemoveTags(removed);
+        return isAllKept;
+    }
+
+    const C3DScene& m_scene;
+    C3DGeomObject& m_mesh;
+    c4d::Node& m_object;
+    CinemaDocContext& m_context;
+    const std::vector<c4d::Node*> m_oldTags;
+    std::set<const c4d::Node*> m_kept; // of these
+};
+
 }
 
-void ExportMesh(const C3DScene& scene, C3DGeomObject& mesh, c4d::Node& object, const CinemaDocContext& context,
+void ExportMesh(const C3DScene& scene, C3DGeomObject& mesh, c4d::Node& object, CinemaDocContext& context,
                 CWarnings& warnings) {
     if (mesh.GetChannelByIndex(0, CHANNEL_VC)) warnings.List(TEXT_COLORS_LOST, GetLabel(object));
-    ExportUvw(mesh, object);
-    ExportNormals(mesh, object);
-    ExportWeights(mesh, object);
-    ExportPhong(mesh, object);
-    if (const C3DFaceList* faces = mesh.GetFaceList()) {
-        ExportMaterialRuns(scene, *faces, object, context);
-        ExportPolygons(*faces, object);
-    } else {
-        AddPolygons(object, {});
-    }
-    ExportPoints(mesh, object);
+    if (!CMeshExport(scene, mesh, object, context).Run()) warnings.List(TEXT_TAGS_DROPPED, GetLabel(object));
 }
 
 void ExportSpline(const C3DGeomObject& curve, c4d::Node& spline) {

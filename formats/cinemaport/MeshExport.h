@@ -8,9 +8,9 @@ class C3DScene;
 
 namespace cinema {
 
-/// Gives an object without a mesh the tags of this one: its channels, smoothing, materials, polygons and points. Faces
-/// have three or four corners, and are written the other way round.
-void ExportMesh(const C3DScene& scene, C3DGeomObject& mesh, c4d::Node& object, const CinemaDocContext& context,
+/// Gives an object the mesh: its channels, smoothing, materials, polygons and points. Of an old mesh the tags stay that
+/// can, and a warning tells when some could not. Faces have three or four corners, and are written the other way round.
+void ExportMesh(const C3DScene& scene, C3DGeomObject& mesh, c4d::Node& object, CinemaDocContext& context,
                 CWarnings& warnings);
 
 /// The curve's points, as one open segment.

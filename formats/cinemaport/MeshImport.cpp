@@ -4,6 +4,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "formats/cinemaport/Conversions.h"
+#include "formats/cinemaport/DocContext.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/TripleIndex.h"
 #include "platform/c4d/Tags.h"
@@ -13,7 +14,7 @@
 namespace cinema {
 namespace {
 
-constexpr unsigned kLastUvChannel = 1, kFirstFurtherUvChannel = 5;
+constexpr unsigned kFirstFurtherUvChannel = 5;
 
 /// What `get` reads of the object's tag of that type; nothing when there is none, or it is damaged.
 template <class Get> auto ReadTag(const c4d::Node& object, int32_t type, CWarnings& warnings, const Get& get) {
@@ -49,8 +50,9 @@ void FillChannel(CFaceList& faces, List& list, std::span<const uint32_t> cornerC
 
 class CTagImport {
 public:
-    CTagImport(const c4d::Node& object, C3DObject& mesh, std::span<const uint32_t> cornerCounts, CWarnings& warnings)
-        : m_object(object), m_mesh(mesh), m_cornerCounts(cornerCounts), m_warnings(warnings) {}
+    CTagImport(const c4d::Node& object, C3DObject& mesh, std::span<const uint32_t> cornerCounts,
+               CinemaDocContext& context, CWarnings& warnings)
+        : m_object(object), m_mesh(mesh), m_cornerCounts(cornerCounts), m_context(context), m_warnings(warnings) {}
 
     void ImportNormalTags() {
         for (const c4d::Node* tag : m_object.GetList(c4d::TAGS)) {
@@ -59,23 +61,22 @@ public:
             if (!Fits(normals, 4 * m_cornerCounts.size())) continue;
             auto* channel = new CSpecNormalChannel;
             m_mesh.AddChannel(channel);
+            m_context.idOfTag.emplace(tag, kNormalChannel);
             FillChannel(*channel->GetFaceList(), *channel->GetNormalVectorList(), m_cornerCounts, *normals, true);
             channel->GetNormalVectorList()->GetFirst()->SetFlag(POINT_UNSET, true);
         }
     }
 
     void ImportUvwTags() {
-        unsigned id = kFirstFurtherUvChannel;
-        CUVWChannel* channel = nullptr;
-        for (const c4d::Node* tag : m_object.GetList(c4d::TAGS)) {
+        for (const auto& [tag, id] : GetUvChannels(m_object)) {
             if (tag->GetType() != c4d::TAG_UVW) continue;
             const auto uvws = GetUvws(*tag);
             if (!Fits(uvws, 4 * m_cornerCounts.size())) continue;
-            channel = new CUVWChannel(id++);
+            auto* channel = new CUVWChannel(id);
             m_mesh.AddChannel(channel);
+            m_context.idOfTag[tag] = id;
             FillChannel(*channel->GetFaceList(), *channel->GetUVWPointList(), m_cornerCounts, *uvws, false);
         }
-        if (channel) channel->SetChannelID(kLastUvChannel);
     }
 
     /// A channel's id is its tag's distance from the first vertex map.
@@ -87,6 +88,7 @@ public:
             const auto weights = GetWeights(**tag);
             if ((weights && weights->empty()) || !Fits(weights, m_mesh.GetPointNbr())) continue;
             auto* channel = new CWeightChannel(uint32_t(tag - first), true);
+            m_context.idOfTag[*tag] = channel->GetChannelID();
             m_mesh.AddChannel(channel);
             SetValues(*channel->GetWeightPointList(), *weights, [](float weight) { return CWeightPoint(weight); });
         }
@@ -110,12 +112,32 @@ private:
     const c4d::Node& m_object;
     C3DObject& m_mesh;
     std::span<const uint32_t> m_cornerCounts;
+    CinemaDocContext& m_context;
     CWarnings& m_warnings;
 };
 
 }
 
-CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CWarnings& warnings) {
+std::vector<std::pair<const c4d::Node*, unsigned>> GetUvChannels(const c4d::Node& object) {
+    const std::vector<c4d::Node*>& tags = object.GetList(c4d::TAGS);
+    const c4d::Node *first = object.FindTag(c4d::TAG_UVW), *next = first, *main = first;
+    std::unordered_map<const c4d::Node*, const c4d::Node*> uvwOfTexture;
+    for (auto tag = tags.rbegin(); tag != tags.rend(); ++tag) {
+        if ((*tag)->GetType() == c4d::TAG_UVW) next = *tag;
+        if ((*tag)->GetType() == c4d::TAG_TEXTURE) main = uvwOfTexture[*tag] = next;
+    }
+    std::unordered_map<const c4d::Node*, unsigned> channelOfUvw{{main, kMainUvChannel}};
+    std::vector<std::pair<const c4d::Node*, unsigned>> channels;
+    unsigned nextChannel = kFirstFurtherUvChannel;
+    for (const c4d::Node* tag : tags)
+        if (tag->GetType() == c4d::TAG_UVW && channelOfUvw.try_emplace(tag, nextChannel).second) nextChannel++;
+    for (const c4d::Node* tag : tags)
+        if (tag->GetType() == c4d::TAG_UVW || tag->GetType() == c4d::TAG_TEXTURE)
+            channels.emplace_back(tag, channelOfUvw[tag->GetType() == c4d::TAG_UVW ? tag : uvwOfTexture[tag]]);
+    return channels;
+}
+
+CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CinemaDocContext& context, CWarnings& warnings) {
     CRef<C3DObject> mesh(new C3DObject(nullptr, new C3DFaceList, nullptr));
     ImportPoints(object, *mesh, warnings);
     const std::vector<c4d::Polygon> polygons = ReadTag(object, c4d::TAG_POLYGONS, warnings, c4d::GetPolygons);
@@ -132,7 +154,7 @@ CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CWarnings& warnings
     }
     if (faces.GetNumberOfFaces(FACE_INVALID, true) > 0) warnings.List(TEXT_DAMAGED_MESH, GetLabel(object));
 
-    CTagImport tags(object, *mesh, cornerCounts, warnings);
+    CTagImport tags(object, *mesh, cornerCounts, context, warnings);
     tags.ImportNormalTags();
     tags.ImportUvwTags();
     tags.ImportVertexMaps();

@@ -114,6 +114,18 @@ double EstimateFaces(const Node& object) {
     return 2 * (count(primitive.columnsKey) + 1) * (count(primitive.rowsKey) + count(primitive.ringsKey));
 }
 
+bool IsRicherThanBuilt(const Node& object) {
+    const auto isAnySet = [&](std::initializer_list<int32_t> keys, int32_t plain) {
+        return std::ranges::any_of(keys, [&](int32_t key) { return object.Get(key).GetInt() > plain; });
+    };
+    switch (object.GetType()) {
+    case TYPE_CUBE:
+        return isAnySet({CUBE_SEGMENTS_X, CUBE_SEGMENTS_Y, CUBE_SEGMENTS_Z}, 1) || isAnySet({CUBE_FILLET}, 0);
+    case TYPE_CONE: return isAnySet({CONE_TOP_FILLET, CONE_FILLET}, 0);
+    default: return false;
+    }
+}
+
 CRef<C3DGeomObject> BuildPrimitive(const Node& object) {
     const std::unique_ptr<C3DSceneNode> shape(FindPrimitive(object)->build(object));
     if (!shape) return {};

@@ -1,11 +1,15 @@
 #include "formats/cinemaport/SceneExport.h"
 
+#include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/Conversions.h"
 #include "formats/cinemaport/MaterialExport.h"
 #include "formats/cinemaport/MeshExport.h"
+#include "formats/cinemaport/PrimitiveImport.h"
 #include "formats/common/WriterTools.h"
 #include "platform/c4d/Object.h"
+
+#include <unordered_set>
 
 namespace cinema {
 namespace {
@@ -46,6 +50,7 @@ public:
                                     : AddObject(parentObject, c4d::TYPE_NULL, node->GetName(), placement);
             ExportVisibility(*node, object);
             if (!ExportChildren(node, object, ownShear.value_or(c4d::Matrix()), depth + 1)) return false;
+            object.Pack();
         }
         return true;
     }
@@ -54,10 +59,10 @@ private:
     c4d::Node& ExportGeometry(const C3DSceneNode& node, c4d::Node& parent, const c4d::Placement& placement,
                               const std::optional<c4d::Matrix>& shear) {
         // An instance shows its target unsheared, with the target's children, and only if that is visible.
-        c4d::Node*& target = m_targetOfObject[node.GetBaseObject()];
-        if (target && !shear && (node.IsFlagSet(NODE_HIDDEN) || GetRenderVisibility(*target) != c4d::HIDDEN)) {
+        CTarget& target = m_targetOfObject[node.GetBaseObject()];
+        if (target.object && !shear && (node.IsFlagSet(NODE_HIDDEN) || !target.isHidden)) {
             c4d::Node& instance = AddObject(parent, c4d::TYPE_INSTANCE, node.GetName(), placement);
-            instance.Set(c4d::INSTANCE_LINK, target->MakeLink());
+            instance.Set(c4d::INSTANCE_LINK, target.object->MakeLink());
             return instance;
         }
         const bool isCurve = node.GetObjectKindOf() == OBJECT_CURVE;
@@ -68,14 +73,18 @@ private:
             ExportSpline(*mesh, object);
         else
             ExportMesh(m_scene, *mesh, object, m_context, m_warnings);
-        if (!shear && !m_scene.GetChildNode(&node)) target = &object;
+        if (!shear && !m_scene.GetChildNode(&node)) target = {&object, node.IsFlagSet(NODE_HIDDEN)};
         return object;
     }
 
     const C3DScene& m_scene;
     CinemaDocContext& m_context;
     CWarnings& m_warnings;
-    std::unordered_map<const C3DBaseObject*, c4d::Node*> m_targetOfObject;
+    struct CTarget {
+        c4d::Node* object = nullptr;
+        bool isHidden = false;
+    };
+    std::unordered_map<const C3DBaseObject*, CTarget> m_targetOfObject;
 };
 
 void ExportUnits(const C3DScene& scene, c4d::Document& document) {
@@ -98,51 +107,64 @@ std::optional<CMatrix> GetMoveToObject(const C3DSceneNode& node, const c4d::Node
     return toObject * ofNode;
 }
 
-/// Leaves the tags that ExportMesh does not write anew and that still hold for another mesh.
-void RemoveOldTags(c4d::Node& object, CWarnings& warnings) {
-    bool isLost = object.FindTag(c4d::TAG_VERTEX_COLORS) || object.FindTag(c4d::TAG_JOINT_WEIGHTS);
-    std::vector<c4d::Node*> removed;
-    for (c4d::Node* tag : object.GetList(c4d::TAGS)) {
-        if (tag->GetType() == c4d::TAG_PHONG) removed.push_back(tag);
-        if (tag->GetType() != c4d::TAG_TEXTURE) continue;
-        // Faces know only standard materials, so no new tag would take the place of one with another kind.
-        const c4d::Texture texture = GetTexture(*tag);
-        const bool isReplaced = !texture.material || texture.material->GetType() == c4d::TYPE_MATERIAL;
-        if (!isReplaced && texture.restriction.empty()) continue;
-        isLost |= !isReplaced || texture.side == c4d::BACK; // only the materials of fronts are written
-        removed.push_back(tag);
-    }
-    if (isLost) warnings.List(TEXT_TAGS_DROPPED, GetLabel(object));
-    object.RemoveTags(removed);
-    RemoveMesh(object);
-}
-
 }
 
 bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CWarnings& warnings) {
-    for (const C3DMaterial* material : GetMaterials(scene)) ExportMaterial(scene, *material, fileName, context);
+    for (const C3DMaterial* material : GetMaterials(scene)) {
+        ExportMaterial(scene, *material, fileName, context);
+        context.materialOfId.at(material->GetMaterialID())->Pack();
+    }
     ExportUnits(scene, *context.document);
     return CSceneExport(scene, context, warnings).ExportChildren(nullptr, context.document->GetRoot(), {}, 0);
 }
 
-void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings) {
-    std::unordered_set<const void*> waiting = context.sourceObjects;
+bool IsSceneStored(const C3DScene& scene, const CinemaDocContext& context) {
     C3DGeomObject* mesh;
     for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
         const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
-        void* source = node.GetCustomData().GetPtr(kSourceObjectKey);
-        if (!waiting.erase(source)) {
+        const auto source = context.sourceObjects.find(node.GetCustomData().GetPtr(kSourceObjectKey));
+        if (source == context.sourceObjects.end() || source->second.isReplaced ||
+            node.IsFlagSet(NODE_HIDDEN) != source->second.isHidden || !IsStoredMesh(*mesh) ||
+            GetMoveToObject(node, *static_cast<const c4d::Node*>(source->first)))
+            return false;
+    }
+    return true;
+}
+
+bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings) {
+    std::unordered_set<const void*> done;
+    bool isChanged = false;
+    C3DGeomObject* mesh;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
+        const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
+        void* pointer = node.GetCustomData().GetPtr(kSourceObjectKey);
+        const auto source = context.sourceObjects.find(pointer);
+        if (source == context.sourceObjects.end() || !done.insert(pointer).second) {
             warnings.List(TEXT_NOT_IN_DOCUMENT, node.GetName());
             continue;
         }
-        auto& object = *static_cast<c4d::Node*>(source);
-        if (c4d::IsPrimitive(object.GetType())) MakePolygonObject(object);
-        if (object.GetType() != c4d::TYPE_POLYGON) continue; // an instance follows its target
-        object.SetName(node.GetName());
-        ExportVisibility(node, object);
-        RemoveOldTags(object, warnings);
-        ExportMesh(scene, *GetMovedMesh(node, GetMoveToObject(node, object)), object, context, warnings);
+        auto& object = *static_cast<c4d::Node*>(pointer);
+        if (object.GetType() != c4d::TYPE_POLYGON && !c4d::IsPrimitive(object.GetType())) continue; // an instance
+        auto& [isHidden, isReplaced] = source->second;
+        if (const CString name = object.GetName(); !name.IsEmpty() && name != node.GetName()) {
+            object.SetName(node.GetName());
+            isChanged = true;
+        }
+        if (node.IsFlagSet(NODE_HIDDEN) != isHidden) {
+            ExportVisibility(node, object);
+            isHidden = !isHidden;
+            isChanged = true;
+        }
+        const std::optional<CMatrix> move = GetMoveToObject(node, object);
+        if (!isReplaced && !move && IsStoredMesh(*mesh)) continue;
+        isReplaced = isChanged = true;
+        if (c4d::IsPrimitive(object.GetType())) {
+            if (IsRicherThanBuilt(object)) warnings.List(TEXT_DETAIL_LOST, GetLabel(object));
+            MakePolygonObject(object);
+        }
+        ExportMesh(scene, *GetMovedMesh(node, move), object, context, warnings);
     }
+    return isChanged;
 }
 
 }

@@ -11,8 +11,12 @@ namespace cinema {
 /// False when its tree is deeper than files may be.
 bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContext& context, CWarnings& warnings);
 
-/// Gives the polygon objects and primitives that the scene's meshes came from their present shape, name and visibility.
-/// Meshes that came from none of the document's objects are named in a warning.
-void UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings);
+/// Whether the document still holds just what the scene shows.
+bool IsSceneStored(const C3DScene& scene, const CinemaDocContext& context);
+
+/// Gives the polygon objects and primitives that the scene's meshes came from their present shape, name and visibility,
+/// and leaves those alone that have not changed; false when all are so. Meshes that came from none of the document's
+/// objects are named in a warning.
+bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings);
 
 }

@@ -85,6 +85,12 @@ void CSceneImport::Run() {
     ImportObjectTree(root.GetList(c4d::CHILDREN), {});
     for (C3DSceneNode* node : m_switchedOff) node->SetFlag(NODE_HIDDEN, true); // only now: their children stay
     for (C3DSceneNode* node : m_instances) ResolveInstance(*node, 0);
+    C3DBaseObject* object;
+    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
+        C3DSceneNode& node = *m_scene.GetNextNode(object, pos);
+        const auto source = m_context.sourceObjects.find(node.GetCustomData().GetPtr(kSourceObjectKey));
+        if (source != m_context.sourceObjects.end()) source->second.isHidden = node.IsFlagSet(NODE_HIDDEN);
+    }
     ImportUnits();
 }
 
@@ -126,7 +132,7 @@ C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& 
 void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node) {
     const int32_t type = object.GetType();
     if (type == c4d::TYPE_POLYGON) {
-        CRef<C3DObject> mesh = ImportPolygonObject(object, m_warnings);
+        CRef<C3DObject> mesh = ImportPolygonObject(object, m_context, m_warnings);
         m_facesLeft += kFacesPerStoredFace * mesh->GetFaceNbr();
         SetMesh(node, object, std::move(mesh));
     } else if (type == c4d::TYPE_SPLINE) {
@@ -158,7 +164,7 @@ void CSceneImport::SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3D
 void CSceneImport::NoteSource(C3DSceneNode& node, const c4d::Node& object) {
     if (!m_noteSources) return;
     node.GetCustomData().SetPtr(kSourceObjectKey, &object);
-    m_context.sourceObjects.insert(&object);
+    m_context.sourceObjects.emplace(&object, CinemaDocContext::CSource());
 }
 
 bool CSceneImport::Afford(double faces, const c4d::Node& object) {

@@ -37,9 +37,11 @@ constexpr TextEntry kTexts[] = {
     {TEXT_COLORS_LOST, L"The vertex colors of these objects are not written: %s",
      L"Les couleurs des sommets de ces objets ne sont pas écrites : %s"},
     {TEXT_TAGS_DROPPED,
-     L"Vertex colors, joint weights or materials that belonged to the old points and polygons were removed from: %s",
-     L"Des couleurs de sommets, des poids d'articulations ou des matériaux liés aux anciens points et polygones ont "
-     L"été retirés de : %s"},
+     L"Selections, weights, morphs or materials that belonged to the old points and polygons were removed from: %s",
+     L"Des sélections, des poids, des morphings ou des matériaux liés aux anciens points et polygones ont été retirés "
+     L"de : %s"},
+    {TEXT_DETAIL_LOST, L"These primitives became polygons without their subdivision or rounded edges: %s",
+     L"Ces primitives sont devenues des polygones sans leur subdivision ni leurs arêtes arrondies : %s"},
     {TEXT_NOT_IN_DOCUMENT, L"An update changes only the objects that the file had, and these are not written: %s",
      L"Une mise à jour ne modifie que les objets que le fichier contenait, ceux-ci ne sont pas écrits : %s"},
 };

@@ -26,6 +26,7 @@ enum Text : unsigned {
     TEXT_OTHER_MATERIALS,
     TEXT_COLORS_LOST,
     TEXT_TAGS_DROPPED,
+    TEXT_DETAIL_LOST,
     TEXT_NOT_IN_DOCUMENT,
 };
 

@@ -188,4 +188,11 @@ Token Node::MakeLink() {
     return Document::MakeLink(mark);
 }
 
+void Node::Pack() {
+    const Token* mark = FindMark();
+    PackItems(m_chunk, [&](const Token& item) { return &item == m_head || item.IsChunk(CHUNK_LIST); });
+    if (m_head) PackItems(*m_head, [&](const Token& item) { return &item == mark; });
+    m_lists = {};
+}
+
 }

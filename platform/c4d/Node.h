@@ -54,6 +54,8 @@ public:
     Node* Follow(const Token& link) const;
     /// A link to this node.
     Token MakeLink();
+    /// Saves memory when a new node is complete with its children: from now on it can only be linked to.
+    void Pack();
 
 private:
     void TakeList(ListKind kind, Token* list);

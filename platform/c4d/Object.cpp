@@ -90,15 +90,19 @@ void MakePolygonObject(Node& primitive) {
     SetGeneratorOn(primitive, true);
 }
 
-void RemoveMesh(Node& object) {
-    constexpr int32_t kIndexedTags[] = {TAG_POINTS,         TAG_POLYGONS,          TAG_UVW,
-                                        TAG_NORMALS,        TAG_VERTEX_MAP,        TAG_POINT_SELECTION,
-                                        TAG_EDGE_SELECTION, TAG_POLYGON_SELECTION, TAG_VERTEX_COLORS,
-                                        TAG_JOINT_WEIGHTS};
-    constexpr int32_t kIndexedChunks[] = {110117, 110118, 110119, 110128, 110132, 110133}; // selections, large faces
-    std::vector<Node*> tags = object.GetList(TAGS);
-    std::erase_if(tags, [&](const Node* tag) { return std::ranges::count(kIndexedTags, tag->GetType()) == 0; });
-    object.RemoveTags(tags);
+bool IsIndexed(const Node& tag) {
+    constexpr int32_t kWithoutArrays[] = {TAG_POINT_SELECTION, TAG_EDGE_SELECTION, TAG_POLYGON_SELECTION,
+                                          TAG_VERTEX_COLORS, TAG_JOINT_WEIGHTS};
+    const auto hasArray = [](const auto& self, const Token& chunk) -> bool {
+        return std::ranges::any_of(chunk.items, [&](const Token& item) {
+            return (item.kind == Token::ARRAY && item.bytes.size() > 1) || self(self, item);
+        });
+    };
+    return std::ranges::count(kWithoutArrays, tag.GetType()) > 0 || hasArray(hasArray, tag.GetChunk());
+}
+
+void RemoveIndexedChunks(Node& object) {
+    constexpr int32_t kIndexedChunks[] = {110117, 110118, 110119, 110128, 110132, 110133};
     object.GetChunk().items.remove_if([&](const Token& item) {
         return item.kind == Token::CHUNK && std::ranges::count(kIndexedChunks, item.id) > 0;
     });

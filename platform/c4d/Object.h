@@ -27,7 +27,9 @@ bool IsDeformer(int32_t type);
 
 /// A primitive becomes a polygon object without polygons. Its place, children and tags stay, and so do links to it.
 void MakePolygonObject(Node& primitive);
-/// Removes the points and polygons, and all that is indexed by them.
-void RemoveMesh(Node& object);
+/// Whether a tag's data goes by the numbers of its object's points or polygons, as do all tags with arrays.
+bool IsIndexed(const Node& tag);
+/// Removes what an object itself keeps by these numbers: selections, and which polygons make a larger face.
+void RemoveIndexedChunks(Node& object);
 
 }

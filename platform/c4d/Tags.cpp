@@ -74,10 +74,12 @@ template <class Element, class Put> Token MakeArray(ArrayKind kind, std::span<co
     return array;
 }
 
-/// Returns the chunk of the new tag's data, which starts with the count.
-Token& AddTag(Node& object, int32_t type, std::wstring_view name, int32_t version, size_t count) {
-    const int32_t dataId = type == TAG_POLYGON_SELECTION ? int32_t(CHUNK_SELECTION) : type;
-    return object.Append(TAGS, type, name).GetChunk().Add(Chunk(dataId, version, Int(int32_t(count)))).items.back();
+/// Starts a tag's data anew and returns its chunk, which has only the count so far.
+Token& StartData(Node& tag, int32_t version, size_t count) {
+    const int32_t id = tag.GetType() == TAG_POLYGON_SELECTION ? int32_t(CHUNK_SELECTION) : tag.GetType();
+    Token* data = tag.GetChunk().Find(id);
+    if (!data) data = &tag.GetChunk().Add(Chunk(id)).items.back();
+    return *data = Chunk(id, version, Int(int32_t(count)));
 }
 
 /// The pairs of values behind the count, as far as both go.
@@ -102,7 +104,9 @@ Texture GetOldTexture(const Node& tag, const Token& data) {
             .projection = Projection(data.GetValue(Token::INT).GetInt()),
             .matrix = Placement{vector(0), vector(1), vector(2)}.ToMatrix(),
             .tilesX = Reciprocal(data.GetValue(Token::REAL, 2).GetReal()),
-            .tilesY = Reciprocal(data.GetValue(Token::REAL, 3).GetReal())};
+            .tilesY = Reciprocal(data.GetValue(Token::REAL, 3).GetReal()),
+            .offsetX = data.GetValue(Token::REAL, 0).GetReal(),
+            .offsetY = data.GetValue(Token::REAL, 1).GetReal()};
 }
 
 }
@@ -159,36 +163,47 @@ std::optional<std::vector<float>> GetWeights(const Node& tag) {
 }
 
 void AddPolygons(Node& object, std::span<const Polygon> polygons) {
-    Token& data = AddTag(object, TAG_POLYGONS, {}, 0, polygons.size());
+    Token& data = StartData(object.Append(TAGS, TAG_POLYGONS), 0, polygons.size());
     for (size_t corner = 0; corner < kCorners; corner++)
         data.Add(MakeArray(BITS_32, polygons, [&](Token& array, const Polygon& each) { array.Put(each[corner]); }));
 }
 
 void AddPoints(Node& object, std::span<const Vector> points) {
-    Token& data = AddTag(object, TAG_POINTS, {}, 0, points.size());
+    Token& data = StartData(object.Append(TAGS, TAG_POINTS), 0, points.size());
     for (const auto axis : {&Vector::x, &Vector::y, &Vector::z})
         data.Add(MakeArray(DOUBLES, points, [&](Token& array, const Vector& point) { array.Put(point.*axis); }));
 }
 
 void AddUvws(Node& object, std::wstring_view name, std::span<const Triple> uvws) {
+    SetUvws(object.Append(TAGS, TAG_UVW, name), uvws);
+}
+
+void SetUvws(Node& tag, std::span<const Triple> uvws) {
     const auto put = [](Token& array, const Triple& uvw) { array.Put(uvw[0]), array.Put(uvw[1]); };
-    AddTag(object, TAG_UVW, name, 4, uvws.size() / kCorners)
-        .Add(MakeArray(BITS_32, uvws, put), Bool(false), Bool(false));
+    StartData(tag, 4, uvws.size() / kCorners).Add(MakeArray(BITS_32, uvws, put), Bool(false), Bool(false));
 }
 
 void AddNormals(Node& object, std::wstring_view name, std::span<const Triple> normals) {
+    SetNormals(object.Append(TAGS, TAG_NORMALS, name), normals);
+}
+
+void SetNormals(Node& tag, std::span<const Triple> normals) {
     const auto put = [](Token& array, const Triple& normal) {
         const double length = std::hypot(double(normal[0]), double(normal[1]), double(normal[2]));
         const bool isDirection = length > 0 && std::isfinite(length);
         for (const float value : normal)
             array.Put(int16_t(isDirection ? std::lround(value / length * kNormalScale) : 0));
     };
-    AddTag(object, TAG_NORMALS, name, 0, normals.size() / kCorners).Add(MakeArray(BITS_16, normals, put));
+    StartData(tag, 0, normals.size() / kCorners).Add(MakeArray(BITS_16, normals, put));
 }
 
 void AddWeights(Node& object, std::wstring_view name, std::span<const float> weights) {
+    SetWeights(object.Append(TAGS, TAG_VERTEX_MAP, name), weights);
+}
+
+void SetWeights(Node& tag, std::span<const float> weights) {
     const auto put = [](Token& array, float weight) { array.Put(weight); };
-    AddTag(object, TAG_VERTEX_MAP, name, 1, weights.size()).Add(MakeArray(FLOATS, weights, put), Int(8));
+    StartData(tag, 1, weights.size()).Add(MakeArray(FLOATS, weights, put), Int(8));
 }
 
 std::vector<Range> GetSelection(const Node& tag) {
@@ -206,7 +221,11 @@ std::vector<Range> GetSelection(const Node& tag) {
 }
 
 void AddPolygonSelection(Node& object, std::wstring_view name, std::span<const Range> ranges) {
-    Token& data = AddTag(object, TAG_POLYGON_SELECTION, name, 1, ranges.size());
+    SetPolygonSelection(object.Append(TAGS, TAG_POLYGON_SELECTION, name), ranges);
+}
+
+void SetPolygonSelection(Node& tag, std::span<const Range> ranges) {
+    Token& data = StartData(tag, 1, ranges.size());
     for (const Range& range : ranges) data.Add(Int(range.first), Int(range.last));
     data.Add(Int(0));
 }
@@ -219,7 +238,7 @@ std::vector<Segment> GetSegments(const Node& tag) {
 }
 
 void AddSegments(Node& spline, std::span<const Segment> segments) {
-    Token& data = AddTag(spline, TAG_SEGMENTS, {}, 0, segments.size());
+    Token& data = StartData(spline.Append(TAGS, TAG_SEGMENTS), 0, segments.size());
     for (const Segment& segment : segments) data.Add(Int(segment.points), Bool(segment.closed));
 }
 
@@ -234,15 +253,17 @@ Texture GetTexture(const Node& tag) {
             .tilesX = Reciprocal(tag.Get(LENGTH_X).GetReal()),
             .tilesY = Reciprocal(tag.Get(LENGTH_Y).GetReal()),
             .repeatsU = tag.Get(REPEATS_U).GetReal(),
-            .repeatsV = tag.Get(REPEATS_V).GetReal()};
+            .repeatsV = tag.Get(REPEATS_V).GetReal(),
+            .offsetX = tag.Get(OFFSET_X).GetReal(),
+            .offsetY = tag.Get(OFFSET_Y).GetReal()};
 }
 
-void AddTexture(Node& object, const Texture& texture) {
+Node& AddTexture(Node& object, const Texture& texture) {
     std::optional<Matrix> shear; // a tag has no place for it
     const Placement placement = Placement::Of(texture.matrix, shear);
     Node& tag = object.Append(TAGS, TAG_TEXTURE);
-    tag.Set(OFFSET_X, Real(0));
-    tag.Set(OFFSET_Y, Real(0));
+    tag.Set(OFFSET_X, Real(texture.offsetX));
+    tag.Set(OFFSET_Y, Real(texture.offsetY));
     tag.Set(LENGTH_X, Real(Reciprocal(texture.tilesX)));
     tag.Set(LENGTH_Y, Real(Reciprocal(texture.tilesY)));
     tag.Set(PROJECTION, Int(texture.projection));
@@ -255,6 +276,7 @@ void AddTexture(Node& object, const Texture& texture) {
     tag.Set(ROTATION, Value(placement.rotation));
     tag.Set(REPEATS_U, Real(texture.repeatsU));
     tag.Set(REPEATS_V, Real(texture.repeatsV));
+    return tag;
 }
 
 }

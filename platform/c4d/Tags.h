@@ -28,6 +28,11 @@ void AddUvws(Node& object, std::wstring_view name, std::span<const Triple> uvws)
 void AddNormals(Node& object, std::wstring_view name, std::span<const Triple> normals);
 void AddWeights(Node& object, std::wstring_view name, std::span<const float> weights);
 
+// New data for a tag that is already there; its name and all else stay.
+void SetUvws(Node& tag, std::span<const Triple> uvws);
+void SetNormals(Node& tag, std::span<const Triple> normals);
+void SetWeights(Node& tag, std::span<const float> weights);
+
 struct Range {
     int32_t first, last;
     bool operator==(const Range&) const = default;
@@ -35,6 +40,7 @@ struct Range {
 /// Ascending, apart from one another and without negative indices.
 std::vector<Range> GetSelection(const Node& tag);
 void AddPolygonSelection(Node& object, std::wstring_view name, std::span<const Range> ranges);
+void SetPolygonSelection(Node& tag, std::span<const Range> ranges);
 
 struct Segment {
     int32_t points;
@@ -55,8 +61,9 @@ struct Texture {
     Matrix matrix = Placement{{}, {100, 100, 100}, {}}.ToMatrix(); ///< its axes reach half way across the picture
     double tilesX = 1, tilesY = 1;
     double repeatsU = 0, repeatsV = 0; ///< how often the picture is shown; 0: without end
+    double offsetX = 0, offsetY = 0;   ///< where the first one starts
 };
 Texture GetTexture(const Node& tag);
-void AddTexture(Node& object, const Texture& texture);
+Node& AddTexture(Node& object, const Texture& texture);
 
 }

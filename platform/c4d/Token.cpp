@@ -122,6 +122,19 @@ Token Text(std::wstring_view text, Token::Kind kind) {
     return token;
 }
 
+void PackItems(Token& chunk, const std::function<bool(const Token&)>& isKept) {
+    std::list<Token>& items = chunk.items;
+    for (auto first = items.begin(); first != items.end();) {
+        const auto last = std::find_if(first, items.end(), isKept);
+        Token packed{Token::PACKED}, part;
+        part.items.splice(part.items.end(), items, first, last);
+        WriteTokens(part, packed.bytes);
+        packed.bytes.shrink_to_fit();
+        items.insert(last, std::move(packed));
+        first = last == items.end() ? last : std::next(last);
+    }
+}
+
 bool ReadTokens(CByteReader& in, size_t realSize, Token& chunk) {
     std::vector<Token*> open{&chunk};
     while (in.BytesLeft() > 0) {
@@ -150,6 +163,10 @@ bool ReadTokens(CByteReader& in, size_t realSize, Token& chunk) {
 
 void WriteTokens(const Token& chunk, std::string& out) {
     for (const Token& token : chunk.items) {
+        if (token.kind == Token::PACKED) {
+            out += token.bytes;
+            continue;
+        }
         out += char(token.kind);
         if (token.kind == Token::CHUNK) {
             out += Int(token.id).bytes + Int(token.version).bytes;

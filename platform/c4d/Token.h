@@ -3,6 +3,7 @@
 #include "platform/c4d/Matrix.h"
 #include "platform/core/ByteReader.h"
 
+#include <functional>
 #include <list>
 
 namespace c4d {
@@ -12,6 +13,7 @@ namespace c4d {
 struct Token {
     /// The first byte in the file. From BLOCK on, a size follows.
     enum Kind : uint8_t {
+        PACKED = 0x00, ///< only in memory: tokens as they will be written
         CHUNK = 0x01,
         END = 0x02,
         BYTE = 0x0C,
@@ -78,6 +80,9 @@ Token Time(double numerator, double denominator);
 Token Value(const Vector& vector);
 Token Value(const Matrix& matrix);
 Token Text(std::wstring_view text, Token::Kind kind = Token::STRING);
+
+/// Joins the items beside the kept ones into packed tokens, which take a tenth of the memory but can only be written.
+void PackItems(Token& chunk, const std::function<bool(const Token&)>& isKept);
 
 /// Chunks within chunks; a file that has more is refused.
 constexpr int kDeepestChunk = 1000;

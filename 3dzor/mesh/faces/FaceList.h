@@ -14,9 +14,10 @@ class CGeomInfo;
 struct C4DPoint;
 
 enum _FACE_PROPERTIES : unsigned {
-    FACE_INVALID = 0x1,  // degenerate or deleted; goes at the next clean-up
-    FACE_SKIPPED = 0x2,  // a channel face without values
-    FACE_LEFT_OUT = 0x4, // for display: not to be reduced
+    FACE_INVALID = 0x1,    // degenerate or deleted; goes at the next clean-up
+    FACE_SKIPPED = 0x2,    // a channel face without values
+    FACE_LEFT_OUT = 0x4,   // for display: not to be reduced
+    FACE_SUBDIVIDED = 0x8, // shown smoother by the program that its file is for
     FACE_BORDER = 0x1000,
 };
 

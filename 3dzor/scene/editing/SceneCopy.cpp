@@ -48,6 +48,7 @@ C3DScene* C3DScene::Copy(int flags, const C3DSceneNode* node, C3DObjectCreator* 
 void C3DScene::Inherit(const C3DScene* source, unsigned flags) {
     if (!(flags & COPY_NO_SETTINGS)) m_settings = source->m_settings;
     m_parserData = source->m_parserData;
+    m_file = source->m_file;
     for (const CString& file : source->m_companionFiles)
         if (std::ranges::find(m_companionFiles, file) == m_companionFiles.end()) AddCompanionFile(file);
 }

@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/3DIo.h"
 
 #include "3dzor/scene/exchange/BridgeIo.h"
+#include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "platform/core/Exceptions.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -184,12 +185,15 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
     }
 
     const CExWaitCursor wait(!IsSilentMode());
+    const CFileStamp file(fileName);
     CRef<C3DScene> scene;
     const bool done = Run(options, [&] {
         scene = CRef(parser.Read(fileName, options));
         if (!scene) return;
         if (scene->GetFilename().GetFileName().IsEmpty()) scene->SetFilename(CFileNameSpec(fileName, 0));
         scene->CheckoutImport(options);
+        scene->NoteFile(file);
+        if (unsigned parserClass; scene->GetParserData(parserClass)) NoteStoredMeshes(*scene, options.m_swap);
     });
     if (!done || !scene) return nullptr;
     if (!HasGeometry(*scene)) {
@@ -212,6 +216,8 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
         ReportIoError(&options, kWarningsAndErrors);
         return false;
     }
+    if (fileIsSameFile(GetCompleteName(), scene->GetFilename().GetFileName()))
+        scene->NoteFile(CFileStamp(GetCompleteName()));
     scene->SetFilename(CFileNameSpec(GetCompleteName(), 0));
     SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
     ReportIoError(&options, 255);
@@ -233,6 +239,10 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     unsigned sourceClass = 0;
     void* sourceData = scene.GetParserData(sourceClass);
     if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
+    if (options.m_flags & EXPORT_UPDATE && scene.HasFileChanged()) {
+        SetIoError(LoadStringW(9167), &options);
+        return false;
+    }
 
     if (ask) {
         if (!parser.SaveOptionsDialog(options)) {

@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/files/FilePath.h"
 
 CParserSceneInfo::~CParserSceneInfo() {
     if (m_data) C3DIo::ReleaseParser(m_loading, m_parserClass, m_data);
@@ -20,4 +21,11 @@ void* C3DScene::GetParserData(unsigned& parserClass, bool detach) {
         m_parserData = {};
     }
     return data;
+}
+
+void C3DScene::NoteFile(const CFileStamp& file) {
+    if (m_file && fileIsSameFile(file.GetPath(), m_file->GetPath()))
+        *m_file = file;
+    else
+        m_file = std::make_shared<CFileStamp>(file);
 }

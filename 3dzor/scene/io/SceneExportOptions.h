@@ -86,8 +86,9 @@ public:
     /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates.
     bool m_keepsTextureTransforms = false;
     bool m_texturesBesideFile = false;
-    bool m_exceedsLimits = false; ///< set by the preparation: an object is larger than the format can hold
-    int64_t m_writtenFaces = 0;   ///< of the scene as it was given to the writer
+    bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
+    bool m_exceedsLimits = false;       ///< set by the preparation: an object is larger than the format can hold
+    int64_t m_writtenFaces = 0;         ///< of the scene as it was given to the writer
     int64_t m_writtenPoints = 0;
 
 private:

@@ -12,6 +12,7 @@ class CMaterials;
 enum _MATERIAL_FLAGS : unsigned {
     MATERIAL_HIDDEN = 0x1,
     MATERIAL_UNTINTED = 0x2, ///< the diffuse texture keeps its own colours
+    MATERIAL_GLOWS = 0x4,    ///< the ambient colour and factor are light of its own
     MATERIAL_NAME_CHANGED = 0x100,
     MATERIAL_TEXTURE_CHANGED = 0x200,
     MATERIAL_COLOR_CHANGED = 0x400,

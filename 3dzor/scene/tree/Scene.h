@@ -4,11 +4,13 @@
 #include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/NodePos.h"
 #include "3dzor/scene/tree/SceneNode.h"
+#include "zortools/foundation/files/FileStamp.h"
 #include "zortools/foundation/filetypes/FileNameSpec.h"
 #include "zortools/foundation/records/Tree.h"
 #include "zortools/foundation/text/Units.h"
 
 #include <map>
+#include <memory>
 
 class CParserSceneInfo;
 class CSceneExportOptions;
@@ -150,6 +152,10 @@ public:
     /// The files that were read along with the scene's own, such as material libraries. No save replaces them.
     const CStringArray& GetCompanionFiles() const { return m_companionFiles; }
     void AddCompanionFile(const CString& path) { m_companionFiles.Add(path); }
+    /// Notes which state of their file the scene and its copies know. C3DIo does so when it reads or replaces it.
+    void NoteFile(const CFileStamp& file);
+    /// Whether another program has written the file since, so that it holds work that the scene does not know.
+    bool HasFileChanged() const { return m_file && m_file->IsOutdated(); }
 
     // Copies and conversions. Without a factory objects keep their kinds.
 
@@ -237,6 +243,7 @@ private:
                          CSceneExportOptions* options, std::map<CString, int>& numbers);
 
     CRef<CParserSceneInfo> m_parserData;
+    std::shared_ptr<CFileStamp> m_file; // shared with copies; null when there is none
     CCustomData m_settings;
     CStringArray m_companionFiles;
     CMaterials m_materials;

@@ -72,12 +72,20 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
 }
 
 bool IsUpdate(const CString& fileName, C3DScene& scene) {
-    return fileIsSameFile(fileName, scene.GetFilename().GetFileName()) &&
+    return fileIsSameFile(fileName, scene.GetFilename().GetFileName()) && !scene.HasFileChanged() &&
            C3DIo::CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene);
+}
+
+bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene) {
+    return fileIsSameFile(fileName, scene.GetFilename().GetFileName()) && scene.HasFileChanged();
 }
 
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow) {
+    if (HasChangedMeanwhile(fileName, scene) && !options.m_replacesChangedFile) {
+        reason = LoadStringW(9167);
+        return false;
+    }
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)), FILE_PARSER_DEFAULT_OPTIONS,
              askingWindow);
     if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;

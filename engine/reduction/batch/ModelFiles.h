@@ -21,6 +21,10 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
 /// have no place for, such as lights and shaders, stays in the file.
 bool IsUpdate(const CString& fileName, C3DScene& scene);
 
+/// Whether that is the scene's own file and another program has written it since it was read. Then it is no update,
+/// and WriteModel fails unless the options allow to replace it.
+bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene);
+
 /// False with the reason; the scene keeps its name. With a window, the user is first shown the format's options, and
 /// a cancel there has no reason. The log is empty when they have seen it as the conversion report.
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,

@@ -1,5 +1,6 @@
 #include "engine/reduction/batch/ScenePreparation.h"
 
+#include "3dzor/scene/io/StoredMeshes.h"
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/threads/Progress.h"
@@ -87,9 +88,12 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
         if (progressUserCancel() || object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes))
             return;
         if (MarkFrozenFaces(object, rule)) {
-            if (settings.mergeDistance >= 0 || (heals && HasTornSeams(object)))
-                isModified |=
-                    object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL, {rule});
+            const bool merges = settings.mergeDistance >= 0;
+            if ((merges || (heals && HasTornSeams(object))) &&
+                object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL, {rule})) {
+                isModified = true;
+                if (merges) ForgetStoredMesh(object); // joined points alone are to be written too
+            }
             if (settings.mergesCoplanar && !progressUserCancel())
                 isModified |= object.MergeCoplanarFaces(0, CHANNEL_ALL);
         }

@@ -269,6 +269,11 @@ bool COptimizerWnd::Save() {
 
     const CString file = m_saveDialog->GetFile();
     CSceneExportOptions options(m_recipe.settings.GetExportFlags());
+    if (HasChangedMeanwhile(file, levels.ShowLevel(m_level))) {
+        const CString question = FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file));
+        if (CMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) != IDYES) return false;
+        options.m_replacesChangedFile = true;
+    }
     CString reason;
     bool isSaved = false;
     try {

@@ -1,4 +1,7 @@
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "tests/formats/cinemaport/CinemaTest.h"
+
+#include <set>
 
 using namespace c4d;
 using testing::ElementsAre;
@@ -152,9 +155,173 @@ TEST_F(CinemaTest, UpdateChangesMeshesInPlaceAndNothingElse) {
         EXPECT_EQ(GetWorld(*Read(folder.File("out.c4d"))), expected);
         EXPECT_THAT(exportWarnings, testing::ContainsRegex("are not written: Stranger(\n|\r|$)"));
         if (flags) {
-            EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Cube, Mesh"));
+            EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Mesh"));
         }
     }
+}
+
+TEST_F(CinemaTest, UpdateLeavesWhatNobodyChanged) {
+    Node& hidden = AddObject(root, TYPE_NULL, L"Hidden");
+    SetVisibility(hidden, HIDDEN, HIDDEN);
+    Node& mesh = AddMesh(hidden, L"");
+    AddUvws(mesh, L"UVW", std::vector<Triple>(8, {0.25f, 0.5f, 0}));
+    for (const wchar_t* name : {L"Red", L"Blue"}) {
+        AddPolygonSelection(mesh, name, std::vector<Range>{{*name == L'R', *name == L'R'}});
+        AddTexture(mesh, {&AddMaterial(*document, name), name});
+    }
+    AddCube(root, L"Cube").Set(CUBE_SEGMENTS_Y, Int(324));
+    AddMesh(root, L"Other");
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    GetMesh(*scene, L"Other").Weld3DPoints(0, true, CHANNEL_ALL);
+    Export(*scene, EXPORT_UPDATE);
+    EXPECT_TRUE(folder.Read("out.c4d") == folder.Read("in.c4d"));
+    EXPECT_EQ(exportWarnings, "");
+
+    GetMesh(*scene, L"Other").Triangulate(CHANNEL_ALL);
+    auto written = Export(*scene, EXPORT_UPDATE);
+    const std::vector<Node*>& top = written->GetRoot().GetList(CHILDREN);
+    ASSERT_THAT(GetTypes(top), ElementsAre(TYPE_NULL, TYPE_CUBE, TYPE_POLYGON));
+    EXPECT_EQ(GetRenderVisibility(*top[0]->GetList(CHILDREN)[0]), AS_PARENT);
+    EXPECT_EQ(GetPolygons(*top[2]->FindTag(TAG_POLYGONS))->size(), 3u);
+
+    GetMesh(*scene, L"Cube").Triangulate(CHANNEL_ALL);
+    written = Export(*scene, EXPORT_UPDATE);
+    EXPECT_EQ(written->GetRoot().GetList(CHILDREN)[1]->GetType(), TYPE_POLYGON);
+    EXPECT_THAT(exportWarnings, HasSubstr("without their subdivision or rounded edges: Cube"));
+}
+
+TEST_F(CinemaTest, ChangedMeshKeepsTheTagsThatStillHold) {
+    Node& mesh = AddMesh(root, L"Fabric");
+    const Token morph{.kind = Token::ARRAY, .bytes = std::string(9, '\3')};
+    mesh.Append(TAGS, 1024237).GetChunk().Add(Chunk(1024240, 5, Int(2), morph));
+    mesh.Append(TAGS, 1030659).GetChunk().Add(Chunk(777, 0, Int(5)));
+    AddUvws(mesh, L"My UVW",
+            std::vector<Triple>{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 0, 0}, {2, 0, 0}, {1, 1, 0}, {}});
+    Node &wood = AddMaterial(*document, L"Wood"), &red = AddMaterial(*document, L"Red");
+    AddBitmapShader(wood, SHADER_COLOR, L"wood.png");
+    AddTexture(mesh, {.material = &wood, .tilesX = 2, .tilesY = 4, .offsetX = 0.25});
+    AddPolygonSelection(mesh, L"Triangle", std::vector<Range>{{1, 1}});
+    AddTexture(mesh, {&red, L"Triangle"});
+    AddPolygonSelection(mesh, L"Unused", std::vector<Range>{{0, 0}});
+    AddWeights(mesh, L"Wind", std::vector<float>{0, 0.25f, 0.5f, 0.75f, 1});
+
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    GetMesh(*scene, L"Fabric").Triangulate(CHANNEL_ALL);
+    for (const char* const round : {"first", "second"}) {
+        SCOPED_TRACE(round);
+        const auto written = Export(*scene, EXPORT_UPDATE);
+        const Node& object = *written->GetRoot().GetList(CHILDREN)[0];
+        const std::vector<Node*>& tags = object.GetList(TAGS);
+        ASSERT_THAT(GetTypes(tags), ElementsAre(1030659, TAG_UVW, TAG_TEXTURE, TAG_POLYGON_SELECTION, TAG_TEXTURE,
+                                                TAG_VERTEX_MAP, TAG_PHONG, TAG_POLYGONS, TAG_POINTS));
+        EXPECT_EQ(tags[1]->GetName(), L"My UVW");
+        EXPECT_EQ(GetUvws(*tags[1])->size(), 12u);
+        const Texture texture = GetTexture(*tags[2]);
+        EXPECT_EQ(std::tuple(texture.tilesX, texture.tilesY, texture.offsetX), std::tuple(2, 4, 0.25));
+        const auto triangle = GetSelection(*tags[3]);
+        ASSERT_EQ(triangle.size(), 1u);
+        EXPECT_EQ(triangle[0].first, triangle[0].last);
+        const Polygon polygon = GetPolygons(*object.FindTag(TAG_POLYGONS))->at(triangle[0].first);
+        EXPECT_EQ(GetPoints(*object.FindTag(TAG_POINTS))->at(polygon[1]).x, 2) << "the corner of the red triangle";
+        EXPECT_EQ(tags[5]->GetName(), L"Wind");
+        EXPECT_EQ(GetWeights(*tags[5])->size(), 5u);
+        EXPECT_EQ(exportWarnings.find("were removed from: Fabric") != std::string::npos, *round == 'f');
+    }
+}
+
+TEST_F(CinemaTest, FileThatAnotherProgramSavedIsNotUpdated) {
+    AddMesh(root, L"Mesh");
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    AddMesh(root, L"New work");
+    const std::string saved = document->Save();
+    const CString path = folder.Write("in.c4d", saved);
+    CSceneExportOptions options(EXPORT_UPDATE);
+    EXPECT_FALSE(C3DIo(CFileNameSpec(path, 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+    EXPECT_TRUE(folder.Read("in.c4d") == saved);
+    EXPECT_THAT(ToUtf8(options.GetLogText(IoLogInfo::error)), HasSubstr("Another program"));
+}
+
+TEST_F(CinemaTest, TexturesLieAsTheyDid) {
+    const auto getCoordinates = [](C3DScene& scene) {
+        scene.GenerateUVW();
+        std::multiset<std::tuple<long, long, long, long, long>> corners; // x, y, z and the place in the picture
+        C3DGeomObject& mesh = *static_cast<C3DSceneNode*>(scene.GetChildNode())->GetGeomObject();
+        for (int face = 0; face < mesh.GetFaceNbr(); face++) {
+            const CMaterialMap& map =
+                *scene.GetMaterialByID(mesh.GetFaceList()->GetMaterials()[face])->GetDiffuseMaps();
+            const CChannel* channel = mesh.GetChannelByID(map.GetChannelID(), CHANNEL_UVW);
+            if (!channel) return decltype(corners)();
+            for (size_t i = 0; i < mesh.GetFaceList()->GetCorners(face).size(); i++) {
+                const auto round = [](double value) { return std::lround(1000 * value); };
+                const Position& p = *mesh.GetPointList()->ElementAt(mesh.GetFaceList()->GetCorners(face)[i]);
+                const auto& uv = *static_cast<const CUVWPoint*>(
+                    channel->GetPointList()->ElementAt(std::as_const(*channel->GetFaceList()).GetCorners(face)[i]));
+                const Position place(Position(uv.u, uv.v, 0), GetTextureMatrix(map, 0));
+                const auto inPicture = [&](double value) { return (round(value) % 1000 + 1000) % 1000; };
+                corners.emplace(round(p.x), round(p.y), round(p.z), inPicture(place.x), inPicture(place.y));
+            }
+        }
+        return corners;
+    };
+    const struct {
+        const char* name;
+        MapProjection projection;
+        MapAxis axis = MAP_AXIS_X;
+        unsigned channel = 7;
+        C3DTVector<float> scale{1, 1, 1}, offset{};
+        float angle = 0;
+    } cases[] = {
+        {"plain", PROJECTION_UV},
+        {"the second set", PROJECTION_UV, MAP_AXIS_X, 8},
+        {"tiled and moved", PROJECTION_UV, MAP_AXIS_X, 7, {2, 3, 1}, {0.25f, 0.5f, 0}},
+        {"turned", PROJECTION_UV, MAP_AXIS_X, 7, {2, 3, 1}, {0.25f, 0.5f, 0}, 0.5f},
+        {"flat along x", PROJECTION_PLANAR, MAP_AXIS_X, 7, {0.2f, 0.3f, 0.4f}, {1, 2, 3}},
+        {"flat along y", PROJECTION_PLANAR, MAP_AXIS_Y, 7, {0.2f, 0.3f, 0.4f}, {1, 2, 3}},
+        {"around x", PROJECTION_CYLINDRICAL, MAP_AXIS_X, 7, {0.2f, 0.2f, 0.2f}},
+        {"around z", PROJECTION_CYLINDRICAL, MAP_AXIS_Z, 7, {0.2f, 0.2f, 0.2f}},
+        {"around y, turned", PROJECTION_SPHERICAL, MAP_AXIS_Y, 7, {0.2f, 0.2f, 0.2f}, {}, 0.5f},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const CRef<C3DScene> scene(new C3DScene);
+        C3DMaterial& material = *scene->CreateNewMaterial(3);
+        CMaterialMap& map = *material.AddMaterialMap(L"a.png", c.channel, MAP_DIFFUSE, c.projection);
+        map.SetAxis(c.axis);
+        if (c.scale != Position(1, 1, 1)) map.SetScale(0, c.scale);
+        if (c.offset != Position()) map.SetTranslation(0, c.offset);
+        if (c.angle) map.SetRotation(0, CQuaternion({0, 0, 1}, c.angle));
+        C3DObject* strip = MakeStrip(5);
+        std::ranges::fill(strip->GetFaceList()->GetMaterials(), 3u);
+        for (const unsigned id : {7, 8}) {
+            auto* channel = new CUVWChannel(id);
+            *static_cast<CFaceList*>(channel->GetFaceList()) = *strip->GetFaceList();
+            for (int i = 0; i < 7; i++) channel->GetUVWPointList()->Add({0.1f * i, id - 7 + 0.01f * i * i, 0});
+            strip->AddChannel(channel);
+        }
+        AddNode(*scene, nullptr, strip, L"Strip");
+        ASSERT_TRUE(Save(*scene, folder.File("out.c4d")));
+        const auto expected = getCoordinates(*scene);
+        EXPECT_EQ(expected.size(), 15u);
+        EXPECT_EQ(getCoordinates(*Read(folder.File("out.c4d"))), expected);
+    }
+}
+
+TEST_F(CinemaTest, OnlyLightOfItsOwnMakesAMaterialGlow) {
+    const CRef<C3DScene> scene(new C3DScene);
+    C3DObject* strip = MakeStrip(2);
+    for (const unsigned id : {3, 5}) {
+        C3DMaterial& material = *scene->CreateNewMaterial(id);
+        material.SetAmbientColor(0, {255, 128, 0, 255});
+        material.SetAmbientFactor(0, 0.5f);
+        material.SetFlag(MATERIAL_GLOWS, id == 5);
+        strip->GetFaceList()->GetMaterials()[id == 5] = id;
+    }
+    AddNode(*scene, nullptr, strip, L"Strip");
+    const auto written = Export(*scene);
+    const std::vector<Node*>& materials = written->GetRoot().GetList(MATERIALS);
+    EXPECT_FALSE(IsChannelOn(*materials[0], LUMINANCE));
+    EXPECT_TRUE(IsChannelOn(*materials[1], LUMINANCE));
+    EXPECT_EQ(materials[1]->Get(MATERIAL_LUMINANCE_STRENGTH).GetReal(), 0.5);
 }
 
 TEST_F(CinemaTest, TreeTooDeepToReadBackLeavesTheOldFile) {

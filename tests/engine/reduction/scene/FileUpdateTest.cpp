@@ -1,3 +1,4 @@
+#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "formats/formatpack/modo/LxoSource.h"
 #include "tests/engine/reduction/TestScene.h"
@@ -37,4 +38,23 @@ TEST_F(FileUpdate, AReducedMeshFindsItsLayerAndKeepsTheNameOfItsMap) {
                 testing::AllOf(testing::HasSubstr("TXUV\0\2Lightmap"s), testing::EndsWith(unknownChunk)));
     EXPECT_EQ(Read(path)->GetFaceNbr(), reduced->GetFaceNbr());
     EXPECT_LT(reduced->GetFaceNbr(), original.CountAll());
+}
+
+TEST_F(FileUpdate, AFileThatAnotherProgramSavedMeanwhileIsReplacedOnlyWhenAllowed) {
+    const std::string old = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n", saved = old + "f 3 2 1\n";
+    const CString path = folder.Write("a.obj", old);
+    CSceneImportOptions log;
+    CString reason;
+    const CRef<C3DScene> scene = ReadModel(path, log, reason);
+    ASSERT_TRUE(scene);
+    folder.Write("a.obj", saved);
+    CSceneExportOptions options;
+    EXPECT_TRUE(WriteModel(folder.File("b.obj"), *scene, options, reason));
+    EXPECT_FALSE(WriteModel(path, *scene, options, reason));
+    EXPECT_THAT(ToUtf8(reason), testing::HasSubstr("Another program"));
+    EXPECT_EQ(folder.Read("a.obj"), saved);
+    options.m_replacesChangedFile = true;
+    EXPECT_TRUE(WriteModel(path, *scene, options, reason));
+    options.m_replacesChangedFile = false;
+    EXPECT_TRUE(WriteModel(path, *scene, options, reason)) << "it is ours now";
 }

@@ -2,6 +2,7 @@
 
 #include "platform/core/Prompt.h"
 #include "tests/TemporaryFolder.h"
+#include "zortools/foundation/files/FileStamp.h"
 #include "zortools/foundation/files/Shortcut.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -44,6 +45,19 @@ TEST(FileSystem, FindsFilesByNamesFromElsewhere) {
         EXPECT_EQ(fileFindNamed(folder.File(""), CString(FromUtf8(name)).MakeLower()), added);
     }
     EXPECT_EQ(fileFindNamed(folder.File(""), L"/dev/zero"), L"") << "reading it would never end";
+}
+
+TEST(FileSystem, StampNoticesOtherWriters) {
+    const TemporaryFolder folder;
+    const CString path = folder.Write("a.c4d", "old");
+    const CFileStamp stamp(path);
+    EXPECT_FALSE(stamp.IsOutdated());
+    folder.Write("b.c4d", "new");
+    fs::last_write_time(folder.Path() / "b.c4d", fs::last_write_time(folder.Path() / "a.c4d"));
+    fs::rename(folder.Path() / "b.c4d", folder.Path() / "a.c4d");
+    EXPECT_TRUE(stamp.IsOutdated()) << "same size and time, another file";
+    fs::remove(folder.Path() / "a.c4d");
+    EXPECT_FALSE(stamp.IsOutdated()) << "nothing to lose";
 }
 
 TEST(FileSystem, MakesFoldersOrNone) {

@@ -1,0 +1,121 @@
+#include "3dzor/scene/io/StoredMeshes.h"
+
+#include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/threads/Parallel.h"
+
+#include <atomic>
+#include <bit>
+#include <cstring>
+
+namespace {
+
+constexpr uint32_t kDigestKey = "MSDG"_4cc;
+
+/// The faces and their sum, which is the same in any order.
+struct CDigest {
+    uint64_t faces = 0, sum = 0;
+    bool operator==(const CDigest&) const = default;
+};
+
+uint64_t Mix(uint64_t hash, uint64_t value) {
+    hash = (std::rotl(hash, 5) ^ value) * 0x9E3779B97F4A7C15;
+    return hash ^ hash >> 32;
+}
+
+uint64_t MixVector(uint64_t hash, C3DTPoint<float> vector, int swap) {
+    vector.SwapCoordinates(unsigned(swap));
+    for (int axis = 0; axis < 3; axis++) hash = Mix(hash, std::bit_cast<uint32_t>(vector[axis] + 0.0f)); // no -0
+    return hash;
+}
+
+/// The values of one channel.
+class CChannelValues {
+public:
+    CChannelValues(const CChannel& channel, int swap)
+        : m_type(channel.GetType()), m_swap(swap), m_faces(channel.GetFaceList()), m_values(*channel.GetPointList()) {}
+
+    /// The value at a corner of a face, which lies at a mesh point, joins the corner's hash.
+    uint64_t MixCorner(uint64_t hash, size_t face, size_t corner, int point) const {
+        if (m_faces && (face >= size_t(m_faces->GetSize()) || !m_faces->IsValid(face))) return hash;
+        const std::span<const int> corners = m_faces ? m_faces->GetCorners(face) : std::span<const int>(&point, 1);
+        const CPt* value = corners.empty() ? nullptr : m_values.ElementAt(corners[corner % corners.size()]);
+        if (!value || value->flags & (POINT_UNSET | POINT_GENERATED)) return hash;
+        if (m_type == CHANNEL_SPEC_NORMAL)
+            return MixVector(hash, static_cast<const C3DTVector<float>&>(*value), m_swap);
+        const char* bytes = reinterpret_cast<const char*>(value);
+        for (size_t at = sizeof(CPt); at < m_values.GetSizeOfElement(); at += sizeof(uint32_t)) {
+            uint32_t word;
+            std::memcpy(&word, bytes + at, sizeof word);
+            hash = Mix(hash, word);
+        }
+        return hash;
+    }
+
+private:
+    _Channel3DType m_type;
+    int m_swap;
+    const CFaceList* m_faces; // null when each mesh point has a value
+    const CPointList& m_values;
+};
+
+CDigest GetDigest(const C3DGeomObject& object, int swap) {
+    constexpr size_t kGrain = 20'000;
+    const C3DFaceList& faces = *object.GetFaceList();
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const uint32_t> materials = faces.GetMaterials();
+    std::vector<CChannelValues> channels;
+    for (int i = 0; i < object.GetChannels()->GetSize(); i++)
+        if (const CChannel& channel = *object.GetChannels()->GetAt(i); channel.IsPartOfMesh() && channel.GetPointList())
+            channels.emplace_back(channel, swap);
+
+    std::atomic<uint64_t> count = 0, sum = 0;
+    ParallelFor(size_t(faces.GetSize()), kGrain, [&](size_t begin, size_t end) {
+        CDigest part;
+        for (size_t face = begin; face < end; face++) {
+            if (!faces.IsValid(face)) continue;
+            const std::span<const int> corners = faces.GetCorners(face);
+            uint64_t all = 0, first = 0, last = 0; // each corner with the one before it: a face has no first corner
+            for (size_t i = 0; i < corners.size(); i++) {
+                uint64_t hash = MixVector(0, points[size_t(corners[i])], swap);
+                for (const CChannelValues& channel : channels) hash = channel.MixCorner(hash, face, i, corners[i]);
+                if (i == 0)
+                    first = hash;
+                else
+                    all += Mix(last, hash);
+                last = hash;
+            }
+            part.faces++;
+            part.sum += Mix(all + Mix(last, first), materials[face]);
+        }
+        count += part.faces;
+        sum += part.sum;
+    });
+    return {count, sum};
+}
+
+bool HasMesh(const C3DGeomObject& object) {
+    return object.GetKindOf() == OBJECT_POLYGON && object.GetPointList() && object.GetFaceList();
+}
+
+}
+
+void NoteStoredMeshes(C3DScene& scene, int swap) {
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); pos;) {
+        scene.GetNextNode(object, pos);
+        if (!HasMesh(*object)) continue;
+        const CDigest digest = GetDigest(*object, swap);
+        object->GetCustomData().SetBinary(kDigestKey, &digest, sizeof digest);
+    }
+}
+
+bool IsStoredMesh(const C3DGeomObject& object) {
+    CDigest stored;
+    return HasMesh(object) && object.GetCustomData().GetBinary(kDigestKey, &stored, sizeof stored) &&
+           stored == GetDigest(object, 0);
+}
+
+void ForgetStoredMesh(C3DGeomObject& object) { object.GetCustomData().RemoveCustom(kDigestKey); }

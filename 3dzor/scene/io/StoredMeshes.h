@@ -1,0 +1,19 @@
+#pragma once
+
+class C3DGeomObject;
+class C3DScene;
+
+// How a parser that updates files learns which meshes nobody has changed since they were read, so that it can leave
+// their bytes alone. What counts is what the faces show: their corners' places and channel values, and their materials.
+// Points that were only joined, and faces in another order, are no change.
+
+/// Notes in each polygon object what its file holds. `swap` turned the scene after the parser had read it, and turns it
+/// back before the parser writes.
+void NoteStoredMeshes(C3DScene& scene, int swap);
+
+/// For a parser's Update, about an object of the scene that it receives. What it has replaced in the file by then is
+/// for the parser to know.
+bool IsStoredMesh(const C3DGeomObject& object);
+
+/// After a change that the user asked for and that faces do not show.
+void ForgetStoredMesh(C3DGeomObject& object);
