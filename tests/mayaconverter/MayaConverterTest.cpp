@@ -239,6 +239,38 @@ TEST_F(MayaConverter, WhatGoesThroughTheProgramComesBackTheSame) {
     EXPECT_EQ(Read(folder.File("plain.ma"))->GetFaceNbr(), 4);
 }
 
+TEST_F(MayaConverter, MaterialsAndTheLieOfTheirTexturesSurvive) {
+    const CRef<C3DScene> scene = ReadText(Transform("t") + Square("s", "t", "mu 0 3 0 1 2", "mu 0 3 0 2 1") + R"(
+setAttr ".uvst[0].uvsn" -type "string" "map1"; setAttr ".uvst[0].uvsp[0:2]" -type "float2" 0 0 1 0 1 0.25;
+setAttr ".iog[0].og[0].gcl" -type "componentList" 1 "f[0]"; setAttr ".iog[0].og[1].gcl" -type "componentList" 1 "f[1]";
+createNode lambert -n "b"; createNode shadingEngine -n "bSG"; createNode file -n "f"; setAttr ".ftn" -type "string" "a";
+createNode place2dTexture -n "p"; setAttr ".re" -type "float2" 2 3; setAttr ".of" -type "float2" 0.1 0.2;
+setAttr ".r" 90; createNode lambert -n "k"; setAttr ".c" -type "float3" 0 0 0; createNode shadingEngine -n "kSG";
+connectAttr "f.oc" "b.c"; connectAttr "p.o" "f.uv"; connectAttr "b.oc" "bSG.ss"; connectAttr "k.oc" "kSG.ss";
+connectAttr "s.iog.og[0]" "bSG.dsm" -na; connectAttr "s.iog.og[1]" "kSG.dsm" -na;)");
+    ASSERT_TRUE(scene);
+    ASSERT_TRUE(Save(*scene, folder.File("out.ma")));
+    for (const CRef<C3DScene>& read : {scene, Read(folder.File("out.ma"))}) {
+        const auto materials = std::as_const(*GetMesh(*read).GetFaceList()).GetMaterials();
+        EXPECT_EQ(read->GetMaterialByID(materials[1])->GetDiffuseColor(), CRGBColor(0, 0, 0));
+        C4x4TMatrix<float> matrix;
+        read->GetMaterialByID(materials[0])->GetDiffuseMaps()->GetMatrix(0, matrix);
+        // (1, 0) becomes (2.1, 0.2), which a quarter turn about (0.5, 0.5) takes to (0.8, 2.1).
+        EXPECT_LT(Distance(C3DTPoint<float>({1, 0, 0}, matrix), {0.8f, -2.1f, 0}), 1e-5);
+    }
+}
+
+TEST_F(MayaConverter, ProjectedTexturesGetCoordinates) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial& material = *scene->CreateNewMaterial();
+    material.AddMaterialMap(L"a.png", unsigned(-1), MAP_DIFFUSE, PROJECTION_PLANAR)->SetAxis(MAP_AXIS_Z);
+    C3DObject* const square = MakeSquare();
+    std::ranges::fill(square->GetFaceList()->GetMaterials(), material.GetMaterialID());
+    AddNode(*scene, L"Square", square);
+    ASSERT_TRUE(Save(*scene, folder.File("out.ma")));
+    EXPECT_THAT(Describe(*Read(folder.File("out.ma"))), Contains(HasSubstr("100 100 0 | 150 -50 0 | ")).Times(2));
+}
+
 TEST_F(MayaConverter, WritesLegalNamesUnnamedChannelsAndAnyNumberOfUsers) {
     const CRef<C3DScene> scene(C3DScene::Create());
     C3DMaterial* const material = scene->CreateNewMaterial();
