@@ -1,5 +1,6 @@
 #include "mayaconverter/conversion/TexturePlacement.h"
 
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "platform/maya/MayaNode.h"
 
@@ -38,15 +39,13 @@ void ReadTexturePlacement(const CMayaNode& placement, CMaterialMap& map) {
 }
 
 bool CanPlaceTexture(const CMaterialMap& map) {
-    C4x4TMatrix<float> m;
-    map.GetMatrix(0, m);
+    const C4x4TMatrix<float> m = GetTextureMatrix(map, 0);
     const double u = std::hypot(m[0][0], m[1][0]), v = std::hypot(m[0][1], m[1][1]);
     return std::abs(double(m[0][0]) * m[0][1] + double(m[1][0]) * m[1][1]) <= 1e-5 * u * v && u > 0;
 }
 
 void WriteTexturePlacement(const CMaterialMap& map, CMayaNode& placement) {
-    C4x4TMatrix<float> m;
-    map.GetMatrix(0, m);
+    const C4x4TMatrix<float> m = GetTextureMatrix(map, 0);
     const double angle = std::atan2(-m[1][0], m[0][0]), c = std::cos(angle), s = std::sin(angle);
     const C3DTVector<float> move(c * m[0][3] - s * m[1][3], s * m[0][3] + c * m[1][3], 0);
     const C3DTVector<float> offset = move - GetMoveToMiddle(angle);

@@ -1,6 +1,7 @@
 #include "mayaconverter/conversion/MayaConverter.h"
 
 #include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "mayaconverter/conversion/MayaFiles.h"
 #include "platform/maya/MayaFile.h"
 #include "tests/3dzor/scene/TinyScene.h"
@@ -244,19 +245,37 @@ TEST_F(MayaConverter, MaterialsAndTheLieOfTheirTexturesSurvive) {
 setAttr ".uvst[0].uvsn" -type "string" "map1"; setAttr ".uvst[0].uvsp[0:2]" -type "float2" 0 0 1 0 1 0.25;
 setAttr ".iog[0].og[0].gcl" -type "componentList" 1 "f[0]"; setAttr ".iog[0].og[1].gcl" -type "componentList" 1 "f[1]";
 createNode lambert -n "b"; createNode shadingEngine -n "bSG"; createNode file -n "f"; setAttr ".ftn" -type "string" "a";
-createNode place2dTexture -n "p"; setAttr ".re" -type "float2" 2 3; setAttr ".of" -type "float2" 0.1 0.2;
+createNode place2dTexture -n "p"; setAttr ".re" -type "float2" 2.5 3; setAttr ".of" -type "float2" 0.1 0.2;
 setAttr ".r" 90; createNode lambert -n "k"; setAttr ".c" -type "float3" 0 0 0; createNode shadingEngine -n "kSG";
 connectAttr "f.oc" "b.c"; connectAttr "p.o" "f.uv"; connectAttr "b.oc" "bSG.ss"; connectAttr "k.oc" "kSG.ss";
 connectAttr "s.iog.og[0]" "bSG.dsm" -na; connectAttr "s.iog.og[1]" "kSG.dsm" -na;)");
     ASSERT_TRUE(scene);
-    ASSERT_TRUE(Save(*scene, folder.File("out.ma")));
-    for (const CRef<C3DScene>& read : {scene, Read(folder.File("out.ma"))}) {
-        const auto materials = std::as_const(*GetMesh(*read).GetFaceList()).GetMaterials();
-        EXPECT_EQ(read->GetMaterialByID(materials[1])->GetDiffuseColor(), CRGBColor(0, 0, 0));
+    const auto getMaterial = [](const C3DScene& of, size_t face) {
+        return of.GetMaterialByID(std::as_const(*GetMesh(of).GetFaceList()).GetMaterials()[face]);
+    };
+    // In hundredths, and without whole pictures.
+    const auto getPlaces = [&](const C3DScene& of) {
+        const CMaterialMap& map = *getMaterial(of, 0)->GetDiffuseMaps();
+        const CChannel& channel = *GetMesh(of).GetChannelByID(map.GetChannelID(), CHANNEL_UVW);
+        std::vector<std::pair<long, long>> places;
+        for (const int corner : std::as_const(*channel.GetFaceList()).GetCorners(0)) {
+            const auto& uv = *static_cast<const CUVWPoint*>(channel.GetPointList()->ElementAt(corner));
+            const C3DTPoint<float> place({uv.u, uv.v, 0}, GetTextureMatrix(map, 0));
+            places.emplace_back(std::lround(place.x * 100 + 1e4) % 100, std::lround(place.y * 100 + 1e4) % 100);
+        }
+        return places;
+    };
+    // (1, 0) becomes (2.6, 0.2), which a quarter turn about (0.5, 0.5) takes to (0.8, 2.6), and v points down here.
+    EXPECT_THAT(getPlaces(*scene), ElementsAre(Pair(80, 90), Pair(80, 40), Pair(5, 40)));
+    for (const bool isAskew : {false, true}) {
         C4x4TMatrix<float> matrix;
-        read->GetMaterialByID(materials[0])->GetDiffuseMaps()->GetMatrix(0, matrix);
-        // (1, 0) becomes (2.1, 0.2), which a quarter turn about (0.5, 0.5) takes to (0.8, 2.1).
-        EXPECT_LT(Distance(C3DTPoint<float>({1, 0, 0}, matrix), {0.8f, -2.1f, 0}), 1e-5);
+        matrix[0][1] = 0.3f;
+        if (isAskew) getMaterial(*scene, 0)->GetDiffuseMaps()->SetMatrix(0, matrix);
+        ASSERT_TRUE(Save(*scene, folder.File("out.ma")));
+        const CRef<C3DScene> back = Read(folder.File("out.ma"));
+        EXPECT_EQ(getPlaces(*back), getPlaces(*scene));
+        EXPECT_EQ(getMaterial(*back, 0)->GetDiffuseMaps()->GetKeyNbr() > 0, !isAskew);
+        EXPECT_EQ(getMaterial(*back, 1)->GetDiffuseColor(), CRGBColor(0, 0, 0));
     }
 }
 
