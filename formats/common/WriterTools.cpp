@@ -31,6 +31,15 @@ const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMateria
     return static_cast<const CUVWChannel*>(channel);
 }
 
+std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object) {
+    std::vector<const CChannel*> channels;
+    while (const CChannel* channel = object.GetChannels()->GetChannelByIndex(int(channels.size()), CHANNEL_UVW, true))
+        channels.push_back(channel);
+    std::ranges::stable_partition(
+        channels, [&](const CChannel* channel) { return channel->GetChannelID() == object.GetGlobalUVWChannel(); });
+    return channels;
+}
+
 std::vector<CRGBColor> GetPointColors(C3DGeomObject& object) {
     if (object.GetChannels()->GetChannelsNumber(CHANNEL_VC, true) == 0) return {};
     object.DisconnectBorderFaces(CHANNEL_VC);

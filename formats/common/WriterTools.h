@@ -10,6 +10,7 @@
 class C3DGeomObject;
 class C3DMaterial;
 class C3DScene;
+class CChannel;
 class CIoOptions;
 class CMaterialMap;
 class CSceneExportOptions;
@@ -21,6 +22,9 @@ std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene);
 const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id);
 /// The texture coordinates that serve the whole object, or else those that the map names; null without either.
 const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map = nullptr);
+
+/// All sets of texture coordinates, that of the whole object first.
+std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object);
 
 /// One colour for each point of the mesh; white where no corner has one. Empty for a mesh without colours. Points whose
 /// corners differ are doubled first.

@@ -16,7 +16,7 @@
 namespace {
 
 struct Triangles {
-    std::vector<int> corners; // in the scene's direction
+    std::vector<size_t> corners; // places among the mesh's, in the scene's direction
     std::vector<uint32_t> attributes;
 };
 
@@ -26,11 +26,11 @@ Triangles CutFaces(const XMesh& mesh, std::span<const C3DTPoint<float>> points, 
     };
     Triangles triangles;
     CPolygonTriangulator triangulator;
-    const int* next = mesh.corners.data();
-    for (size_t face = 0; face < mesh.sizes.size(); next += mesh.sizes[face++]) {
-        const std::span<const int> corners(next, mesh.sizes[face]);
+    size_t first = 0;
+    for (size_t face = 0; face < mesh.sizes.size(); first += mesh.sizes[face++]) {
+        const std::span corners(mesh.corners.data() + first, mesh.sizes[face]);
         const auto add = [&](size_t a, size_t b, size_t c) {
-            triangles.corners.insert(triangles.corners.end(), {corners[c], corners[b], corners[a]});
+            triangles.corners.insert(triangles.corners.end(), {first + c, first + b, first + a});
             triangles.attributes.push_back(mesh.attributes[face]);
         };
         if (corners.size() < 3)
@@ -43,14 +43,33 @@ Triangles CutFaces(const XMesh& mesh, std::span<const C3DTPoint<float>> points, 
     return triangles;
 }
 
-void SetTriangles(CFaceList& faces, const Triangles& triangles) {
-    std::ranges::copy(triangles.corners, faces.SetTriangles(triangles.attributes.size()).begin());
+void SetTriangles(CFaceList& faces, const XMesh& mesh, const Triangles& triangles) {
+    std::ranges::transform(triangles.corners, faces.SetTriangles(triangles.attributes.size()).begin(),
+                           [&](size_t corner) { return mesh.corners[corner]; });
+}
+
+void AddNormals(C3DGeomObject& object, const XMesh& mesh, const Triangles& triangles) {
+    if (mesh.normalCorners.empty()) return;
+    CRef<CSpecNormalChannel> channel(new CSpecNormalChannel);
+    SetValues(*channel->GetNormalVectorList(), mesh.normals,
+              [](const XVector& n) { return C3DTVector<float>(n[0], n[1], n[2]); });
+    std::vector<uint32_t> sizes(triangles.attributes.size(), 0);
+    std::vector<int> corners;
+    for (size_t i = 0; i < triangles.corners.size(); i++) {
+        const int normal = mesh.normalCorners[triangles.corners[i]];
+        if (normal < 0) continue;
+        sizes[i / 3]++;
+        corners.push_back(normal);
+    }
+    SetFaces(*channel->GetNormalFaceList(), sizes, corners, FACE_SKIPPED);
+    if (channel->Normalize()) object.AddChannel(channel.Detach());
 }
 
 void AddChannels(C3DGeomObject& object, const XMesh& mesh, const Triangles& triangles) {
+    AddNormals(object, mesh, triangles);
     const auto add = [&](CChannel* channel) {
         object.AddChannel(channel);
-        SetTriangles(*channel->GetFaceList(), triangles);
+        SetTriangles(*channel->GetFaceList(), mesh, triangles);
     };
     for (const XTextureSet& set : mesh.textureSets) {
         if (set.width < 2) continue;
@@ -58,8 +77,9 @@ void AddChannels(C3DGeomObject& object, const XMesh& mesh, const Triangles& tria
         add(channel);
         SetValues(*channel->GetUVWPointList(), set.values,
                   [](const XVector& value) { return CUVWPoint(value[0], value[1], value[2]); });
-        object.SetGlobalUVWChannel(channel->GetChannelID());
     }
+    if (const CChannel* first = object.GetChannelByIndex(0, CHANNEL_UVW))
+        object.SetGlobalUVWChannel(first->GetChannelID());
     if (mesh.colors.empty()) return;
     auto* channel = new CVCChannel;
     add(channel);
@@ -75,6 +95,7 @@ uint32_t AddMaterial(C3DScene& scene, const XMaterial& from, const CStdioFileEx&
     material.SetDiffuseColor(0, {from.diffuse[0], from.diffuse[1], from.diffuse[2], 255.f});
     material.SetAmbientColor(0, CRGBColor());
     material.SetSpecularColor(0, {from.specular[0], from.specular[1], from.specular[2], 255.f});
+    SetOpacity(material, from.diffuse[3]);
     material.SetSpecularFactor(0, std::isnan(from.power) ? 0 : from.power);
     material.AddMaterialMap(file.Decode(from.texture), unsigned(-1), MAP_DIFFUSE, PROJECTION_UV);
     return material.GetMaterialID();
@@ -87,7 +108,7 @@ CRef<C3DGeomObject> MakeObject(const XMesh& mesh, std::span<const uint32_t> mate
 
     auto* faces = new C3DFaceList;
     CRef<C3DGeomObject> object(new C3DObject(points.Detach(), faces, nullptr));
-    SetTriangles(*faces, triangles);
+    SetTriangles(*faces, mesh, triangles);
     for (size_t face = 0; face < triangles.attributes.size(); face++)
         if (const uint32_t attribute = triangles.attributes[face]; attribute != XMesh::kNoMaterial)
             faces->GetMaterials()[face] = materials[attribute];

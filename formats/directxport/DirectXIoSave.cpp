@@ -1,5 +1,6 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
@@ -8,6 +9,7 @@
 #include "formats/directxport/DirectXIo.h"
 #include "platform/xfile/XFile.h"
 
+#include <ranges>
 #include <unordered_map>
 
 namespace {
@@ -21,6 +23,7 @@ XColor ToXColor(const CRGBColor& color) {
 XMaterial ToXMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName) {
     XMaterial result;
     result.diffuse = ToXColor(material.GetDiffuseColor());
+    result.diffuse[3] = GetOpacity(material);
     material.GetSpecularColor().Normalize(result.specular[0], result.specular[1], result.specular[2]);
     result.power = material.GetSpecularFactor();
     if (const CMaterialMap* map = material.GetDiffuseMaps())
@@ -50,10 +53,11 @@ void AddFaces(XMesh& mesh, const C3DGeomObject& object, const C3DScene& scene, c
     }
 }
 
-/// For each point the value of the last corner there that has one, or zeros.
+/// For each point the value of the last corner there that has one.
 template <class Value>
-std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& channel, auto getValue) {
-    std::vector<Value> values(size_t(object.GetPointNbr()));
+std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& channel, const Value& missing,
+                                  auto getValue) {
+    std::vector<Value> values(size_t(object.GetPointNbr()), missing);
     const CFaceList &mesh = *object.GetFaceList(), &faces = *channel.GetFaceList();
     for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
         if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
@@ -64,20 +68,43 @@ std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& c
     return values;
 }
 
+/// The format wants a normal at every corner, so missing ones are computed. With exchanged axes they come out inwards,
+/// so the stored ones are turned round meanwhile.
+void AddNormals(XMesh& mesh, C3DGeomObject& object) {
+    const CSpecNormalChannel* stored = object.GetChannels()->GetSpecNormalChannel();
+    if (!stored) return;
+    const CRef<CChannel> copy(stored->Copy(CChannel::COPY_ID));
+    auto& normals = static_cast<CSpecNormalChannel&>(*copy);
+    for (C3DTVector<float>& normal : normals.GetNormalVectorList()->GetPoints()) {
+        const unsigned flags = normal.GetFlags();
+        normal = -normal;
+        normal.SetFlags(flags);
+    }
+    const CGeomInfo geom(&object);
+    normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_EMPTY_FACES, object.GetSmoothAngle());
+    for (const C3DTVector<float>& n : std::as_const(*normals.GetNormalVectorList()).GetPoints())
+        mesh.normals.push_back({0 - n.x, 0 - n.y, 0 - n.z});
+    for (size_t face = 0; face < size_t(object.GetFaceNbr()); face++) {
+        if (!object.GetFaceList()->IsValid(face)) continue;
+        const std::span<const int> corners = std::as_const(*normals.GetNormalFaceList()).GetCorners(face);
+        mesh.normalCorners.insert(mesh.normalCorners.end(), corners.rbegin(), corners.rend());
+    }
+}
+
 void AddChannels(XMesh& mesh, const C3DGeomObject& object, CSceneExportOptions& options) {
     const auto getCoordinate = [](const CPt* value) {
         return XVector{static_cast<const CUVWPoint*>(value)->u, static_cast<const CUVWPoint*>(value)->v, 0};
     };
     const auto getColor = [](const CPt* value) { return ToXColor(static_cast<const CVCPoint*>(value)->color); };
     const CDependentChannels& channels = *object.GetChannels();
-    for (int i = 0; i < int(XMesh::kMostTextureSets); i++)
-        if (const CChannel* channel = channels.GetChannelByIndex(i, CHANNEL_UVW, true))
-            mesh.textureSets.push_back({2, GetPointValues<XVector>(object, *channel, getCoordinate)});
+    const std::vector<const CChannel*> textureSets = GetTextureChannels(object);
+    for (const CChannel* channel : textureSets | std::views::take(XMesh::kMostTextureSets))
+        mesh.textureSets.push_back({2, GetPointValues(object, *channel, XVector(), getCoordinate)});
     if (const CChannel* channel = channels.GetChannelByIndex(0, CHANNEL_VC, true))
-        mesh.colors = GetPointValues<XColor>(object, *channel, getColor);
+        mesh.colors = GetPointValues(object, *channel, XColor{1, 1, 1, 1}, getColor);
 
-    unsigned lost = CHANNEL_SPEC_NORMAL;
-    if (channels.GetChannelsNumber(CHANNEL_UVW, true) > int(XMesh::kMostTextureSets)) lost |= CHANNEL_UVW;
+    unsigned lost = 0;
+    if (textureSets.size() > XMesh::kMostTextureSets) lost |= CHANNEL_UVW;
     if (channels.GetChannelsNumber(CHANNEL_VC, true) > 1) lost |= CHANNEL_VC;
     ReportLostChannels(object, lost, options);
 }
@@ -86,7 +113,8 @@ void AddChannels(XMesh& mesh, const C3DGeomObject& object, CSceneExportOptions& 
 
 void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_YZ;
-    options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_TRIANGULATE;
+    options.m_forcedFlags =
+        EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_TRIANGULATE | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_GENERATE_UV | EXPORT_DISCONNECT_SEAMS;
 }
 
@@ -105,6 +133,7 @@ bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
     }
     for (const C3DTPoint<float>& p : std::as_const(*object->GetPointList()).GetPoints())
         mesh.points.push_back({p.x, p.y, p.z});
+    AddNormals(mesh, *object);
     AddChannels(mesh, *object, options);
     SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXMesh(mesh, sink); });
     return true;

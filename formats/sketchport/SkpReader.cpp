@@ -96,7 +96,7 @@ void CSkpReader::ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* p
         const skp::Vector& position = m_model.vertices[vertex];
         return C3DTPoint<float>(position.x, position.y, position.z);
     };
-    AddNode(parent, MakeCurve(MakePointList(vertices, getPoint)));
+    AddNode(parent, MakeCurve(MakePointList(vertices, getPoint)))->SetFlag(NODE_HIDDEN, m_inheritance.IsHidden());
 }
 
 C3DSceneNode* CSkpReader::AddNode(C3DSceneNode* parent, C3DBaseObject* object) {

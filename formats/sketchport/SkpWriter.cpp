@@ -95,14 +95,15 @@ bool CSkpWriter::WriteNodes(const C3DSceneNode* parent, skp::Entities& entities,
         const C3DGeomObject* object = node->GetGeomObject();
         C4x4TMatrix<float> matrix;
         node->GetNodeLocalTM(0, matrix);
-        if (node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity()) {
+        if (node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity() &&
+            !node->IsFlagSet(NODE_HIDDEN)) {
             // What little the matrix does is done to the points.
-            if (object) WriteObject(*object, matrix, node->IsFlagSet(NODE_HIDDEN), entities);
+            if (object) WriteObject(*object, matrix, entities);
             continue;
         }
         skp::Entities* group = CreateGroup(*node, matrix, entities, depth);
         if (!group) return false;
-        if (object) WriteObject(*object, C4x4TMatrix<float>(), false, *group);
+        if (object) WriteObject(*object, C4x4TMatrix<float>(), *group);
         if (!WriteNodes(node, *group, depth + 1)) return false;
     }
     return true;
@@ -117,8 +118,7 @@ skp::Entities* CSkpWriter::CreateGroup(const C3DSceneNode& node, const C4x4TMatr
     return nullptr;
 }
 
-void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<float>& matrix, bool hidden,
-                             skp::Entities& entities) {
+void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<float>& matrix, skp::Entities& entities) {
     if (!object.GetPointList()) return;
     std::vector<skp::Vector> points;
     for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints()) {
@@ -129,9 +129,9 @@ void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<floa
     m_paints.clear();
     if (object.GetKindOf() == OBJECT_CURVE) {
         std::erase_if(points, [](const skp::Vector& point) { return !skp::IsUsable(point); });
-        if (!input.AddCurve(points, hidden)) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
+        if (!input.AddCurve(points)) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
     } else if (object.GetFaceList()) {
-        WriteFaces(object, points, hidden, input);
+        WriteFaces(object, points, input);
     }
     ReportLostChannels(object);
 }
@@ -146,7 +146,7 @@ void CSkpWriter::ReportLostChannels(const C3DGeomObject& object) {
             m_warnings.Count(TEXT_UV_SETS_NOT_WRITTEN);
 }
 
-void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, bool hidden,
+void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points,
                             skp::CGeometryInput& input) {
     using Input = skp::CGeometryInput;
     const C3DFaceList& faces = *object.GetFaceList();
@@ -167,7 +167,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
         const auto add = [&](const Corners& part) {
             const Input::Result result = input.AddFace(
                 part.positions, {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}},
-                hidden || faces.IsFaceFlagsSet(face, kHiddenFace));
+                faces.IsFaceFlagsSet(face, kHiddenFace));
             isWritten |= result == Input::ADDED || result == Input::ADDED_UNMAPPED;
             isMapped &= result != Input::ADDED_UNMAPPED;
             return result;

@@ -28,10 +28,8 @@ private:
     bool WriteNodes(const C3DSceneNode* parent, skp::Entities& entities, int depth);
     skp::Entities* CreateGroup(const C3DSceneNode& node, const C4x4TMatrix<float>& matrix, skp::Entities& entities,
                                int depth);
-    void WriteObject(const C3DGeomObject& object, const C4x4TMatrix<float>& matrix, bool hidden,
-                     skp::Entities& entities);
-    void WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, bool hidden,
-                    skp::CGeometryInput& input);
+    void WriteObject(const C3DGeomObject& object, const C4x4TMatrix<float>& matrix, skp::Entities& entities);
+    void WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, skp::CGeometryInput& input);
     void ReportLostChannels(const C3DGeomObject& object);
     const Paint& GetSUMaterial(unsigned id, const C3DGeomObject& object);
     std::optional<skp::Texture> GetTexture(const CMaterialMap& map);

@@ -1,4 +1,5 @@
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/BlockFormats.h"
 #include "formats/xsiport/XsiReadContext.h"
 #include "zortools/foundation/files/StdioFileEx.h"
 
@@ -14,7 +15,8 @@ void SetSpecularFactor(C3DMaterial& material, float factor) {
 
 void SetColors(C3DMaterial& material, const XsiPlainMaterial& from) {
     material.SetAmbientColor(0, ToColor(from.ambient));
-    material.SetDiffuseColor(0, {from.diffuse[0], from.diffuse[1], from.diffuse[2], from.diffuse[3], 255.f});
+    material.SetDiffuseColor(0, {from.diffuse[0], from.diffuse[1], from.diffuse[2], 255.f});
+    SetOpacity(material, from.diffuse[3]);
     material.SetSpecularColor(0, ToColor(from.specular));
     SetSpecularFactor(material, from.specularDecay);
 }

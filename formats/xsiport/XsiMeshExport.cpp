@@ -5,6 +5,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/WriterTools.h"
 
 #include <unordered_map>
 
@@ -80,9 +81,13 @@ XsiMesh ToXsiMesh(const C3DGeomObject& object, const std::string& name, const C3
     for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
         AddFloats(mesh.positions, point);
 
-    constexpr uint32_t kTypes = CHANNEL_UVW | CHANNEL_VC | CHANNEL_SPEC_NORMAL;
     std::vector<Written> channels;
-    while (const CChannel* channel = object.GetChannels()->GetChannelByIndex(int(channels.size()), kTypes, true))
+    for (const CChannel* channel : GetTextureChannels(object)) // materials are shown with the first
+        channels.push_back(AddValues(mesh, name, *channel, faces));
+    const auto getOther = [&](int rank) {
+        return object.GetChannels()->GetChannelByIndex(rank, CHANNEL_VC | CHANNEL_SPEC_NORMAL, true);
+    };
+    for (int rank = 0; const CChannel* channel = getOther(rank); rank++)
         channels.push_back(AddValues(mesh, name, *channel, faces));
 
     std::unordered_map<uint32_t, size_t> firstListOf; // of a material: its triangles, then its polygons

@@ -49,6 +49,7 @@ void ConvertModel(XsiModel& model, C3DSceneNode* parent, CXsiReadContext& contex
     model.mesh.reset();
     C3DSceneNode* node =
         AddNamedNode(context.scene, parent, object ? object : new C3DGroup, context.file.Decode(model.name));
+    node->SetFlag(NODE_HIDDEN, !model.isVisible);
     if (model.transform) node->AddKey(0, C3DMatrixKey(ToMatrix(*model.transform)));
     for (XsiModel& child : model.children) ConvertModel(child, node, context);
 }

@@ -1,6 +1,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
+#include "mayaconverter/conversion/TexturePlacement.h"
 
 namespace {
 
@@ -47,7 +48,10 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
 
     material->SetName(FromNarrowText(set.GetName()));
     material->SetAmbientColor(0, ToColor(lambert->ambient));
-    material->SetDiffuseColor(0, lambert->color == MayaVector{} ? CRGBColor(192, 192, 192) : ToColor(lambert->color));
+    // A colour that comes from elsewhere is left black.
+    const auto isConnected = [&](const char* plug) { return shader->GetInput(plug) != nullptr; };
+    const bool isUnseen = lambert->color == MayaVector{} && std::ranges::any_of(kMayaColorPlugs, isConnected);
+    material->SetDiffuseColor(0, isUnseen ? CRGBColor(192, 192, 192) : ToColor(lambert->color));
     material->SetSpecularColor(0, ToColor(lambert->specular.value_or(MayaVector{})));
     const double power = lambert->eccentricity ? 100 - *lambert->eccentricity * 98 : lambert->cosinePower.value_or(0);
     material->SetSpecularFactor(0, float(power / 100));
@@ -55,9 +59,11 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
     material->SetTransparencyFactor(0, float((r + g + b) / 3));
     if (texture) {
         const auto channel = m_channelOfUVSet.find(GetMayaUVSetOfTexture(m_graph, *texture, mesh));
-        material->AddMaterialMap(FromNarrowText(file),
-                                 channel == m_channelOfUVSet.end() ? unsigned(-1) : channel->second, MAP_DIFFUSE,
-                                 PROJECTION_UV);
+        CMaterialMap* const map = material->AddMaterialMap(
+            FromNarrowText(file), channel == m_channelOfUVSet.end() ? unsigned(-1) : channel->second, MAP_DIFFUSE,
+            PROJECTION_UV);
+        if (const CMayaNode* const placement = texture->GetSource("uv"); map && placement)
+            ReadTexturePlacement(*placement, *map);
     }
     return material;
 }

@@ -1,6 +1,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "formats/common/TextureFiles.h"
 #include "mayaconverter/conversion/MayaConverter.h"
+#include "mayaconverter/conversion/TexturePlacement.h"
 
 namespace {
 
@@ -29,6 +30,7 @@ void CMayaConverter::AssignMaterials(const C3DGeomObject& object, CMayaNode& mes
 
     WriteMaterials(object);
     const size_t instance = m_graph.GetInstanceNumber(GetPath(mesh));
+    CFaceGroups groups(mesh, instance);
     for (const auto& [material, faces] : facesOfMaterial) {
         const auto group = m_shadingGroups.find(material);
         if (group == m_shadingGroups.end()) continue;
@@ -36,7 +38,7 @@ void CMayaConverter::AssignMaterials(const C3DGeomObject& object, CMayaNode& mes
             AssignInstanceToSet(*group->second, mesh, instance);
         } else {
             m_graph.Disconnect(mesh, MayaElement("iog", instance));
-            AssignFacesToSet(*group->second, mesh, instance, faces);
+            AssignFacesToSet(*group->second, mesh, groups, faces);
         }
         LinkTexture(object, mesh, material);
     }
@@ -66,8 +68,10 @@ bool CMayaConverter::WriteMaterials(const C3DGeomObject& object) {
         shader.SetNumber("cp", material->GetSpecularFactor() * 100);
         shader.SetColor("it", {transparency, transparency, transparency});
         m_graph.Rename(shader, MakeMayaName(material->GetName(), "Mat"));
-        if (CMayaNode* const texture = CreateFileTexture(material->GetDiffuseMaps())) {
+        const CMaterialMap* const map = material->GetDiffuseMaps();
+        if (CMayaNode* const texture = CreateFileTexture(map)) {
             m_graph.Connect(*texture, "oc", shader, "c");
+            if (map->GetKeyNbr() > 0) WriteTexturePlacement(*map, CreatePlace2dTexture(*texture));
             m_textures[id] = texture;
         }
         m_shadingGroups[id] = FindShadingGroup(shader);
@@ -131,29 +135,40 @@ void CMayaConverter::AssignInstanceToSet(CMayaNode& set, CMayaNode& mesh, size_t
     m_graph.Append(mesh, MayaElement("iog", instance), set, "dsm");
 }
 
+CMayaConverter::CFaceGroups::CFaceGroups(const CMayaNode& mesh, size_t instance)
+    : array(MayaElement("iog", instance) + ".og") {
+    for (const auto& [plug, listed] : WithPrefix(mesh.attributes, array + '[')) {
+        if (!plug.ends_with(".gcl")) continue;
+        const std::string element = plug.substr(0, plug.rfind('.'));
+        end = std::max(end, GetFirstIndex(element.substr(array.size())) + 1);
+        if (const auto output = mesh.outputs.find(element); output != mesh.outputs.end())
+            bySet.emplace(output->second->target, element);
+        if (mesh.GetSource(element + ".gid")) byFaces[listed.faces] = element;
+    }
+}
+
 void CMayaConverter::AssignFacesToSet(CMayaNode& set, CMayaNode& mesh, size_t instance, const std::vector<int>& faces) {
-    const std::string array = MayaElement("iog", instance) + ".og";
+    CFaceGroups groups(mesh, instance);
+    AssignFacesToSet(set, mesh, groups, faces);
+}
+
+void CMayaConverter::AssignFacesToSet(CMayaNode& set, CMayaNode& mesh, CFaceGroups& groups,
+                                      const std::vector<int>& faces) {
     std::vector<MayaFaceRange> ranges;
     AppendRanges(faces, ranges);
 
     // A group of faces that the set has already takes them too; one of just these faces changes its set.
-    std::string element;
-    size_t end = 0;
-    for (const auto& [plug, listed] : WithPrefix(mesh.attributes, array + '[')) {
-        if (!plug.ends_with(".gcl")) continue;
-        const std::string present = plug.substr(0, plug.rfind('.'));
-        end = std::max(end, GetFirstIndex(present.substr(array.size())) + 1);
-        const auto output = mesh.outputs.find(present);
-        if (output != mesh.outputs.end() && output->second->target == &set) {
-            ranges.insert(ranges.begin(), listed.faces.begin(), listed.faces.end());
-            return mesh.SetFaces(plug, ranges);
-        }
-        if (listed.faces == ranges && mesh.GetSource(present + ".gid")) element = present;
+    if (const auto own = groups.bySet.find(&set); own != groups.bySet.end()) {
+        const std::string plug = own->second + ".gcl";
+        const std::vector<MayaFaceRange>& listed = mesh.Find(plug)->faces;
+        ranges.insert(ranges.begin(), listed.begin(), listed.end());
+        return mesh.SetFaces(plug, ranges);
     }
-
+    const auto same = groups.byFaces.find(ranges);
+    std::string element = same == groups.byFaces.end() ? "" : same->second;
     if (element.empty()) {
-        while (mesh.outputs.contains(MayaElement(array, end))) end++;
-        element = MayaElement(array, end);
+        while (mesh.outputs.contains(MayaElement(groups.array, groups.end))) groups.end++;
+        element = MayaElement(groups.array, groups.end++);
         CMayaNode& id = m_graph.Create("groupId", "groupId");
         id.SetNumber("ihi", 0);
         mesh.SetFaces(element + ".gcl", ranges);

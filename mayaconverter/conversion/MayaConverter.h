@@ -105,6 +105,15 @@ private:
     struct WrittenCorner {
         int face, place; // in the object
     };
+    /// The groups of faces that an instance of a mesh had before more are added.
+    struct CFaceGroups {
+        CFaceGroups(const CMayaNode& mesh, size_t instance);
+
+        std::string array;
+        size_t end = 0;
+        std::map<const CMayaNode*, std::string> bySet;
+        std::map<std::vector<MayaFaceRange>, std::string> byFaces;
+    };
 
     bool IsSet(unsigned options) const { return m_options & options; }
     CMayaPath GetPath(CMayaNode& mesh);
@@ -130,6 +139,7 @@ private:
     std::vector<int> GetValueIds(const C3DGeomObject& object, CMayaNode& mesh, const CChannel& channel,
                                  int ifUnset = -1);
     void WriteAttributes(const C3DGeomObject& object, CMayaNode& mesh);
+    void AssignFacesToSet(CMayaNode& set, CMayaNode& mesh, CFaceGroups& groups, const std::vector<int>& faces);
     void LinkTexture(const C3DGeomObject& object, CMayaNode& mesh, unsigned material);
 
     CMayaGraph& m_graph;

@@ -1,10 +1,12 @@
 #include "mayaconverter/conversion/MayaFiles.h"
 
 #include "3dzor/mesh/math/AxisSwap.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "formats/common/WriterTools.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
+#include "mayaconverter/conversion/TexturePlacement.h"
 #include "platform/maya/MayaFile.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/io/FileIo.h"
@@ -83,6 +85,10 @@ C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
 IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log) {
     return Run(log, [&] {
         RefuseBinaryTarget(path);
+        const auto canPlace = [](const C3DMaterial* material) {
+            return !material->GetDiffuseMaps() || CanPlaceTexture(*material->GetDiffuseMaps());
+        };
+        if (!std::ranges::all_of(GetMaterials(scene), canPlace)) ApplyTextureTransforms(scene, false);
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
         ReportOtherTextures(scene, log);

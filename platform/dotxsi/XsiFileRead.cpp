@@ -162,6 +162,8 @@ XsiModel CSceneReader::ReadModel(const BlockHead& own) {
             if (!head.name.starts_with("BASEPOSE")) model.transform = ReadTransform(true);
         } else if (head.Is("XSI_Transform")) {
             if (!model.transform) model.transform = ReadTransform(false);
+        } else if (head.Is("SI_Visibility")) {
+            model.isVisible = !m_in.HasNumber() || m_in.Number() != 0;
         } else if (head.Is("SI_GlobalMaterial") && m_in.HasString()) {
             m_modelMaterials[number] = {m_in.String(), m_in.HasString() && m_in.String() == "BRANCH"};
         } else {

@@ -93,7 +93,7 @@ struct XsiTransform {
 
 struct XsiModel {
     std::string name;
-    bool isVisible = true; ///< only written
+    bool isVisible = true;
     std::optional<XsiTransform> transform;
     std::optional<XsiMesh> mesh;
     std::vector<XsiModel> children;

@@ -238,9 +238,11 @@ void CMayaGraph::Disconnect(CMayaConnection& connection) {
 void CMayaGraph::Disconnect(CMayaNode& node, const std::string& plug, bool withParts) {
     std::vector<CMayaConnection*> found;
     const auto collect = [&](const auto& connections) {
-        for (const auto& [name, connection] : WithPrefix(connections, plug))
-            if (name == plug || (withParts && (name[plug.size()] == '.' || name[plug.size()] == '[')))
-                found.push_back(connection);
+        const auto add = [&](const auto& entry) { found.push_back(entry.second); };
+        const auto [first, last] = connections.equal_range(plug);
+        std::for_each(first, last, add);
+        for (const char* part : {".", "["})
+            if (withParts) std::ranges::for_each(WithPrefix(connections, plug + part), add);
     };
     collect(node.inputs);
     collect(node.outputs);

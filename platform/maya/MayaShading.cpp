@@ -51,7 +51,7 @@ CMayaNode* FindMayaColorTexture(CMayaGraph& graph, const CMayaNode& shader) {
         graph.budget.Spend(1);
         if (seen.insert(node).second) queue.push_back(node);
     };
-    for (const char* plug : {"c", "cr", "cg", "cb"}) add(shader.GetSource(plug));
+    for (const char* plug : kMayaColorPlugs) add(shader.GetSource(plug));
     for (size_t i = 0; i < queue.size(); i++) {
         if (queue[i]->type == "file") return queue[i];
         for (const auto& [plug, connection] : queue[i]->inputs) add(connection->source);

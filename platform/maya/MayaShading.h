@@ -14,6 +14,9 @@ std::vector<CMayaMembership> GetMayaSets(CMayaGraph& graph, const CMayaNode& nod
 /// What a shading group's surface is connected to; null for other sets, and when there is nothing.
 CMayaNode* GetMayaSurfaceShader(CMayaGraph& graph, const CMayaNode& set);
 
+/// The colour of a Lambert shader as a whole, and its parts.
+inline constexpr const char* kMayaColorPlugs[] = {"c", "cr", "cg", "cb"};
+
 /// What Lambert shaders and those built on them have in common.
 struct CMayaLambert {
     MayaVector color, ambient, transparency;

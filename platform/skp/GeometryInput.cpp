@@ -62,12 +62,12 @@ CGeometryInput::Result CGeometryInput::AddFace(std::span<const Vector> corners,
     return result;
 }
 
-bool CGeometryInput::AddCurve(std::span<const Vector> points, bool hidden) {
+bool CGeometryInput::AddCurve(std::span<const Vector> points) {
     const auto curve = Index(m_model.edges.size());
     bool isAdded = false;
     for (size_t i = 1; i < points.size(); i++) {
         if (points[i - 1] == points[i]) continue;
-        const Index edge = GetEdge(points[i - 1], points[i], hidden).edge;
+        const Index edge = GetEdge(points[i - 1], points[i], false).edge;
         m_model.edges[edge].curve = curve;
         isAdded = true;
     }

@@ -33,7 +33,7 @@ public:
     /// The edges of a hidden face are hidden too.
     Result AddFace(std::span<const Vector> corners, const std::array<MaterialInput, 2>& sides, bool hidden);
     /// False when no two points differ.
-    bool AddCurve(std::span<const Vector> points, bool hidden);
+    bool AddCurve(std::span<const Vector> points);
 
 private:
     Index GetVertex(const Vector& position);

@@ -10,6 +10,6 @@
 /// Throws `CBlockError`.
 XMesh LoadXMesh(std::string_view file, std::set<std::string>& leftOut);
 
-/// Writes the text form, with the faces sorted by material and texture sets of two floats. The mesh needs a face, and
-/// every face a material.
+/// Writes the text form, with the faces sorted by material and texture sets of two floats. The mesh needs a face, every
+/// face a material, and every corner a normal if one has.
 void SaveXMesh(const XMesh& mesh, const BlockSink& sink);

@@ -26,6 +26,20 @@ XVector Move(const XVector& p, const Matrix& m) {
     return moved;
 }
 
+/// The length is of no matter.
+XVector TurnNormal(const XVector& n, const Matrix& m) {
+    const auto cofactor = [&m](size_t row, size_t column) {
+        const auto at = [&](size_t r, size_t c) { return m[(row + r) % 3 * 4 + (column + c) % 3]; };
+        return at(1, 1) * at(2, 2) - at(1, 2) * at(2, 1);
+    };
+    const double determinant = m[0] * cofactor(0, 0) + m[1] * cofactor(0, 1) + m[2] * cofactor(0, 2);
+    XVector turned;
+    for (size_t i = 0; i < 3; i++)
+        turned[i] = static_cast<float>((n[0] * cofactor(0, i) + n[1] * cofactor(1, i) + n[2] * cofactor(2, i)) /
+                                       (determinant != 0 ? determinant : 1));
+    return turned;
+}
+
 /// A frame or a mesh.
 struct Object {
     Matrix matrix = kIdentity;
@@ -48,6 +62,7 @@ private:
     Object ReadFrame();
     Object ReadMesh();
     void ReadFaces(XMesh& mesh);
+    bool ReadNormals(XMesh& mesh);
     bool ReadTextureCoords(XMesh& mesh);
     bool ReadVertexColors(XMesh& mesh);
     bool ReadMaterialList(XMesh& mesh);
@@ -82,6 +97,7 @@ XMesh CLoader::Load() {
     for (XTextureSet& set : m_joined.textureSets)
         if (set.width > 0) set.values.resize(m_joined.points.size());
     if (!m_joined.colors.empty()) m_joined.colors.resize(m_joined.points.size(), kWhite);
+    if (!m_joined.normalCorners.empty()) m_joined.normalCorners.resize(m_joined.corners.size(), -1);
     TakeListedMaterials();
     return std::move(m_joined);
 }
@@ -121,6 +137,7 @@ Object CLoader::ReadMesh() {
         const bool isKept = head.Is("MeshTextureCoords")  ? ReadTextureCoords(mesh)
                             : head.Is("MeshVertexColors") ? ReadVertexColors(mesh)
                             : head.Is("MeshMaterialList") ? ReadMaterialList(mesh)
+                            : head.Is("MeshNormals")      ? ReadNormals(mesh)
                             : head.Is("FVFData")          ? ReadFvfData(m_in, mesh, furtherSets)
                             : head.Is("DeclData")         ? ReadDeclData(m_in, mesh)
                                                           : !head.Is("SkinWeights");
@@ -142,6 +159,25 @@ void CLoader::ReadFaces(XMesh& mesh) {
         }
     }
     mesh.attributes.assign(mesh.sizes.size(), XMesh::kNoMaterial);
+}
+
+bool CLoader::ReadNormals(XMesh& mesh) {
+    std::vector<XVector> normals(m_in.Count(3));
+    for (XVector& normal : normals) m_in.Read(normal);
+    const uint32_t count = m_in.Count();
+    if (count != mesh.sizes.size()) return count == 0;
+    std::vector<int> corners;
+    for (const uint32_t size : mesh.sizes) {
+        if (m_in.Count() != size) return false;
+        for (uint32_t i = 0; i < size; i++) {
+            const uint32_t normal = m_in.Word();
+            if (normal >= normals.size()) return false;
+            corners.push_back(static_cast<int>(normal));
+        }
+    }
+    mesh.normals = std::move(normals);
+    mesh.normalCorners = std::move(corners);
+    return true;
 }
 
 bool CLoader::ReadTextureCoords(XMesh& mesh) {
@@ -236,12 +272,19 @@ void CLoader::Join(const Object& object, const Matrix& above, int depth) {
 
 // Faces keep their order of corners below a mirroring frame, as they do when the file is drawn.
 void CLoader::Join(const XMesh& mesh, const Matrix& matrix) {
-    const size_t first = m_joined.points.size();
-    Spend(mesh.points.size() + mesh.sizes.size() + mesh.corners.size());
-    if (first + mesh.points.size() > INT32_MAX) m_in.Fail(BlockFault::TooManyCopies);
+    const size_t first = m_joined.points.size(), firstNormal = m_joined.normals.size();
+    Spend(mesh.points.size() + mesh.normals.size() + mesh.sizes.size() + mesh.corners.size());
+    if (std::max(first + mesh.points.size(), firstNormal + mesh.normals.size()) > INT32_MAX)
+        m_in.Fail(BlockFault::TooManyCopies);
     const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
 
     for (const XVector& point : mesh.points) m_joined.points.push_back(Move(point, matrix));
+    if (!mesh.normalCorners.empty()) {
+        m_joined.normalCorners.resize(m_joined.corners.size(), -1);
+        for (const XVector& normal : mesh.normals) m_joined.normals.push_back(TurnNormal(normal, matrix));
+        for (const int normal : mesh.normalCorners)
+            m_joined.normalCorners.push_back(static_cast<int>(firstNormal) + normal);
+    }
     for (const int point : mesh.corners) m_joined.corners.push_back(static_cast<int>(first) + point);
     append(m_joined.sizes, mesh.sizes);
     append(m_joined.attributes, mesh.attributes);

@@ -72,11 +72,19 @@ void WriteMesh(CBlockWriter& out, const XMesh& mesh) {
     std::ranges::stable_sort(order, {}, [&](size_t face) { return mesh.attributes[face]; });
 
     WriteArray(out, points, [&](size_t i) { AddMembers(out, mesh.points[i]); });
-    WriteArray(out, faces, [&](size_t i) {
-        const uint32_t size = mesh.sizes[order[i]];
-        out.Add(size, ";");
-        for (size_t k = 0; k < size; k++) out.Add(mesh.corners[starts[order[i]] + k], k + 1 < size ? "," : ";");
-    });
+    const auto writeFaces = [&](const std::vector<int>& corners) {
+        WriteArray(out, faces, [&](size_t i) {
+            const uint32_t size = mesh.sizes[order[i]];
+            out.Add(size, ";");
+            for (size_t k = 0; k < size; k++) out.Add(corners[starts[order[i]] + k], k + 1 < size ? "," : ";");
+        });
+    };
+    writeFaces(mesh.corners);
+    if (!mesh.normalCorners.empty())
+        out.Block("MeshNormals", [&] {
+            WriteArray(out, mesh.normals.size(), [&](size_t i) { AddMembers(out, mesh.normals[i]); });
+            writeFaces(mesh.normalCorners);
+        });
     if (!mesh.textureSets.empty())
         out.Block("MeshTextureCoords", [&] {
             const std::vector<XVector>& values = mesh.textureSets[0].values;

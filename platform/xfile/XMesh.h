@@ -26,11 +26,12 @@ struct XMesh {
     static constexpr size_t kMostTextureSets = 8;
     static constexpr uint32_t kNoMaterial = UINT32_MAX;
 
-    std::vector<XVector> points;
+    std::vector<XVector> points, normals;
     std::vector<XTextureSet> textureSets;
     std::vector<XColor> colors;       ///< empty, or one for each point
     std::vector<uint32_t> sizes;      ///< corners of each face
     std::vector<int> corners;         ///< of all faces
+    std::vector<int> normalCorners;   ///< empty, or the normal of each corner, -1 for none
     std::vector<uint32_t> attributes; ///< the material of each face
     std::vector<XMaterial> materials;
 };

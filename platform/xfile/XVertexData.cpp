@@ -28,6 +28,13 @@ public:
         return set;
     }
 
+    /// Those of faces count more.
+    void SetNormals(Field field, XMesh& mesh) const {
+        if (!mesh.normalCorners.empty()) return;
+        mesh.normals = GetTextureSet(field).values;
+        mesh.normalCorners = mesh.corners;
+    }
+
     /// A colour of one word has alpha, red, green and blue from the top byte down.
     std::vector<XColor> GetColors(Field field) const {
         std::vector<XColor> colors(m_points, {1, 1, 1, 1});
@@ -66,10 +73,11 @@ bool ReadFvfData(CBlockReader& in, XMesh& mesh, std::vector<XTextureSet>& furthe
         sets[i] = {stride, kWidths[format >> (16 + 2 * i) & 3]};
         stride += sets[i].width;
     }
-    if (sets.empty() && !(format & kDiffuse)) return true;
+    if (sets.empty() && !(format & (kNormal | kDiffuse))) return true;
 
     const CVertexWords words(in, mesh.points.size(), stride);
     if (!words.Fits()) return false;
+    if (format & kNormal) words.SetNormals({0, 3}, mesh);
     if (format & kDiffuse) mesh.colors = words.GetColors(diffuse);
     for (const Field& field : sets) furtherSets.push_back(words.GetTextureSet(field));
     return true;
@@ -78,7 +86,7 @@ bool ReadFvfData(CBlockReader& in, XMesh& mesh, std::vector<XTextureSet>& furthe
 bool ReadDeclData(CBlockReader& in, XMesh& mesh) {
     constexpr size_t kWordsOfType[] = {1, 2, 3, 4, 1, 1, 1, 1, 1, 1, 2, 1, 2, 1, 1, 1, 2};
     std::vector<std::pair<size_t, Field>> sets;
-    std::optional<Field> color;
+    std::optional<Field> color, normal;
     size_t stride = 0;
     for (uint32_t left = in.Count(4); left > 0; left--) {
         const uint32_t type = in.Word();
@@ -88,12 +96,14 @@ bool ReadDeclData(CBlockReader& in, XMesh& mesh) {
         stride += field.width;
         if (usage == X_TEXTURE_SET && type <= X_FLOAT4 && index < XMesh::kMostTextureSets)
             sets.emplace_back(index, field);
+        if (usage == X_NORMAL && index == 0 && type == X_FLOAT3) normal = field;
         if (usage == X_COLOR && index == 0 && type >= X_FLOAT3 && type <= X_PACKED_COLOR) color = field;
     }
-    if (sets.empty() && !color) return true;
+    if (sets.empty() && !color && !normal) return true;
 
     const CVertexWords words(in, mesh.points.size(), stride);
     if (!words.Fits()) return false;
+    if (normal) words.SetNormals(*normal, mesh);
     if (color) mesh.colors = words.GetColors(*color);
     for (const auto& [index, field] : sets) {
         if (index >= mesh.textureSets.size()) mesh.textureSets.resize(index + 1);

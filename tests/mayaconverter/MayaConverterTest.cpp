@@ -1,6 +1,7 @@
 #include "mayaconverter/conversion/MayaConverter.h"
 
 #include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "mayaconverter/conversion/MayaFiles.h"
 #include "platform/maya/MayaFile.h"
 #include "tests/3dzor/scene/TinyScene.h"
@@ -237,6 +238,56 @@ TEST_F(MayaConverter, WhatGoesThroughTheProgramComesBackTheSame) {
     ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("plain.ma"), "MYAS"_4cc), FILE_PARSER_SILENT)
                     .Save(false, scene.Get(), nullptr));
     EXPECT_EQ(Read(folder.File("plain.ma"))->GetFaceNbr(), 4);
+}
+
+TEST_F(MayaConverter, MaterialsAndTheLieOfTheirTexturesSurvive) {
+    const CRef<C3DScene> scene = ReadText(Transform("t") + Square("s", "t", "mu 0 3 0 1 2", "mu 0 3 0 2 1") + R"(
+setAttr ".uvst[0].uvsn" -type "string" "map1"; setAttr ".uvst[0].uvsp[0:2]" -type "float2" 0 0 1 0 1 0.25;
+setAttr ".iog[0].og[0].gcl" -type "componentList" 1 "f[0]"; setAttr ".iog[0].og[1].gcl" -type "componentList" 1 "f[1]";
+createNode lambert -n "b"; createNode shadingEngine -n "bSG"; createNode file -n "f"; setAttr ".ftn" -type "string" "a";
+createNode place2dTexture -n "p"; setAttr ".re" -type "float2" 2.5 3; setAttr ".of" -type "float2" 0.1 0.2;
+setAttr ".r" 90; createNode lambert -n "k"; setAttr ".c" -type "float3" 0 0 0; createNode shadingEngine -n "kSG";
+connectAttr "f.oc" "b.c"; connectAttr "p.o" "f.uv"; connectAttr "b.oc" "bSG.ss"; connectAttr "k.oc" "kSG.ss";
+connectAttr "s.iog.og[0]" "bSG.dsm" -na; connectAttr "s.iog.og[1]" "kSG.dsm" -na;)");
+    ASSERT_TRUE(scene);
+    const auto getMaterial = [](const C3DScene& of, size_t face) {
+        return of.GetMaterialByID(std::as_const(*GetMesh(of).GetFaceList()).GetMaterials()[face]);
+    };
+    // In hundredths, and without whole pictures.
+    const auto getPlaces = [&](const C3DScene& of) {
+        const CMaterialMap& map = *getMaterial(of, 0)->GetDiffuseMaps();
+        const CChannel& channel = *GetMesh(of).GetChannelByID(map.GetChannelID(), CHANNEL_UVW);
+        std::vector<std::pair<long, long>> places;
+        for (const int corner : std::as_const(*channel.GetFaceList()).GetCorners(0)) {
+            const auto& uv = *static_cast<const CUVWPoint*>(channel.GetPointList()->ElementAt(corner));
+            const C3DTPoint<float> place({uv.u, uv.v, 0}, GetTextureMatrix(map, 0));
+            places.emplace_back(std::lround(place.x * 100 + 1e4) % 100, std::lround(place.y * 100 + 1e4) % 100);
+        }
+        return places;
+    };
+    // (1, 0) becomes (2.6, 0.2), which a quarter turn about (0.5, 0.5) takes to (0.8, 2.6), and v points down here.
+    EXPECT_THAT(getPlaces(*scene), ElementsAre(Pair(80, 90), Pair(80, 40), Pair(5, 40)));
+    for (const bool isAskew : {false, true}) {
+        C4x4TMatrix<float> matrix;
+        matrix[0][1] = 0.3f;
+        if (isAskew) getMaterial(*scene, 0)->GetDiffuseMaps()->SetMatrix(0, matrix);
+        ASSERT_TRUE(Save(*scene, folder.File("out.ma")));
+        const CRef<C3DScene> back = Read(folder.File("out.ma"));
+        EXPECT_EQ(getPlaces(*back), getPlaces(*scene));
+        EXPECT_EQ(getMaterial(*back, 0)->GetDiffuseMaps()->GetKeyNbr() > 0, !isAskew);
+        EXPECT_EQ(getMaterial(*back, 1)->GetDiffuseColor(), CRGBColor(0, 0, 0));
+    }
+}
+
+TEST_F(MayaConverter, ProjectedTexturesGetCoordinates) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial& material = *scene->CreateNewMaterial();
+    material.AddMaterialMap(L"a.png", unsigned(-1), MAP_DIFFUSE, PROJECTION_PLANAR)->SetAxis(MAP_AXIS_Z);
+    C3DObject* const square = MakeSquare();
+    std::ranges::fill(square->GetFaceList()->GetMaterials(), material.GetMaterialID());
+    AddNode(*scene, L"Square", square);
+    ASSERT_TRUE(Save(*scene, folder.File("out.ma")));
+    EXPECT_THAT(Describe(*Read(folder.File("out.ma"))), Contains(HasSubstr("100 100 0 | 150 -50 0 | ")).Times(2));
 }
 
 TEST_F(MayaConverter, WritesLegalNamesUnnamedChannelsAndAnyNumberOfUsers) {

@@ -6,6 +6,7 @@
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
 
+#include <algorithm>
 #include <unordered_map>
 #include <vector>
 
@@ -98,6 +99,12 @@ unsigned C3DGeomObject::GlobalizeChannels(const C3DScene* scene, bool removeMerg
     }
     if (isGlobal) return m_globalUVW;
     if (channelOfMaterial.empty()) return kNone;
+    const CUVWChannel* const first = channelOfMaterial.begin()->second;
+    const auto isFirst = [&](const auto& entry) { return entry.second == first; };
+    if (!first->IsFlagSet(CHANNEL_DERIVED) && std::ranges::all_of(channelOfMaterial, isFirst)) {
+        SetGlobalUVWChannel(first->GetChannelID()); // faces without a texture keep their coordinates
+        return m_globalUVW;
+    }
 
     CRef<CUVWChannel> merged(new CUVWChannel);
     faces = merged->GetUVWFaceList();

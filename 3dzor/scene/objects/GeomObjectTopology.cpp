@@ -239,16 +239,20 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
     }
     if (points == 0 || (faces == 0 && GetKindOf() != OBJECT_CURVE)) return false;
 
-    // Channels with the same id are one; the others of a type join by their rank. The last object names them.
+    // Texture coordinates that serve whole objects are one, and so are channels with the same id; the others of a type
+    // join by their rank. The last object names them.
     OwnContent();
     CChannelRenumbering renumbering;
     std::vector<const CChannel*> emptied;
+    CChannel* global = GetChannelByID(m_globalUVW, CHANNEL_UVW);
     for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
         const CDependentChannels& channels = *part->object->m_channels;
+        const CChannel* const ownGlobal = part->object->GetChannelByID(part->object->m_globalUVW, CHANNEL_UVW);
         std::vector<const CChannel*> taken;
         const auto isFree = [&](const CChannel* target) { return std::ranges::find(taken, target) == taken.end(); };
         const auto join = [&](const CChannel* source, CChannel* target) {
             taken.push_back(target);
+            if (source == ownGlobal) global = target;
             if (std::ranges::find(emptied, target) == emptied.end()) {
                 emptied.push_back(target);
                 if (target->GetFaceList()) target->GetFaceList()->RemoveAll();
@@ -257,9 +261,11 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
             renumbering.Insert(CChannelInfo(source), CChannelInfo(target));
             part->channels.emplace_back(source, target);
         };
+        const bool joinsGlobal = global && ownGlobal;
+        if (joinsGlobal) join(ownGlobal, global);
         std::vector<const CChannel*> unnamed;
         for (int i = 0; i < channels.GetSize(); i++) {
-            if (!channels[i]->IsPartOfMesh()) continue;
+            if (!channels[i]->IsPartOfMesh() || (joinsGlobal && channels[i] == ownGlobal)) continue;
             CChannel* target = GetChannelByID(channels[i]->GetChannelID(), channels[i]->GetType());
             if (target && isFree(target))
                 join(channels[i], target);

@@ -71,11 +71,12 @@ TEST_F(DirectXIo, JoinsMeshesWithTheirFramesMaterialsAndAttributes) {
     EXPECT_EQ(red.GetDiffuseColor(), CRGBColor(255, 0, 0));
     EXPECT_EQ(red.GetSpecularColor(), CRGBColor(0, 0, 255));
     EXPECT_EQ(red.GetSpecularFactor(), 0.25f);
+    EXPECT_EQ(red.GetTransparencyFactor(), 0.5f);
     EXPECT_EQ(red.GetDiffuseMaps()->GetFileName(), L"maps\\red.png");
 
     EXPECT_EQ(GetValue<CUVWPoint>(object, CHANNEL_UVW, 0, 0), CUVWPoint(0, 0.25, 0));
     EXPECT_EQ(GetValue<CUVWPoint>(object, CHANNEL_UVW, 1, 0), CUVWPoint(0, 0, 1));
-    EXPECT_EQ(object.GetGlobalUVWChannel(), object.GetChannelByIndex(1, CHANNEL_UVW)->GetChannelID());
+    EXPECT_EQ(object.GetGlobalUVWChannel(), object.GetChannelByIndex(0, CHANNEL_UVW)->GetChannelID());
     EXPECT_EQ(GetCorners(*object.GetChannelByIndex(0, CHANNEL_UVW)), GetFaces(object));
     EXPECT_EQ(GetValue<CVCPoint>(object, CHANNEL_VC, 0, 0).color, CRGBColor(255, 0, 0, 128));
     EXPECT_EQ(GetValue<CVCPoint>(object, CHANNEL_VC, 0, 6).color, CRGBColor(255, 255, 255));
@@ -185,6 +186,76 @@ TEST_F(DirectXIo, EightTextureSetsAndColoursComeBack) {
     for (int set = 0; set < 8; set++)
         EXPECT_EQ(GetValue<CUVWPoint>(object, CHANNEL_UVW, set, 1), CUVWPoint(float(-set), 2, 0));
     EXPECT_EQ(GetValue<CVCPoint>(object, CHANNEL_VC, 0, 3).color, CRGBColor(1, 127, 254, 33));
+}
+
+TEST_F(DirectXIo, NormalsTurnWithTheirFramesWhereverTheyStand) {
+    const std::string frame = "Frame { FrameTransformMatrix { 1,0,0,0, 0,-2,0,0, 0,0,1,0, 0,0,0,1;; } Mesh {"
+                              "4; 0;0;0;, 1;0;0;, 1;1;0;, 0;1;0;; 2; 3;0,1,2;, 3;0,2,3;; ";
+    std::string words; // 0.8, -1.2 and 0 for each point
+    for (int point = 0; point < 4; point++) words += " 1061997773, 3214514586, 0,";
+    const std::pair<std::string, std::vector<size_t>> cases[] = {
+        // with the corners of each face that have one
+        {"MeshNormals { 2; 0;0;0;, 4;-6;0;; 2; 3;1,1,1;, 3;1,1,1;; }", {3, 3}},
+        {"MeshNormals { 2; 0;0;0;, 4;-6;0;; 2; 3;1,1,1;, 3;0,0,0;; }", {3, 0}},
+        {"FVFData { 16; 12;" + words + "}", {3, 3}},
+        {"DeclData { 1; 2;0;3;0;; 12;" + words + "}", {3, 3}},
+        {"MeshNormals { 1; 4;-6;0;; 1; 3;0,0,0;; }", {}},
+    };
+    for (const auto& [block, corners] : cases) {
+        SCOPED_TRACE(block);
+        const CRef<C3DScene> scene = Read(folder.Write("a.x", kText + frame + block + "} }"));
+        ASSERT_TRUE(scene) << GetLog(255);
+        const C3DGeomObject& object = *GetFirstMesh(*scene)->GetGeomObject();
+        const CChannel* normals = object.GetChannelByIndex(0, CHANNEL_SPEC_NORMAL);
+        std::vector<size_t> found;
+        for (const auto& face : normals ? GetCorners(*normals) : TinyFaces()) found.push_back(face.size());
+        EXPECT_EQ(found, corners);
+        EXPECT_EQ(GetLog(IoLogInfo::warning).empty(), !corners.empty());
+        if (corners.empty()) continue;
+        const C3DTVector<float>& normal =
+            *static_cast<const C3DTVector<float>*>(normals->GetPointList()->ElementAt(GetCorners(*normals)[0][0]));
+        EXPECT_LT((normal - C3DTVector<float>(0.8f, 0, 0.6f)).Length(), 1e-5);
+    }
+}
+
+TEST_F(DirectXIo, WhatTheMeshesOfASceneLookLikeComesBack) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial& glass = *scene->CreateNewMaterial();
+    glass.SetTransparencyFactor(0, 0.25);
+    C3DObject* painted = MakeSquare();
+    AddChannel<CUVWChannel, CUVWPoint>(*painted, {{5, 5, 0}}, {{0, 0, 0}, {0, 0, 0}});
+    AddChannel<CUVWChannel, CUVWPoint>(*painted, {{0.5, 0.25, 0}}, {{0, 0, 0}, {}});
+    AddChannel<CVCChannel, CVCPoint>(*painted, {CRGBColor(1, 2, 3)}, {{0, 0, 0}, {0, 0, 0}});
+    AddChannel<CSpecNormalChannel, C3DTVector<float>>(*painted, {{0.6f, 0, 0.8f}}, {{0, 0, 0}, {}});
+    glass.AddMaterialMap(L"a.png", painted->GetChannelByIndex(1, CHANNEL_UVW)->GetChannelID(), MAP_DIFFUSE,
+                         PROJECTION_UV);
+    std::ranges::fill(painted->GetFaceList()->GetMaterials(), glass.GetMaterialID());
+    AddNode(*scene, L"Painted", painted);
+    Move(AddNode(*scene, L"Plain", MakeSquare()), 5, 0, 0);
+    ASSERT_TRUE(Save(*scene, folder.File("a.x")));
+
+    const CRef<C3DScene> back = Read(folder.File("a.x"));
+    ASSERT_TRUE(back) << GetLog(255);
+    const C3DGeomObject& object = *GetFirstMesh(*back)->GetGeomObject();
+    std::map<std::string, int> looks; // of corners
+    for (size_t face = 0; face < size_t(object.GetFaceNbr()); face++)
+        for (size_t corner = 0; corner < 3; corner++) {
+            std::string look;
+            const auto add = [&](const CChannel* channel) {
+                C4DPoint value;
+                channel->GetPointList()->To4DPoint(std::as_const(*channel->GetFaceList()).GetCorners(face)[corner],
+                                                   value);
+                for (int i = 0; i < 3; i++) look += std::to_string(std::lround(value.v[i] * 100)) + ' ';
+            };
+            add(object.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW));
+            add(object.GetChannelByIndex(0, CHANNEL_VC));
+            add(object.GetChannelByIndex(0, CHANNEL_SPEC_NORMAL));
+            look += std::to_string(std::lround(GetMaterial(*back, face)->GetTransparencyFactor() * 100));
+            looks[look]++;
+        }
+    EXPECT_THAT(looks, testing::UnorderedElementsAre(testing::Pair("50 25 0 100 200 300 60 0 80 25", 3),
+                                                     testing::Pair("0 0 0 100 200 300 0 0 100 25", 3),
+                                                     testing::Pair("0 0 0 25500 25500 25500 0 0 100 0", 6)));
 }
 
 TEST_F(DirectXIo, AllMeshesBecomeOneAndLostCurvesAreTold) {

@@ -49,17 +49,12 @@ TEST_F(SkpWriterTest, OnlyWhatNeedsAGroupGetsOne) {
     AddNode(L"Child", MakeSquare(), AddNode(L"Dot", dot, AddNode(L"Camera", new C3DCamera, nullptr, 3), 4), 5);
     ASSERT_TRUE(Write());
 
-    ASSERT_EQ(top.faces.size(), 2u);
-    for (const bool hidden : {false, true}) {
-        const skp::Face& face = model.faces[top.faces[hidden]];
-        EXPECT_EQ(face.hidden, hidden);
-        EXPECT_EQ(model.edges[face.corners[0].edge].hidden, hidden);
-    }
+    EXPECT_EQ(top.faces.size(), 1u);
     EXPECT_EQ(model.layers.at(model.firstLayer).name, L"Default");
     EXPECT_THAT(Warnings(options), HasSubstr("lights left out: 1"));
 
     const CRef<C3DScene> back = Read(folder.File("out.skp"));
-    ASSERT_EQ(Tree(*back), "Child, Default, ~Moved");
+    ASSERT_EQ(Tree(*back), "Child, Default, ~Hidden, ~Moved");
     EXPECT_EQ(PointInWorld(*Meshes(*back)[0], 0).x, 12);
     EXPECT_EQ(PointInWorld(*Meshes(*back)[1], 0).x, 0.004f);
 }

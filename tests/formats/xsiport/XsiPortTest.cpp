@@ -39,7 +39,8 @@ TEST_F(Xsi, ReadsTheOlderMeshAndMaterial) {
     const C3DMaterial& red = *GetMaterial(*scene, 0);
     EXPECT_EQ(&red, GetMaterial(*scene, 4));
     EXPECT_EQ(red.GetName(), L"Red");
-    EXPECT_EQ(red.GetDiffuseColor(), CRGBColor(255, 0, 0, 127));
+    EXPECT_EQ(red.GetDiffuseColor(), CRGBColor(255, 0, 0));
+    EXPECT_EQ(red.GetTransparencyFactor(), 0.5f);
     EXPECT_EQ(red.GetSpecularColor(), CRGBColor(0, 0, 255));
     EXPECT_EQ(red.GetAmbientColor(), CRGBColor(0, 255, 0));
     EXPECT_EQ(red.GetSpecularFactor(), 0.25f);
@@ -163,6 +164,36 @@ TEST_F(Xsi, WritesListsByMaterialWithAnIndexForEveryCorner) {
     EXPECT_EQ(GetMaterial(*back, 0)->GetDiffuseMaps()->GetFileName(), L"caf\u00E9.png");
 }
 
+TEST_F(Xsi, TexturesComeBackWithTheCoordinatesThatTheyWereShownWith) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DObject* square = MakeSquare();
+    AddChannel<CUVWChannel, CUVWPoint>(*square, {{5, 5, 0}}, {{0, 0, 0}, {0, 0, 0}});
+    AddChannel<CUVWChannel, CUVWPoint>(*square, {{0.5, 0.25, 0}}, {{0, 0, 0}, {0, 0, 0}});
+    const uint32_t second = square->GetChannelByIndex(1, CHANNEL_UVW)->GetChannelID();
+    for (const MapProjection projection : {PROJECTION_UV, PROJECTION_PLANAR}) {
+        C3DMaterial& material = *scene->CreateNewMaterial();
+        material.AddMaterialMap(L"a.png", projection == PROJECTION_UV ? second : uint32_t(-1), MAP_DIFFUSE, projection)
+            ->SetAxis(MAP_AXIS_Z);
+        square->GetFaceList()->GetMaterials()[projection == PROJECTION_UV ? 0 : 1] = material.GetMaterialID();
+    }
+    AddNode(*scene, L"Square", square);
+    ASSERT_TRUE(Save(*scene, folder.File("a.xsi")));
+
+    const CRef<C3DScene> back = Read(folder.File("a.xsi"));
+    ASSERT_TRUE(back) << GetLog(255);
+    const C3DGeomObject& object = *GetFirstMesh(*back)->GetGeomObject();
+    const uint32_t shown = GetMaterial(*back, 0)->GetDiffuseMaps()->GetChannelID();
+    const auto& channel = static_cast<const CUVWChannel&>(*object.GetChannelByID(shown, CHANNEL_UVW));
+    std::vector<std::pair<float, float>> places;
+    for (const auto& face : GetCorners(channel))
+        for (const int corner : face) {
+            const CUVWPoint& value = *channel.GetUVWPointList()->ElementAt(corner);
+            places.emplace_back(value.u, value.v);
+        }
+    using Places = std::vector<std::pair<float, float>>;
+    EXPECT_EQ(places, (Places{{0.5, 0.25}, {0.5, 0.25}, {0.5, 0.25}, {0.5, 0.5}, {1.5, -0.5}, {0.5, -0.5}}));
+}
+
 TEST_F(Xsi, WritesTheTreeOfMeshesAndGroups) {
     const CRef<C3DScene> scene(C3DScene::Create());
     C3DSceneNode* group = AddNode(*scene, L"a", new C3DGroup);
@@ -172,7 +203,11 @@ TEST_F(Xsi, WritesTheTreeOfMeshesAndGroups) {
     CSceneExportOptions options(EXPORT_HIDDEN_OBJECTS);
     ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.xsi"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
     EXPECT_THAT(folder.Read("a.xsi"), testing::ContainsRegex("MDL-b.*MDL-c[^M]*SI_Visibility .\\s*0,.*MDL-d"));
-    EXPECT_EQ(Outline(*Read(folder.File("a.xsi"))), "a(b c) d_of_more_than_twent");
+    const CRef<C3DScene> back = Read(folder.File("a.xsi"));
+    EXPECT_EQ(Outline(*back), "a(b c) d_of_more_than_twent");
+    const C3DSceneNode* shown = GetFirstMesh(*back);
+    EXPECT_FALSE(shown->IsFlagSet(NODE_HIDDEN));
+    EXPECT_TRUE(back->GetRightNode(shown)->IsFlagSet(NODE_HIDDEN));
 }
 
 TEST_F(Xsi, ATreeOfAnyDepthReadsBack) {

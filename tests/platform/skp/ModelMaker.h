@@ -23,7 +23,7 @@ struct ModelMaker {
         face.corners.insert(face.corners.end(), hole.begin(), hole.end());
     }
     void AddCurve(skp::Entities& entities, const std::vector<skp::Vector>& points) {
-        skp::CGeometryInput(model, entities).AddCurve(points, false);
+        skp::CGeometryInput(model, entities).AddCurve(points);
     }
     skp::Entities& AddGroup(skp::Entities& entities, const std::wstring& name = {}, double x = 0, double scale = 1) {
         return skp::AddGroup(model, entities, name, {scale, 0, 0, 0, scale, 0, 0, 0, scale, x, 0, 0, 1}, false);
