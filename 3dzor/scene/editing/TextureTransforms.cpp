@@ -38,12 +38,13 @@ Matrix GetShortMatrix(const CMaterialMap& map, int time) {
 std::vector<CUse> TakeTransforms(const C3DMaterial& material, int time, bool oneSet, bool& isLost,
                                  std::map<std::pair<uint32_t, size_t>, uint32_t>& newChannels) {
     std::vector<CUse> uses;
-    std::vector<Matrix> matrices; // the first one's coordinates stay in their channel
+    std::map<uint32_t, std::vector<Matrix>> matricesOfChannel; // the first one's coordinates stay there
     for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++) {
         CMaterialMap* map = material.GetMaterialMap(MapType(type));
         if (!map || map->GetProjection() > PROJECTION_UV) continue;
         const Matrix matrix = GetShortMatrix(*map, time);
         map->DeleteAllKeys();
+        std::vector<Matrix>& matrices = matricesOfChannel[map->GetChannelID()];
         const size_t rank = size_t(std::ranges::find(matrices, matrix) - matrices.begin());
         if (rank == matrices.size()) matrices.push_back(matrix);
         uint32_t newChannel = CChannel::kNewID;

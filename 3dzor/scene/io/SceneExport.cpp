@@ -339,7 +339,12 @@ bool CExportPreparation::Run() {
         });
     if (IsSet(EXPORT_CONCATENATE)) {
         // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
-        ForEachNode([](C3DSceneNode& node) { node.SetFlag(NODE_HIDDEN, false); });
+        bool isHidden = false;
+        ForEachNode([&](C3DSceneNode& node) {
+            isHidden |= node.IsFlagSet(NODE_HIDDEN);
+            node.SetFlag(NODE_HIDDEN, false);
+        });
+        if (isHidden) m_options.AddLogInfo(IoLogInfo::warning, FormatString(9154, LoadStringW(9172)));
         CString curve; // one mesh has no place for lines
         ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
             if (object.GetKindOf() == OBJECT_CURVE) curve = object.GetTypeString();

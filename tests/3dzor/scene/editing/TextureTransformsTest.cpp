@@ -15,10 +15,11 @@ struct CLie {
     MapType type;
     C3DTVector<float> scale, offset;
     float angle;
+    unsigned channel = kChannel;
 };
 
 void AddTexture(C3DMaterial& material, const CLie& lie) {
-    CMaterialMap& map = *material.AddMaterialMap(L"a.png", kChannel, lie.type, PROJECTION_UV);
+    CMaterialMap& map = *material.AddMaterialMap(L"a.png", lie.channel, lie.type, PROJECTION_UV);
     map.SetScale(0, lie.scale);
     map.SetTranslation(0, lie.offset);
     map.SetRotation(0, CQuaternion({0, 0, 1}, lie.angle));
@@ -66,6 +67,13 @@ TEST(TextureTransforms, ComeInTheCoordinatesWhereTheWriterHasNoPlaceForThem) {
         {"by whole pictures", {{MAP_DIFFUSE, {1, 1, 0}, {0, -1, 0}, 0}}, {plain}, 0, MAP_BUMP, 1, 4},
         {"one material of two", {turned}, {plain}, 0, MAP_BUMP, 1, 6},
         {"bumps apart", {turned, bumps}, {plain, bumps}, 0, MAP_BUMP, 2, 6},
+        {"bumps with coordinates of their own",
+         {turned, {MAP_BUMP, {4, 4, 1}, {0, 0, 0}, 0, kChannel + 1}},
+         {plain},
+         0,
+         MAP_BUMP,
+         2,
+         6},
         {"one set for all", {turned, bumps}, {plain}, EXPORT_GLOBAL_CHANNELS, MAP_DIFFUSE, 1, 6},
     };
     for (const auto& c : cases) {
@@ -78,11 +86,13 @@ TEST(TextureTransforms, ComeInTheCoordinatesWhereTheWriterHasNoPlaceForThem) {
             for (const CLie& lie : *lies) AddTexture(material, lie);
             square->GetFaceList()->GetMaterials()[lies == &c.upper ? 0 : 1] = material.GetMaterialID();
         }
-        auto* channel = new CUVWChannel(kChannel);
-        *static_cast<CFaceList*>(channel->GetFaceList()) = *square->GetFaceList();
-        for (const auto& [u, v] : {std::pair(0.0f, 0.0f), {0.7f, 0.1f}, {1.0f, 0.9f}, {0.2f, 1.0f}})
-            channel->GetUVWPointList()->Add({u, v, 0});
-        square->AddChannel(channel);
+        for (int i = 0; i < (c.upper.back().channel == kChannel ? 1 : 2); i++) {
+            auto* channel = new CUVWChannel(kChannel + unsigned(i));
+            *static_cast<CFaceList*>(channel->GetFaceList()) = *square->GetFaceList();
+            for (const auto& [u, v] : {std::pair(0.0f, 0.0f), {0.7f, 0.1f}, {1.0f, 0.9f}, {0.2f, 1.0f}})
+                channel->GetUVWPointList()->Add({u, v + float(i) / 2, 0});
+            square->AddChannel(channel);
+        }
         const std::string before = CSceneDescription::Of(*scene);
 
         CSceneExportOptions options(c.flags);

@@ -83,6 +83,10 @@ TEST(SceneExport, LeavesOutWhatTheFormatLacksButNotWhatHangsBelowIt) {
 
     options.m_flags = EXPORT_HIDDEN_OBJECTS;
     EXPECT_EQ(Outline(*scene->InitExport(options)), "Hidden(Shown) Camera Alone");
+
+    options.m_flags |= EXPORT_CONCATENATE; // where nothing can be hidden alone
+    ASSERT_TRUE(scene->InitExport(options));
+    EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), "The format can't hold hidden objects\n");
 }
 
 TEST(SceneExport, PointsWithoutFacesAreNothingToSave) {
