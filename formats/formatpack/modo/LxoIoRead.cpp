@@ -182,6 +182,14 @@ CSceneMaker::Objects CSceneMaker::MakeObjects(const LXtGeomData& layer, const CS
         uint32_t* material = mesh.GetFaceList()->GetMaterials().data();
         for (const uint32_t polygon : faces)
             *material++ = layer.tags[polygon] == kIffNone ? 0 : m_materialOfTag[layer.tags[polygon]];
+        for (const IffPolygonRun& run : layer.runs) {
+            if (!LXtGeomData::AreFaces(run.type) || run.type == "FACE"_4cc) continue;
+            const auto find = [&](uint32_t polygon) {
+                return unsigned(std::ranges::lower_bound(faces, polygon) - faces.begin());
+            };
+            mesh.GetFaceList()->SetFacesFlags(find(run.first), find(run.end), FACE_SUBDIVIDED, true);
+            mesh.GetCustomData().SetUInt(kLxoSubdivisionKey, run.type);
+        }
         AddChannels(mesh, layer, faces, maker, name);
     }
     if (m_source)
