@@ -243,7 +243,8 @@ void CLxoIo::LoadDefaultOptions(CSceneImportOptions& options) {
 
 C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     LxoContents contents;
-    const LxoResult result = LxoLoader(CParserFile(fileName, CParserFile::READ).GetText()).Load(contents);
+    CParserFile file(fileName, CParserFile::READ);
+    const LxoResult result = LxoLoader(file.GetText()).Load(contents);
     ThrowIfCancelled();
     if (result != LXO_OK) return Fail(IO_BAD_FORMAT, options);
 
@@ -251,7 +252,7 @@ C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     constexpr unsigned kRebuilding = IMPORT_GLOBAL_COORDINATES | IMPORT_CONCATENATE | IMPORT_CONCATENATE_BY_MATERIAL;
     std::unique_ptr<LxoSource> source;
     if (options.m_flags & IMPORT_KEEP_FOR_UPDATE && !(options.m_flags & kRebuilding))
-        source.reset(new LxoSource{fileMakeAbsolutePath(fileGetCurrentDirectory(), fileName), {}});
+        source.reset(new LxoSource{std::string(file.GetText()), {}});
 
     CRef<C3DScene> scene(C3DScene::Create());
     scene->SetUnit(UNIT_METER);

@@ -17,6 +17,6 @@ struct LxoSource {
     /// other files.
     static constexpr uint32_t kLayerKey = "PLXO"_4cc;
 
-    CString path;
+    std::string file; ///< its bytes, as later updates start from them again
     std::set<uint32_t> layers;
 };
