@@ -53,9 +53,9 @@ bool HasProjectedTexture(const C3DGeomObject& object, const C3DScene& scene) {
     return false;
 }
 
-bool PinProjectedTextures(C3DScene& scene) {
+bool PinProjectedTextures(C3DScene& scene, bool canMove) {
     std::map<CMaterialMap*, Matrix> moves;
-    bool isMoved = false, canFollow = true;
+    bool isMoved = false;
     CNodeTransforms transforms(scene.GetTickCount(), true);
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;) {
@@ -65,11 +65,11 @@ bool PinProjectedTextures(C3DScene& scene) {
         isMoved |= matrix != Matrix();
         for (const auto& [id, faceCount] : *node->GetGeomObject()->GetMaterialsHashMap(true))
             for (CMaterialMap* map : GetProjectedMaps(scene.GetMaterialByID(id)))
-                canFollow &= moves.emplace(map, matrix).first->second == matrix;
+                canMove &= moves.emplace(map, matrix).first->second == matrix;
     }
     if (!isMoved) return false;
-    for (auto& [map, matrix] : moves) canFollow = canFollow && MakePlacement(*map, matrix);
-    if (!canFollow) return scene.GenerateUVW();
+    for (auto& [map, matrix] : moves) canMove = canMove && MakePlacement(*map, matrix);
+    if (!canMove) return scene.GenerateUVW();
     for (const auto& [map, placement] : moves) {
         C3DTVector<float> tile;
         map->GetTile(0, tile);

@@ -7,6 +7,7 @@ class C3DScene;
 
 bool HasProjectedTexture(const C3DGeomObject& object, const C3DScene& scene);
 
-/// Before the scene is converted to global coordinates: moves the projected textures along. Where one can't follow all
-/// of its objects, stores the coordinates of all (`C3DScene::GenerateUVW`) and returns true.
-bool PinProjectedTextures(C3DScene& scene);
+/// Before the scene is converted to global coordinates: stores the coordinates of all projected textures
+/// (`C3DScene::GenerateUVW`) if one of them would slide, and says whether it did. With `canMove` they move along
+/// instead, as long as each can follow all of its objects.
+bool PinProjectedTextures(C3DScene& scene, bool canMove = false);
