@@ -321,6 +321,10 @@ TEST_F(Modo, AnUpdateKeepsWhatNobodyReduced) {
     EXPECT_THAT(folder.Read("a.lxo"), HasSubstr(other));
     EXPECT_EQ(Read(folder.File("a.lxo"))->GetFaceNbr(), 2 + 2 + 1);
     EXPECT_EQ(writtenFaces, 2 + 2 + 1);
+
+    folder.Write("a.lxo", "somebody else's");
+    EXPECT_FALSE(Update(*scene, "a.lxo"));
+    EXPECT_EQ(folder.Read("a.lxo"), "somebody else's");
 }
 
 TEST_F(Modo, FoldersComeFromTheFirstDirectoryBrowser) {
