@@ -194,7 +194,8 @@ void CExportPreparation::CleanObject(C3DGeomObject& object) {
 
 void CExportPreparation::PinProjectedTextures() {
     const bool isDeclined = m_options.m_defaultFlags & EXPORT_GENERATE_UV && !IsSet(EXPORT_GENERATE_UV);
-    if (!isDeclined && !IsSet(EXPORT_REMOVE_UV) && ::PinProjectedTextures(m_scene)) Log(9129);
+    if (!isDeclined && !IsSet(EXPORT_REMOVE_UV) && ::PinProjectedTextures(m_scene, !IsSet(EXPORT_GENERATE_UV)))
+        Log(9129);
 }
 
 void CExportPreparation::ConvertToGlobalCoordinates() {

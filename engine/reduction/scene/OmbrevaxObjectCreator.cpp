@@ -16,6 +16,8 @@ C3DBaseObject* C3DOmbrevaxObjectCreator::ConvertToType(const C3DSceneNode*, cons
     auto* converted = new C3DExtObject(points.Detach(), CRef<C3DFaceList>::Share(mesh->GetFaceList()).Detach(),
                                        CRef<CDependentChannels>::Share(mesh->GetChannels()).Detach());
     converted->InheritFlags(*object);
+    if (mesh->GetKindOf() == OBJECT_PATCH && mesh->GetFaceList())
+        mesh->GetFaceList()->SetFacesFlags(FACE_SUBDIVIDED, true);
     return converted;
 }
 

@@ -155,10 +155,15 @@ void IffLayer::WriteTags(CIffWriter& out, uint32_t tagType, const IffPolygonRun&
     out.End();
 }
 
-void IffLayer::WriteCornerMap(CIffWriter& out, const IffVertexMap& map) const {
+void IffLayer::WriteCornerMap(CIffWriter& out, const IffVertexMap& map, const IffPolygonRun& run) const {
+    const auto find = [&](uint32_t polygon) {
+        return std::ranges::lower_bound(map.perPolygon, polygon, {}, &IffVertexMap::Entry::polygon);
+    };
+    const std::ranges::subrange entries(find(run.first), find(run.end));
+    if (entries.empty()) return;
     out.Begin("VMAD"_4cc);
     out.Put(kMapTypes[map.kind], uint16_t(kIffMapDimension[map.kind]), map.name);
-    for (const auto& [polygon, point, value] : map.perPolygon)
-        out.Put(IffIndex{point}, IffIndex{polygon}, GetValue(map.kind, value));
+    for (const auto& [polygon, point, value] : entries)
+        out.Put(IffIndex{point}, IffIndex{polygon - run.first}, GetValue(map.kind, value));
     out.End();
 }

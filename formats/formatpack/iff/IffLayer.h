@@ -80,7 +80,8 @@ struct IffLayer {
     // Whole chunks. Polygons count from the start of their run.
     void WritePolygons(CIffWriter& out, const IffPolygonRun& run) const;
     void WriteTags(CIffWriter& out, uint32_t tagType, const IffPolygonRun& run) const;
-    void WriteCornerMap(CIffWriter& out, const IffVertexMap& map) const;
+    /// What the map has for these polygons; nothing when it has none.
+    void WriteCornerMap(CIffWriter& out, const IffVertexMap& map, const IffPolygonRun& run) const;
 
 private:
     /// Null, with a note in `otherMapTypes`, for a type without use and for too few components.

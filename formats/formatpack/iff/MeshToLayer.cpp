@@ -100,21 +100,35 @@ void CMeshToLayer::AddPoints() {
         m_layer.points.push_back({point.x, point.y, point.z});
 }
 
-void CMeshToLayer::AddFaces(uint32_t type, const std::map<uint32_t, uint32_t>& tags) {
+FLAGRESULT CMeshToLayer::IsSubdivided() const {
+    if (m_object->GetKindOf() == OBJECT_PATCH) return FLAG_ALL;
+    const std::span<const unsigned> flags = std::as_const(*m_object->GetFaceList()).GetFlags();
+    const auto count = std::ranges::count_if(flags, [](unsigned each) { return each & FACE_SUBDIVIDED; });
+    return count == 0 ? FLAG_NONE : size_t(count) == flags.size() ? FLAG_ALL : FLAG_SOME;
+}
+
+void CMeshToLayer::AddFaces(uint32_t subdividedType, const std::map<uint32_t, uint32_t>& tags) {
     const C3DFaceList& faces = *m_object->GetFaceList();
+    const bool isPatch = m_object->GetKindOf() == OBJECT_PATCH;
     m_layer.corners.reserve(faces.GetCornerCount());
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        const std::span<const int> corners = faces.GetCorners(face);
-        if (faces.IsValid(face)) m_layer.corners.insert(m_layer.corners.end(), corners.rbegin(), corners.rend());
-        m_layer.EndPolygon(type, faces.IsValid(face) ? tags.at(faces.GetMaterials()[face]) : kIffNone);
-    }
+    m_faces.reserve(size_t(faces.GetSize()));
+    for (const uint32_t type : std::set{"FACE"_4cc, subdividedType})
+        for (uint32_t face = 0; face < uint32_t(faces.GetSize()); face++) {
+            const bool isSubdivided = isPatch || faces.GetFlags()[face] & FACE_SUBDIVIDED;
+            if ((isSubdivided ? subdividedType : "FACE"_4cc) != type) continue;
+            const std::span<const int> corners = faces.GetCorners(face);
+            if (faces.IsValid(face)) m_layer.corners.insert(m_layer.corners.end(), corners.rbegin(), corners.rend());
+            m_layer.EndPolygon(type, faces.IsValid(face) ? tags.at(faces.GetMaterials()[face]) : kIffNone);
+            m_faces.push_back(face);
+        }
 }
 
 void CMeshToLayer::AddMap(IffMapKind kind, std::string_view name, const CChannel* channel,
                           const std::map<uint32_t, const CChannel*>& exceptions) {
     const C3DFaceList& faces = *m_object->GetFaceList();
     CLargeArray<IffVertexMap::Entry>& entries = m_layer.FindOrAddMap(kind, name).perPolygon;
-    for (uint32_t face = 0; face < uint32_t(faces.GetSize()); face++) {
+    for (uint32_t polygon = 0; polygon < m_faces.size(); polygon++) {
+        const uint32_t face = m_faces[polygon];
         const auto exception = exceptions.find(faces.GetMaterials()[face]);
         const CChannel* source = exception == exceptions.end() ? channel : exception->second;
         if (!source || !faces.IsValid(face) || !source->GetFaceList()->IsValid(face)) continue;
@@ -123,7 +137,7 @@ void CMeshToLayer::AddMap(IffMapKind kind, std::string_view name, const CChannel
         if (values.size() != points.size()) continue;
         for (size_t i = 0; i < points.size(); i++) {
             const CPt& value = *source->GetPointList()->ElementAt(values[i]);
-            entries.push_back({face, uint32_t(points[i]), m_layer.AddValue(kind, GetComponents(kind, value))});
+            entries.push_back({polygon, uint32_t(points[i]), m_layer.AddValue(kind, GetComponents(kind, value))});
         }
         if (m_dialect == IFF_MODO)
             std::sort(entries.end() - ptrdiff_t(points.size()), entries.end(), [](const auto& a, const auto& b) {

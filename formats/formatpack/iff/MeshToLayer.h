@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/mesh/faces/FaceList.h"
 #include "formats/formatpack/iff/IffLayer.h"
 #include "zortools/foundation/containers/InstanciatedObject.h"
 
@@ -23,9 +24,13 @@ public:
     /// That of the first face which has values in the channel; kIffNone when none has.
     uint32_t GetFirstMaterial(const CChannel& channel) const;
 
+    /// Whether none, some or all of its faces are those of a subdivided mesh.
+    FLAGRESULT IsSubdivided() const;
+
     void AddPoints();
-    /// `tags` has an entry for each of `GetMaterials`.
-    void AddFaces(uint32_t type, const std::map<uint32_t, uint32_t>& tags);
+    /// Plain faces first, then the subdivided ones as polygons of that type. `tags` has an entry for each of
+    /// `GetMaterials`.
+    void AddFaces(uint32_t subdividedType, const std::map<uint32_t, uint32_t>& tags);
     /// After the faces. Those of the materials in `exceptions` take their values from other channels; any may be null.
     void AddMap(IffMapKind kind, std::string_view name, const CChannel* channel,
                 const std::map<uint32_t, const CChannel*>& exceptions = {});
@@ -35,4 +40,5 @@ private:
     const C3DGeomObject* m_object;
     IffDialect m_dialect;
     IffLayer& m_layer;
+    CLargeArray<uint32_t> m_faces; // that the polygons were made of
 };

@@ -48,6 +48,8 @@ constexpr TextEntry kTexts[] = {
      L"La mise à jour supprime les maps de sommets de type %s"},
     {TEXT_UPDATE_NEW_OBJECT, L"%s is not in the file that is updated and is left out",
      L"%s n'est pas dans le fichier mis à jour et est ignoré"},
+    {TEXT_PARTLY_SUBDIVIDED, L"%s: its subdivision polygons become plain faces, as a layer can't mix the two",
+     L"%s : ses polygones de subdivision deviennent des faces simples, un calque ne pouvant mêler les deux"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -27,4 +27,5 @@ enum IffText : unsigned {
     TEXT_UPDATE_TAGS,
     TEXT_UPDATE_MAPS,
     TEXT_UPDATE_NEW_OBJECT,
+    TEXT_PARTLY_SUBDIVIDED,
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "3dzor/scene/io/3DParser.h"
+#include "formats/formatpack/iff/IffChunks.h"
 
 class C3DSceneNode;
 
@@ -12,8 +13,10 @@ public:
 
     /// For an object that becomes part of a LightWave scene: its axes stay, and its nodes are named after the file.
     void SetSceneObjectMode() { m_sceneObjectMode = true; }
-    /// The layer, counted from 1, that a node was read from; 0 for other nodes.
-    static int GetLayerOf(const C3DSceneNode& node);
+    /// The layer, counted from 1, that a node was read from, and its pivot in the file's axes; 0 for other nodes.
+    static int GetLayerOf(const C3DSceneNode& node, IffVector* pivot = nullptr);
+    /// For a node that another file's layers stand beside.
+    static void ForgetLayer(C3DSceneNode& node);
 
     void LoadDefaultOptions(CSceneImportOptions& options) override;
     C3DScene* Read(const CString& fileName, CSceneImportOptions& options) override;

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr uint32_t kLayerRecord = "LWOB"_4cc, kLayerNumber = "LYRN"_4cc;
+constexpr uint32_t kLayerRecord = "LWOB"_4cc, kLayerNumber = "LYRN"_4cc, kLayerPivot = "PIVO"_4cc;
 // Of all objects, so that all materials find them.
 constexpr unsigned kTextureChannel = 1, kColorChannel = 2;
 constexpr int kLongestMaterialName = 100;
@@ -88,7 +88,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
     if (surface.textureCount > (material.GetDiffuseMaps() ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
 
     material.SetName(GetUniqueName(m_materialNames, FromNarrowText(surface.name), kLongestMaterialName));
-    material.SetFlag(MATERIAL_UNTINTED);
+    material.SetFlag(MATERIAL_UNTINTED | MATERIAL_GLOWS);
     const CRGBColor color(surface.color[0], surface.color[1], surface.color[2], 255.f);
     material.SetDiffuseColor(0, color);
     material.SetDiffuseFactor(0, surface.diffuse);
@@ -182,6 +182,7 @@ C3DSceneNode* CSceneMaker::AddNode(const LwoLayer& layer, C3DSceneNode* parent, 
     node->SetFlag(NODE_HIDDEN, layer.isHidden);
     CCustomData record;
     record.SetInt(kLayerNumber, layer.number + 1);
+    if (layer.pivot != IffVector{}) record.SetBinary(kLayerPivot, layer.pivot.data(), sizeof layer.pivot);
     node->GetCustomData().SetCustomData(kLayerRecord, record);
     return node;
 }
@@ -194,12 +195,16 @@ C3DSceneNode* CSceneMaker::GetGroup(const LwoLayer& layer) {
 
 }
 
-int CLightwaveIo::GetLayerOf(const C3DSceneNode& node) {
+int CLightwaveIo::GetLayerOf(const C3DSceneNode& node, IffVector* pivot) {
     CCustomData record;
     int32_t layer = 0;
-    if (node.GetCustomData().GetCustomData(kLayerRecord, record)) record.GetInt(kLayerNumber, layer);
+    if (!node.GetCustomData().GetCustomData(kLayerRecord, record)) return 0;
+    record.GetInt(kLayerNumber, layer);
+    if (pivot) record.GetBinary(kLayerPivot, pivot->data(), sizeof *pivot);
     return layer;
 }
+
+void CLightwaveIo::ForgetLayer(C3DSceneNode& node) { node.GetCustomData().RemoveCustom(kLayerRecord); }
 
 void CLightwaveIo::LoadDefaultOptions(CSceneImportOptions& options) {
     options.m_swap = m_sceneObjectMode ? 0 : SWAP_YZ;

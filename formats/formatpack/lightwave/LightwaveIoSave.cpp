@@ -14,11 +14,16 @@
 namespace {
 
 constexpr IffIndex kNoEnvelope{0};
-constexpr uint16_t kNoParent = 0xFFFF;
+constexpr uint32_t kNoLayer = 0xFFFF;
+
+bool IsLayer(const C3DSceneNode& node) {
+    const C3DGeomObject* object = node.GetGeomObject();
+    return object && !object->IsFlagSet(OBJECT_EMPTY);
+}
 
 class CObjectWriter {
 public:
-    CObjectWriter(const C3DScene& scene, const CString& fileName);
+    CObjectWriter(const C3DScene& scene, const CString& fileName, CIoOptions& log);
     void Write(CIffWriter& out);
 
 private:
@@ -31,22 +36,26 @@ private:
         bool isUsed = false;
     };
 
-    void AddLayer(const C3DSceneNode& node, const C3DGeomObject& object, uint16_t parent);
+    void NumberLayers();
+    uint32_t GetParentLayer(const C3DSceneNode& node) const;
+    void AddLayer(const C3DSceneNode& node, const C3DGeomObject& object);
     uint32_t GetSurface(uint32_t material, const std::string& uvMap, const std::string& colorMap);
     void WriteSurface(CIffWriter& out, const Surface& surface, uint32_t clip) const;
     void WriteTexture(CIffWriter& out, const Surface& surface, uint32_t clip) const;
 
     const C3DScene& m_scene;
     const CString& m_fileName;
-    CIffWriter m_layers; // they decide on the surfaces, whose names go before them
-    size_t m_layerCount = 0;
+    CWarnings m_warnings;
+    CIffWriter m_layers;                               // they decide on the surfaces, whose names go before them
+    std::map<const C3DSceneNode*, uint32_t> m_layerOf; // its own, or the nearest above it
     std::array<int, IFF_MAP_KINDS> m_mapCounts{};
     std::vector<Surface> m_surfaces;
     std::map<uint32_t, uint32_t> m_firstSurface; // of each material
     CHashTable<CString> m_names;
 };
 
-CObjectWriter::CObjectWriter(const C3DScene& scene, const CString& fileName) : m_scene(scene), m_fileName(fileName) {
+CObjectWriter::CObjectWriter(const C3DScene& scene, const CString& fileName, CIoOptions& log)
+    : m_scene(scene), m_fileName(fileName), m_warnings(log) {
     const std::map<uint32_t, CString> names = GetUniqueMaterialNames(scene, m_names);
     for (const C3DMaterial* material : GetMaterials(scene)) {
         m_firstSurface[material->GetMaterialID()] = uint32_t(m_surfaces.size());
@@ -54,16 +63,45 @@ CObjectWriter::CObjectWriter(const C3DScene& scene, const CString& fileName) : m
     }
 }
 
-void CObjectWriter::Write(CIffWriter& out) {
-    std::map<const C3DSceneNode*, uint16_t> layerOfNode; // its own, or the nearest above it
+/// Scenes load layers by their numbers, so those that were read keep theirs.
+void CObjectWriter::NumberLayers() {
+    const auto getOldNumber = [](const C3DSceneNode& node) { return uint32_t(CLightwaveIo::GetLayerOf(node) - 1); };
+    std::set<uint32_t> kept;
     C3DBaseObject* object = nullptr;
     for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_ALL); position;) {
         const C3DSceneNode* node = m_scene.GetNextNode(object, position);
-        const auto above = layerOfNode.find(m_scene.GetParent(node));
-        const uint16_t parent = above == layerOfNode.end() ? kNoParent : above->second;
-        const bool isLayer = object->IsGeomObject() && !object->IsFlagSet(OBJECT_EMPTY);
-        layerOfNode[node] = isLayer ? uint16_t(m_layerCount) : parent;
-        if (isLayer) AddLayer(*node, *node->GetGeomObject(), parent);
+        m_layerOf[node] = kNoLayer;
+        if (IsLayer(*node) && getOldNumber(*node) < kNoLayer) kept.insert(getOldNumber(*node));
+    }
+    uint32_t next = 0;
+    for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_ALL); position;) {
+        const C3DSceneNode* node = m_scene.GetNextNode(object, position);
+        uint32_t& number = m_layerOf[node];
+        if (kept.contains(getOldNumber(*node))) {
+            number = getOldNumber(*node);
+        } else if (IsLayer(*node)) {
+            while (kept.contains(next)) next++;
+            number = next++;
+        } else if (const auto above = m_layerOf.find(m_scene.GetParent(node)); above != m_layerOf.end()) {
+            number = above->second;
+        }
+    }
+}
+
+uint32_t CObjectWriter::GetParentLayer(const C3DSceneNode& node) const {
+    const uint32_t own = m_layerOf.at(&node);
+    for (auto above = m_layerOf.find(&node); above != m_layerOf.end();
+         above = m_layerOf.find(m_scene.GetParent(above->first)))
+        if (above->second != own) return above->second;
+    return kNoLayer;
+}
+
+void CObjectWriter::Write(CIffWriter& out) {
+    NumberLayers();
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
+        const C3DSceneNode* node = m_scene.GetNextNode(object, position);
+        if (IsLayer(*node)) AddLayer(*node, *object);
     }
 
     out.Begin("FORM"_4cc);
@@ -86,7 +124,7 @@ void CObjectWriter::Write(CIffWriter& out) {
     for (const Surface& surface : m_surfaces) WriteSurface(out, surface, clips[surface.material]);
 }
 
-void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& object, uint16_t parent) {
+void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& object) {
     IffLayer layer;
     CMeshToLayer mesh(object, IFF_LIGHTWAVE, layer);
     mesh.AddPoints();
@@ -106,14 +144,19 @@ void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& obje
                        : m_surfaces.empty() ? kIffNone
                                             : 0;
         }
-        mesh.AddFaces(object.GetKindOf() == OBJECT_PATCH ? "PTCH"_4cc : "FACE"_4cc, tags);
+        // Many readers take only the last list of polygons in a layer, so one mesh is not written as two.
+        const FLAGRESULT subdivided = mesh.IsSubdivided();
+        if (subdivided == FLAG_SOME) m_warnings.Add(TEXT_PARTLY_SUBDIVIDED, node.GetName());
+        mesh.AddFaces(subdivided == FLAG_ALL ? "PTCH"_4cc : "FACE"_4cc, tags);
         for (const IffMapKind kind : {IFF_MAP_UV, IFF_MAP_COLOR})
             for (const CChannel* channel : mesh.GetChannels(kind)) mesh.AddMap(kind, names[channel], channel);
     }
 
     CIffWriter& out = m_layers;
-    out.Chunk("LAYR"_4cc, out.ToShort(m_layerCount++), uint16_t(node.IsFlagSet(NODE_HIDDEN)), IffVector{},
-              ToUtf8(node.GetName()), parent);
+    IffVector pivot{};
+    CLightwaveIo::GetLayerOf(node, &pivot);
+    out.Chunk("LAYR"_4cc, out.ToShort(m_layerOf[&node]), uint16_t(node.IsFlagSet(NODE_HIDDEN)), pivot,
+              ToUtf8(node.GetName()), uint16_t(GetParentLayer(node)));
     out.Begin("PNTS"_4cc);
     for (const IffVector& point : layer.points) out.Put(point);
     out.End();
@@ -121,7 +164,8 @@ void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& obje
         layer.WritePolygons(out, run);
         if (!isCurve) layer.WriteTags(out, "SURF"_4cc, run);
     }
-    for (const IffVertexMap& map : layer.maps) layer.WriteCornerMap(out, map);
+    if (!layer.runs.empty())
+        for (const IffVertexMap& map : layer.maps) layer.WriteCornerMap(out, map, layer.runs[0]);
 }
 
 uint32_t CObjectWriter::GetSurface(uint32_t material, const std::string& uvMap, const std::string& colorMap) {
@@ -140,7 +184,7 @@ void CObjectWriter::WriteSurface(CIffWriter& out, const Surface& surface, uint32
     out.Put(ToUtf8(surface.name), "");
     const CRGBColor color = material.GetDiffuseColor();
     out.SubChunk("COLR"_4cc, color.r / 255.f, color.g / 255.f, color.b / 255.f, kNoEnvelope);
-    out.SubChunk("LUMI"_4cc, material.GetAmbientFactor(), kNoEnvelope);
+    out.SubChunk("LUMI"_4cc, material.IsFlagSet(MATERIAL_GLOWS) ? material.GetAmbientFactor() : 0.f, kNoEnvelope);
     out.SubChunk("DIFF"_4cc, material.GetDiffuseFactor(), kNoEnvelope);
     out.SubChunk("SPEC"_4cc, material.GetSpecularColor().GetLuminance(), kNoEnvelope);
     out.SubChunk("GLOS"_4cc, material.GetSpecularFactor(), kNoEnvelope);
@@ -195,6 +239,6 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportOtherTextures(*scene, options);
     CIffWriter out;
-    CObjectWriter(*scene, fileName).Write(out);
+    CObjectWriter(*scene, fileName, options).Write(out);
     return SaveChunks(out, fileName, *this, options);
 }

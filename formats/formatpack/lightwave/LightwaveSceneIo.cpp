@@ -77,7 +77,7 @@ private:
     C3DSceneNode* LoadObject(const LwsItem& item, C3DSceneNode* parent);
     const ObjectFile& GetObjectFile(const CString& path);
     CRef<C3DScene> ReadObjectFile(const CString& path);
-    C3DSceneNode* CopyNode(const C3DSceneNode& source, C3DSceneNode* parent);
+    C3DSceneNode* CopyNode(const C3DSceneNode& source, C3DSceneNode* parent, bool isHidden);
 
     C3DScene& m_scene;
     CObjectFinder m_finder;
@@ -121,14 +121,13 @@ C3DSceneNode* CSceneMaker::LoadObject(const LwsItem& item, C3DSceneNode* parent)
     const auto isShown = [](const C3DSceneNode* node) { return node->GetObjectKindOf() != OBJECT_GROUP; };
     const auto isMoved = [](const C3DSceneNode* node) { return node->GetKeyNbr() > 0; };
     if (std::ranges::count_if(nodes, isShown) == 1 && std::ranges::none_of(nodes, isMoved))
-        return CopyNode(**std::ranges::find_if(nodes, isShown), parent);
+        return CopyNode(**std::ranges::find_if(nodes, isShown), parent, item.isHidden);
 
     C3DSceneNode* group = AddNamedNode(m_scene, parent, new C3DGroup, fileStripPath(path));
     std::map<const C3DSceneNode*, C3DSceneNode*> copies;
     for (const C3DSceneNode* node : nodes) {
         const auto above = copies.find(file.scene->GetParent(node));
-        C3DSceneNode* copy = copies[node] = CopyNode(*node, above == copies.end() ? group : above->second);
-        if (item.isHidden) copy->SetFlag(NODE_HIDDEN, true);
+        copies[node] = CopyNode(*node, above == copies.end() ? group : above->second, item.isHidden);
     }
     return group;
 }
@@ -166,14 +165,15 @@ CRef<C3DScene> CSceneMaker::ReadObjectFile(const CString& path) {
 }
 
 /// Items of the same layer get nodes of their own, which show one object.
-C3DSceneNode* CSceneMaker::CopyNode(const C3DSceneNode& source, C3DSceneNode* parent) {
+C3DSceneNode* CSceneMaker::CopyNode(const C3DSceneNode& source, C3DSceneNode* parent, bool isHidden) {
     C3DBaseObject*& first = m_copies[source.GetBaseObject()];
     const bool isRepeated = first != nullptr;
     m_repeatedNodes += isRepeated;
     C3DBaseObject* object = isRepeated ? m_scene.CreateObjectInstance(first) : first = source.GetBaseObject()->Copy();
     C3DSceneNode* node = AddNamedNode(m_scene, parent, object, source.GetName());
-    node->SetFlag(NODE_HIDDEN, source.IsFlagSet(NODE_HIDDEN));
+    node->SetFlag(NODE_HIDDEN, isHidden || source.IsFlagSet(NODE_HIDDEN));
     node->GetCustomData() = source.GetCustomData();
+    CLightwaveIo::ForgetLayer(*node);
     static_cast<C3DKeyframable&>(*node) = source;
     return node;
 }

@@ -78,7 +78,7 @@ void CLoader::ReadLayerHeader(CByteReader& in) {
     LwoLayer& layer = GetLayer();
     layer.number = in.U16();
     layer.isHidden = in.U16() & 1;
-    in.Skip(sizeof(IffVector)); // pivot
+    layer.pivot = ReadIffVector(in);
     layer.name = ReadIffString(in);
     if (in.BytesLeft() >= sizeof(uint16_t)) layer.parent = in.U16();
 }

@@ -36,6 +36,7 @@ struct LwoSurface {
 struct LwoLayer : IffLayer {
     std::string name;
     uint16_t number = 0;
+    IffVector pivot{};
     uint32_t parent = kIffNone; ///< a layer's number
     bool isHidden = false;
     size_t missingCorners = 0;             ///< dropped, as their points don't exist

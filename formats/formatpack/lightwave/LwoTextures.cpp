@@ -22,7 +22,7 @@ void AddLwoTexture(C3DMaterial& material, const LwoTexture& texture, std::string
     const MapProjection projection = texture.projection <= LWO_UV ? kProjections[texture.projection] : PROJECTION_NONE;
     CMaterialMap* map = material.AddMaterialMap(path, projection == PROJECTION_UV ? uvChannel : CChannel::kNewID,
                                                 MAP_DIFFUSE, projection);
-
+    if (projection == PROJECTION_UV) return; // those coordinates are used as they are
     const auto [heading, pitch, bank] = texture.rotation;
     const auto [x, y, z] = texture.centre;
     const IffVector& size = texture.size;

@@ -64,7 +64,9 @@ bool ConvertToGeomData(LXtGeomData& geometry, const C3DGeomObject& object, const
     std::map<uint32_t, uint32_t> tags;
     for (const uint32_t id : mesh.GetMaterials()) tags[id] = (uses[id] = &getUse(id))->tag;
     mesh.AddPoints();
-    mesh.AddFaces("FACE"_4cc, tags);
+    uint32_t subdivision = 0;
+    object.GetCustomData().GetUInt(kLxoSubdivisionKey, subdivision, "SUBD"_4cc);
+    mesh.AddFaces(subdivision, tags);
 
     const std::vector<CChannel*> normals = mesh.GetChannels(IFF_MAP_NORMAL), colors = mesh.GetChannels(IFF_MAP_COLOR);
     if (!normals.empty()) mesh.AddMap(IFF_MAP_NORMAL, "Surface Normal", normals[0]);

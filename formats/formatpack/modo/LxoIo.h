@@ -5,7 +5,7 @@
 /// modo scenes: layers of geometry, the items that place them, and a tree of shaders.
 ///
 /// A scene that was read with IMPORT_KEEP_FOR_UPDATE can be saved with EXPORT_UPDATE: the result is then a copy of the
-/// file it came from, in which only the faces of its meshes are new.
+/// file it came from, in which only meshes that were changed are new.
 class CLxoIo : public C3DParser {
 public:
     using C3DParser::C3DParser;

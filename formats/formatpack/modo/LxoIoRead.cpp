@@ -182,6 +182,14 @@ CSceneMaker::Objects CSceneMaker::MakeObjects(const LXtGeomData& layer, const CS
         uint32_t* material = mesh.GetFaceList()->GetMaterials().data();
         for (const uint32_t polygon : faces)
             *material++ = layer.tags[polygon] == kIffNone ? 0 : m_materialOfTag[layer.tags[polygon]];
+        for (const IffPolygonRun& run : layer.runs) {
+            if (!LXtGeomData::AreFaces(run.type) || run.type == "FACE"_4cc) continue;
+            const auto find = [&](uint32_t polygon) {
+                return unsigned(std::ranges::lower_bound(faces, polygon) - faces.begin());
+            };
+            mesh.GetFaceList()->SetFacesFlags(find(run.first), find(run.end), FACE_SUBDIVIDED, true);
+            mesh.GetCustomData().SetUInt(kLxoSubdivisionKey, run.type);
+        }
         AddChannels(mesh, layer, faces, maker, name);
     }
     if (m_source)
@@ -235,7 +243,8 @@ void CLxoIo::LoadDefaultOptions(CSceneImportOptions& options) {
 
 C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     LxoContents contents;
-    const LxoResult result = LxoLoader(CParserFile(fileName, CParserFile::READ).GetText()).Load(contents);
+    CParserFile file(fileName, CParserFile::READ);
+    const LxoResult result = LxoLoader(file.GetText()).Load(contents);
     ThrowIfCancelled();
     if (result != LXO_OK) return Fail(IO_BAD_FORMAT, options);
 
@@ -243,7 +252,7 @@ C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     constexpr unsigned kRebuilding = IMPORT_GLOBAL_COORDINATES | IMPORT_CONCATENATE | IMPORT_CONCATENATE_BY_MATERIAL;
     std::unique_ptr<LxoSource> source;
     if (options.m_flags & IMPORT_KEEP_FOR_UPDATE && !(options.m_flags & kRebuilding))
-        source.reset(new LxoSource{fileMakeAbsolutePath(fileGetCurrentDirectory(), fileName), {}});
+        source.reset(new LxoSource{std::string(file.GetText()), {}});
 
     CRef<C3DScene> scene(C3DScene::Create());
     scene->SetUnit(UNIT_METER);

@@ -156,7 +156,9 @@ uint32_t CSceneWriter::WriteMesh(const C3DSceneNode& node, const C3DGeomObject& 
 void CLxoIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = 0;
     options.m_upAxis = UP_AXIS_Z;
-    options.m_forcedFlags = options.m_defaultFlags = 0;
+    // An update looks at all meshes of the file.
+    options.m_forcedFlags = options.m_flags & EXPORT_UPDATE ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0;
+    options.m_defaultFlags = 0;
     options.m_unit = UNIT_METER;
 }
 

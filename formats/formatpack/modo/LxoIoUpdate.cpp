@@ -1,3 +1,5 @@
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/SceneTools.h"
@@ -7,6 +9,8 @@
 #include "formats/formatpack/modo/LxoSource.h"
 #include "formats/formatpack/modo/chunks/LxoCopy.h"
 #include "formats/formatpack/modo/chunks/LxoLoader.h"
+
+#include <ranges>
 
 namespace {
 
@@ -30,23 +34,61 @@ private:
     std::vector<std::string> m_added;
 };
 
-/// The mesh of each layer that the scene shows: that of the last node, where there are several.
-std::map<uint32_t, const C3DSceneNode*> FindMeshes(const C3DScene& scene, const LxoSource& source,
-                                                   const LxoContents& contents, CWarnings& warnings) {
-    std::map<const void*, uint32_t> layers;
+bool IsMesh(const C3DGeomObject& object) { return object.GetKindOf() != OBJECT_CURVE && object.GetFaceList(); }
+
+/// What the scene has for the file's layers.
+class CLayers {
+public:
+    struct CMesh {
+        const C3DSceneNode* node = nullptr;
+        int64_t triangles = 0;
+        bool isStored = false;    ///< the layer stays as it is
+        int64_t storedPoints = 0; ///< some of which the scene may have joined
+    };
+
+    CLayers(const C3DScene& scene, const LxoSource& source, const LxoContents& contents, CWarnings& warnings);
+
+    const std::map<uint32_t, CMesh>& GetMeshes() const { return m_meshes; }
+    /// Puts the size of what the file shows, hidden or not, in the place of the scene's.
+    void CountWritten(const C3DScene& scene, CSceneExportOptions& options) const;
+
+private:
+    std::map<const void*, uint32_t> m_layers; // by what objects remember of them
+    std::map<uint32_t, CMesh> m_meshes;
+};
+
+/// Where objects of one layer differ, an unchanged one counts, or else the fullest.
+CLayers::CLayers(const C3DScene& scene, const LxoSource& source, const LxoContents& contents, CWarnings& warnings) {
     for (const uint32_t& layer : source.layers)
-        if (contents.geometry.contains(layer)) layers[&layer] = layer;
-    std::map<uint32_t, const C3DSceneNode*> meshes;
+        if (contents.geometry.contains(layer)) m_layers[&layer] = layer;
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
+        const C3DSceneNode* node = scene.GetNextNode(object, position);
+        const auto layer = m_layers.find(object->GetCustomData().GetPtr(LxoSource::kLayerKey));
+        if (layer == m_layers.end()) {
+            warnings.Add(TEXT_UPDATE_NEW_OBJECT, node->GetName());
+        } else if (IsMesh(*object)) {
+            CMesh& mesh = m_meshes[layer->second];
+            const int64_t triangles = int64_t(object->GetFaceList()->GetCornerCount()) - 2 * object->GetFaceNbr();
+            mesh.isStored |= IsStoredMesh(*object);
+            mesh.storedPoints = int64_t(contents.geometry.at(layer->second).points.size());
+            if (!mesh.node || triangles > mesh.triangles) mesh.node = node, mesh.triangles = triangles;
+        }
+    }
+}
+
+void CLayers::CountWritten(const C3DScene& scene, CSceneExportOptions& options) const {
+    options.m_writtenFaces = options.m_writtenPoints = 0;
     C3DGeomObject* object = nullptr;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
-        const C3DSceneNode* node = scene.GetNextNode(object, position);
-        const auto layer = layers.find(object->GetCustomData().GetPtr(LxoSource::kLayerKey));
-        if (layer == layers.end())
-            warnings.Add(TEXT_UPDATE_NEW_OBJECT, node->GetName());
-        else if (object->GetKindOf() != OBJECT_CURVE && object->GetFaceList())
-            meshes[layer->second] = node;
+        scene.GetNextNode(object, position);
+        const auto layer = m_layers.find(object->GetCustomData().GetPtr(LxoSource::kLayerKey));
+        if (layer == m_layers.end()) continue;
+        const CMesh* mesh = IsMesh(*object) ? &m_meshes.at(layer->second) : nullptr;
+        const C3DGeomObject& written = mesh ? *mesh->node->GetGeomObject() : *object;
+        options.m_writtenFaces += written.GetFaceNbr();
+        options.m_writtenPoints += mesh && mesh->isStored ? mesh->storedPoints : written.GetPointNbr();
     }
-    return meshes;
 }
 
 /// Adds what the old layer has besides faces, on points of its own.
@@ -69,12 +111,16 @@ void KeepOtherPolygons(LXtGeomData& geometry, const LXtGeomData& old, const LxoC
     }
 }
 
-/// False when the source is damaged.
-bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& source, CWarnings& warnings) {
-    CParserFile file(source.path, CParserFile::READ);
-    LxoLoader loader(file.GetText());
+/// False when the thread is asked to stop.
+bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& source, CSceneExportOptions& options) {
+    CWarnings warnings(options);
+    LxoLoader loader(source.file);
     LxoContents contents;
     if (loader.Load(contents) != LXO_OK) return false;
+    const CLayers layers(scene, source, contents, warnings);
+    layers.CountWritten(scene, options);
+    if (std::ranges::all_of(layers.GetMeshes() | std::views::values, &CLayers::CMesh::isStored))
+        return writer.Put(IffBytes{source.file}), true;
 
     CTags tags(loader.GetTagNames());
     std::map<uint32_t, LxoMaterialUse> uses;
@@ -84,8 +130,10 @@ bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& sour
         if (isNew && material) use->second.tag = tags.GetIndex(material->GetName());
         return use->second;
     };
-    LxoUpdater updater(file.GetText(), writer);
-    for (const auto& [id, node] : FindMeshes(scene, source, contents, warnings)) {
+    LxoUpdater updater(source.file, writer);
+    for (const auto& [id, mesh] : layers.GetMeshes()) {
+        if (mesh.isStored) continue;
+        const C3DSceneNode* node = mesh.node;
         LXtGeomData geometry, &layer = contents.geometry.at(id);
         geometry.id = id;
         const auto count = [&](IffMapKind kind) { return std::ranges::count(layer.maps, kind, &IffVertexMap::kind); };
@@ -111,8 +159,7 @@ bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, 
     // Meshes that have taken in their transforms no longer fit the file's items.
     if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE)) return Save(fileName, scene, options);
     LxoWriter writer;
-    CWarnings warnings(options);
-    const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), warnings);
+    const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), options);
     ThrowIfCancelled();
     if (!isWritten) GetIoMgr().SetIoError(IO_BAD_FORMAT, &options);
     return isWritten && SaveChunks(writer, fileName, *this, options);

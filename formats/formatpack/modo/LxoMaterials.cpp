@@ -21,6 +21,7 @@ CQuaternion Invert(const CQuaternion& q) { return {-q.x, -q.y, -q.z, q.w}; }
 
 void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, unsigned uvChannel) {
     material.SetName(FromNarrowText(source.tagName));
+    material.SetFlag(MATERIAL_GLOWS);
     material.SetAmbientColor(0, ToColor(source.lumiColor));
     material.SetDiffuseColor(0, ToColor(source.diffColor));
     material.SetSpecularColor(0, ToColor(source.specColor));
@@ -36,6 +37,7 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
         uvChannel = CChannel::kNewID; // stored ones stay as they are
     CMaterialMap* map = material.AddMaterialMap(ToSlashedPath(path), uvChannel, MAP_DIFFUSE, locator.projectionType);
     if (!map) return;
+    if (locator.projectionType <= PROJECTION_UV) return map->SetScale(0, {locator.wrapU, locator.wrapV, 1});
     map->SetTile(0, {locator.wrapU, locator.wrapV, 0});
     map->SetAxis(unsigned(locator.projectionAxis) <= MAP_AXIS_Z ? MapAxis(locator.projectionAxis) : MAP_AXIS_X);
     const auto [x, y, z] = locator.transform.position;
@@ -50,7 +52,7 @@ LXtMaterial ToLxoMaterial(const C3DMaterial& material, const C3DScene& scene, co
     LXtMaterial record{{}, ToVector(material.GetDiffuseColor())};
     record.luminousColor = ToVector(material.GetAmbientColor());
     record.specularColor = ToVector(material.GetSpecularColor());
-    record.luminosity = material.GetAmbientFactor();
+    record.luminosity = material.IsFlagSet(MATERIAL_GLOWS) ? material.GetAmbientFactor() : 0;
     record.diffuseAmount = material.GetDiffuseFactor();
     record.specularAmount = material.GetSpecularFactor();
     record.transparencyAmount = material.GetTransparencyFactor();

@@ -4,9 +4,12 @@
 #include "platform/core/Text.h"
 
 #include <set>
+#include <string>
 
 /// In the user data of a UV channel: the name of its map.
 constexpr uint32_t kLxoMapNameKey = "ORNM"_4cc;
+/// In the user data of an object: the type of its subdivided polygons.
+constexpr uint32_t kLxoSubdivisionKey = "SUBD"_4cc;
 
 /// What a scene keeps of its file for an update.
 struct LxoSource {
@@ -14,6 +17,6 @@ struct LxoSource {
     /// other files.
     static constexpr uint32_t kLayerKey = "PLXO"_4cc;
 
-    CString path;
+    std::string file; ///< its bytes, as later updates start from them again
     std::set<uint32_t> layers;
 };

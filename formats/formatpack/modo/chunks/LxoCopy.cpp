@@ -64,7 +64,9 @@ bool LxoUpdater::NoteLoss(const IffChunk& chunk) {
     const uint32_t type = in.U32();
     switch (chunk.id) {
     case "POLS"_4cc:
-        if (LXtGeomData::AreFaces(type) && type != "FACE"_4cc) m_losses.polygonTypes.insert(type);
+        if (LXtGeomData::AreFaces(type) && type != "FACE"_4cc &&
+            std::ranges::find(m_replacement->runs, type, &IffPolygonRun::type) == m_replacement->runs.end())
+            m_losses.polygonTypes.insert(type);
         return true;
     case "PTAG"_4cc:
         if (type != "MATR"_4cc && in.BytesLeft()) m_losses.tagTypes.insert(type);

@@ -186,14 +186,14 @@ void LxoWriter::WritePoints(std::span<const IffVector> points) {
 void LxoWriter::WriteGeometry(const LXtGeomData& geometry) {
     WritePoints(geometry.points);
     for (const IffPolygonRun& run : geometry.runs) {
-        const std::span<const IffVertexMap> maps = run.first == 0 ? geometry.maps : std::span<const IffVertexMap>();
         geometry.WritePolygons(*this, run);
         for (const IffMapKind kind : {IFF_MAP_NORMAL, IFF_MAP_COLOR})
-            if (const auto map = std::ranges::find(maps, kind, &IffVertexMap::kind); map != maps.end())
-                geometry.WriteCornerMap(*this, *map);
+            if (const auto map = std::ranges::find(geometry.maps, kind, &IffVertexMap::kind);
+                map != geometry.maps.end())
+                geometry.WriteCornerMap(*this, *map, run);
         geometry.WriteTags(*this, "MATR"_4cc, run);
-        for (const IffVertexMap& map : maps)
-            if (map.kind == IFF_MAP_UV) geometry.WriteCornerMap(*this, map);
+        for (const IffVertexMap& map : geometry.maps)
+            if (map.kind == IFF_MAP_UV) geometry.WriteCornerMap(*this, map, run);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "3dzor/scene/objects/Patch.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "formats/formatpack/modo/LxoSource.h"
@@ -8,6 +9,19 @@
 
 using namespace std::string_literals;
 using FileUpdate = FormatTest;
+
+TEST_F(FileUpdate, APatchThatCanBeReducedIsStillWrittenAsOne) {
+    const CTestScene sheet{MakeSheet(2, [](float x, float y) { return x * y; })};
+    auto* patch = new C3DPatch;
+    C3DSceneNode& node = *sheet.scene->GetChildNode(nullptr);
+    patch->SetPointList(CRef<C3DPointList>::Share(node.GetGeomObject()->GetPointList()).Detach());
+    patch->SetFaceList(CRef<C3DFaceList>::Share(node.GetGeomObject()->GetFaceList()).Detach());
+    node.SetObject(patch);
+    C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
+    sheet.scene->ConvertToType(nullptr, &creator);
+    ASSERT_TRUE(Save(*sheet.scene, folder.File("a.lwo")));
+    EXPECT_THAT(folder.Read("a.lwo"), testing::HasSubstr("PTCH"));
+}
 
 TEST_F(FileUpdate, AReducedMeshFindsItsLayerAndKeepsTheNameOfItsMap) {
     CTestMesh sheet = MakeSheet(10, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });

@@ -6,6 +6,7 @@
 
 using namespace iff;
 using testing::AllOf;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -16,8 +17,9 @@ using LightwaveObject = iff::Test;
 
 const std::string kTriangle = Chunk("POLS", "FACE" + U2s({3, 0, 1, 2}));
 
-std::string Layer(unsigned number, const std::string& name, unsigned parent = 0xFFFF, unsigned flags = 0) {
-    return Chunk("LAYR", U2s({number, flags}) + F4({0, 0, 0}) + S0(name) + U2(parent));
+std::string Layer(unsigned number, const std::string& name, unsigned parent = 0xFFFF, unsigned flags = 0,
+                  double pivot = 0) {
+    return Chunk("LAYR", U2s({number, flags}) + F4({pivot, 0, 0}) + S0(name) + U2(parent));
 }
 
 std::string ImageBlock(const std::string& ordinal, unsigned clip, const std::string& rest) {
@@ -193,13 +195,52 @@ TEST_F(LightwaveObject, ReadsBackTheSameWorld) {
         ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*MakeProjectedScene(projection), "b.lwo"), "c.lwo");
 }
 
+TEST_F(LightwaveObject, LayersKeepTheirNumbers) {
+    const std::vector<std::string> layers = {Layer(7, "Top", 0xFFFF, 0, 3), Layer(0, "Smooth", 7), Layer(2, "Last", 0)};
+    const auto scene = ReadPlain("a.lwo", Form("LWO2", layers[0] + kPoints + kTriangle + layers[1] + kPoints +
+                                                           Chunk("POLS", "PTCH" + U2s({3, 0, 1, 2})) + layers[2] +
+                                                           kPoints + kTriangle));
+    ASSERT_TRUE(scene);
+    AddNode(*scene, L"New", MakeSquare());
+    ASSERT_TRUE(Save(*scene, folder.File("b.lwo")));
+    const std::vector<std::string> chunks = SplitChunks(folder.Read("b.lwo"));
+    for (const std::string& layer : layers) EXPECT_THAT(chunks, Contains(layer));
+    EXPECT_THAT(chunks, Contains(Layer(1, "New")));
+}
+
+TEST_F(LightwaveObject, OnlyLuminosityGlows) {
+    const auto save = [&](C3DScene& scene, const char* name) {
+        EXPECT_TRUE(Save(scene, folder.File(name)));
+        return Read(folder.File(name));
+    };
+    const auto lumi = [](double value) { return HasSubstr(Sub("LUMI", F4({value}) + U2(0))); };
+    const auto plain = save(*save(*MakeTexturedScene(), "a.lwo"), "a.lxo"); // its ambient light is full
+    save(*plain, "b.lwo");
+    EXPECT_THAT(folder.Read("a.lwo"), lumi(0));
+    EXPECT_THAT(folder.Read("b.lwo"), lumi(0));
+
+    const auto glowing =
+        ReadPlain("a.lwo", Form("LWO2", Chunk("TAGS", S0("Lamp")) + kPoints + kTriangle +
+                                            Chunk("SURF", S0("Lamp") + S0("") + Sub("LUMI", F4({0.5}) + U2(0)))));
+    save(*save(*glowing, "a.lxo"), "b.lwo");
+    EXPECT_THAT(folder.Read("b.lwo"), lumi(0.5));
+}
+
 TEST_F(LightwaveObject, AProjectedTextureFollowsItsNodeIntoTheWorld) {
     const auto scene = MakeProjectedScene(PROJECTION_PLANAR);
     ASSERT_TRUE(Save(*scene, folder.File("a.lwo")));
     EXPECT_THAT(folder.Read("a.lwo"), HasSubstr("TMAP")); // what doesn't move stays projected
 
     C3DSceneNode* square = FindNode(*scene, L"Square");
+    scene->GetMaterialByName(L"Map")->GetDiffuseMaps()->SetScale(0, {2, 2, 2});
     square->AddKey(0, C3DRotateKey(0.7f, {0, 1, 1}));
+    square->AddKey(0, C3DTranslateKey({1, -2, 3}));
+    ExpectSameWorldAfterSaving(*scene, "b.lwo");
+    EXPECT_THAT(folder.Read("b.lwo"), HasSubstr("TMAP"));
+    EXPECT_THAT(DescribeWorld(*ExpectSameWorldAfterSaving(*ExpectSameWorldAfterSaving(*scene, "a.lxo"), "b.lwo")),
+                DescribeWorld(*scene));
+    EXPECT_THAT(folder.Read("b.lwo"), HasSubstr("TMAP"));
+
     Move(AddNode(*scene, L"Instance", square->GetBaseObject()->Copy(COPY_INSTANCE)), 1, 2, 3);
     ExpectSameWorldAfterSaving(*scene, "b.lwo");
     ExpectSameWorldAfterSaving(*scene, "b.wrl");

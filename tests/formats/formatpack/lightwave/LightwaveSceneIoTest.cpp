@@ -61,6 +61,14 @@ TEST_F(LightwaveScene, ItemsGoBelowTheirParents) {
     C3DPreferences::Get3DPreferences().SetLWPaths({});
 }
 
+TEST_F(LightwaveScene, HiddenItemsHideTheirMeshes) {
+    for (const char* item : {"LoadObject Objects/Robot.lwo", "LoadObjectLayer 1 Objects/Robot.lwo"}) {
+        const auto scene = ReadPlain("a.lws", std::string("LWSC 2\n") + item + "\nShowObject 0 7\n");
+        ASSERT_TRUE(scene) << item;
+        EXPECT_TRUE(FindNode(*scene, L"Body (Robot)")->IsFlagSet(NODE_HIDDEN)) << item;
+    }
+}
+
 TEST_F(LightwaveScene, EachChannelKeepsItsCourse) {
     const auto scene = ReadPlain(
         "a.lws",

@@ -45,9 +45,11 @@ protected:
         CSceneExportOptions options(EXPORT_UPDATE);
         const bool saved = C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, &scene, &options);
         updateWarnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
+        writtenFaces = options.m_writtenFaces;
         return saved;
     }
     std::string updateWarnings;
+    int64_t writtenFaces = 0;
 };
 
 }
@@ -232,6 +234,27 @@ TEST_F(Modo, NormalsAndColorsSurviveReadingBack) {
     EXPECT_THAT(folder.Read("b.lxo"), HasSubstr(triangle + normals + colors));
 }
 
+TEST_F(Modo, SubdivisionPolygonsStaySo) {
+    const auto read = [&](const std::string& more) {
+        return ReadPlain("a.lxo", File(Layer(1) + UvMap("Map", 0.5) + Chunk("POLS", "PSUB" + U2s({4, 0, 1, 2, 3})) +
+                                       Chunk("PTAG", "MATR" + U2s({0, 0})) + more + Item("mesh", 1, "", "Mesh")));
+    };
+    const auto save = [&](C3DScene& scene, const char* name) {
+        CSceneExportOptions options;
+        EXPECT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, &scene, &options));
+        updateWarnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
+        return folder.Read(name);
+    };
+    const auto subdivided = read(""), mixed = read(kTriangle);
+    ASSERT_TRUE(subdivided && mixed);
+    EXPECT_THAT(save(*mixed, "b.lxo"), AllOf(HasSubstr(kTriangle), HasSubstr("PSUB" + U2s({4, 0, 1, 2, 3}))));
+    EXPECT_EQ(DescribeWorld(*Read(folder.File("b.lxo"))), DescribeWorld(*mixed));
+    EXPECT_THAT(save(*mixed, "b.lwo"), Not(HasSubstr("PTCH")));
+    EXPECT_THAT(updateWarnings, HasSubstr("Mesh: its subdivision"));
+    EXPECT_THAT(save(*subdivided, "c.lwo"), HasSubstr("PTCH"));
+    EXPECT_THAT(save(*Read(folder.File("c.lwo")), "c.lxo"), HasSubstr("SUBD"));
+}
+
 TEST_F(Modo, AnUpdateChangesOnlyTheFaces) {
     const std::string curve = Chunk("POLS", "HCRV" + U2(2) + U4(9) + U2s({3, 4})) + Chunk("PTAG", "MATR" + U2s({0, 0}));
     const std::string others = Layer(2) + curve + Layer(3) + kTriangle + "odd!" + U4(1) + "x" +
@@ -254,7 +277,8 @@ TEST_F(Modo, AnUpdateChangesOnlyTheFaces) {
     AddNode(*scene, L"Stranger", MakeSquare());
 
     ASSERT_TRUE(Update(*scene, "a.lxo"));
-    EXPECT_THAT(updateWarnings, AllOf(HasSubstr("SUBD"), HasSubstr("PART"), HasSubstr("WGHT"), HasSubstr("Stranger")));
+    EXPECT_THAT(updateWarnings,
+                AllOf(Not(HasSubstr("SUBD")), HasSubstr("PART"), HasSubstr("WGHT"), HasSubstr("Stranger")));
     const std::string file = folder.Read("a.lxo");
     EXPECT_EQ(file.substr(4, 4), U4(unsigned(file.size() - 8)));
     EXPECT_TRUE(file.ends_with(others));
@@ -266,9 +290,41 @@ TEST_F(Modo, AnUpdateChangesOnlyTheFaces) {
 
     ASSERT_TRUE(Update(*scene, "b.lxo"));
     EXPECT_EQ(folder.Read("b.lxo"), file);
-    std::filesystem::remove(folder.Path() / "a.lxo");
-    EXPECT_FALSE(Update(*scene, "b.lxo"));
+    std::filesystem::remove(folder.Path() / "a.lxo"); // each update starts from what was read
+    ASSERT_TRUE(Update(*scene, "b.lxo"));
     EXPECT_EQ(folder.Read("b.lxo"), file);
+}
+
+TEST_F(Modo, AnUpdateKeepsWhatNobodyReduced) {
+    const std::string weights = Chunk("VMAP", "WGHT" + U2(1) + S0("W") + U2(0) + F4({1}));
+    const std::string other = Layer(2) + weights + kTriangle;
+    const std::string file = File(Layer(1) + weights + Chunk("POLS", "FACE" + U2s({4, 0, 1, 2, 3, 3, 0, 1, 4})) +
+                                  other + Item("mesh", 1, Link("meshInst", 3), "Mesh") +
+                                  Item("mesh", 2, Word(VISIBLE, "off")) + Item("meshInst", 3, "", "Instance"));
+    const auto scene = ReadPlain("a.lxo", file, IMPORT_KEEP_FOR_UPDATE);
+    ASSERT_TRUE(scene);
+    const auto reduce = [&](const wchar_t* name, int faces) {
+        C3DGeomObject& mesh = *FindNode(*scene, name)->GetGeomObject();
+        mesh.Triangulate(CDependentChannels::kAllTypes);
+        mesh.GetFaceList()->SetSize(faces, 3);
+        mesh.Invalidate(UPDATE_FACES);
+    };
+    ASSERT_TRUE(Update(*scene, "a.lxo"));
+    EXPECT_EQ(folder.Read("a.lxo"), file);
+    reduce(L"Mesh", 1);
+    ASSERT_TRUE(Update(*scene, "a.lxo")); // its instance still shows it whole
+    EXPECT_EQ(folder.Read("a.lxo"), file);
+    EXPECT_EQ(writtenFaces, 2 + 2 + 1);
+
+    reduce(L"Instance", 2);
+    ASSERT_TRUE(Update(*scene, "a.lxo"));
+    EXPECT_THAT(folder.Read("a.lxo"), HasSubstr(other));
+    EXPECT_EQ(Read(folder.File("a.lxo"))->GetFaceNbr(), 2 + 2 + 1);
+    EXPECT_EQ(writtenFaces, 2 + 2 + 1);
+
+    folder.Write("a.lxo", "somebody else's");
+    EXPECT_FALSE(Update(*scene, "a.lxo"));
+    EXPECT_EQ(folder.Read("a.lxo"), "somebody else's");
 }
 
 TEST_F(Modo, FoldersComeFromTheFirstDirectoryBrowser) {
