@@ -53,6 +53,24 @@ void SetFrame(CWorkMesh& work, std::span<const C3DTPoint<float>> points) {
     }
 }
 
+/// The movement that would draw all of the surface into its middle.
+double GetSpread(const CWorkMesh& work) {
+    double area = 0, squares = 0;
+    std::array<double, 3> middle = {};
+    for (const CWorkFace& face : work.faces) {
+        const auto a = Position(work.points[face.point[0]]), b = Position(work.points[face.point[1]]),
+                   c = Position(work.points[face.point[2]]);
+        const auto normal = Cross(b - a, c - a);
+        const TSmallVector<float> sum = {a.x + b.x + c.x, a.y + b.y + c.y, a.z + b.z + c.z};
+        const double own = std::sqrt(Dot(normal, normal)) / 2;
+        area += own;
+        squares += own * (Dot(a, a) + Dot(b, b) + Dot(c, c) + Dot(sum, sum)) / 12;
+        middle[0] += own * sum.x / 3, middle[1] += own * sum.y / 3, middle[2] += own * sum.z / 3;
+    }
+    const double ofMiddle = middle[0] * middle[0] + middle[1] * middle[1] + middle[2] * middle[2];
+    return area > 0 ? squares - ofMiddle / area : 0;
+}
+
 CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings) {
     CWorkChannel work;
     work.id = channel.GetChannelID();
@@ -173,6 +191,7 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
         for (const uint32_t p : face.point) work.points[p].state |= CWorkPoint::Abroad;
         return true;
     });
+    work.spread = GetSpread(work);
     return work;
 }
 

@@ -10,6 +10,10 @@ namespace {
 constexpr size_t kStepShare = 64; ///< a step takes one in so many of the faces that are left
 /// A dear step may open the way to cheap ones: it is priced together with up to so many that follow.
 constexpr size_t kLookAhead = 8;
+/// An object's shape is at stake from this share of the movement that would draw all of it into its middle.
+constexpr double kShapeAtStake = 0.001;
+/// Then it keeps the scene's share to this power: nearly all of it, and less where hardly any shape can be kept.
+constexpr double kSparingPower = 1.2;
 
 /// All that a reduction has taken and moved up to some contraction.
 struct CStep {
@@ -38,13 +42,16 @@ void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLev
     if (isComplete && now.faces > steps.back().faces) steps.push_back(now);
 
     stages.clear();
+    soundStages = 0;
     for (size_t i = 1; i + (isComplete ? 0 : kLookAhead) < steps.size(); ++i) {
         const CStep& start = steps[i - 1];
         const double before = stages.empty() ? -1 : stages.back().price; // steps can only be had in their order
         double price = INFINITY;
         for (size_t end = i; end <= i + kLookAhead && end < steps.size() && price > before; ++end)
             price = std::min(price, (steps[end].movement - start.movement) / (steps[end].faces - start.faces));
-        if (price > before) stages.push_back({0, 0, price});
+        const bool isSound = steps[i].movement <= kShapeAtStake * mesh.spread * toModel;
+        if (price > before || !isSound) stages.push_back({0, 0, std::max(price, before)});
+        if (isSound) soundStages = stages.size();
         stages.back().faces += steps[i].faces - start.faces;
         stages.back().points += steps[i].points - start.points;
     }
@@ -56,6 +63,14 @@ double CMovementCurve::GetRatioToPrice(double ratio) const {
     ratio -= (kLookAhead + 1) * step;
     constexpr double kFewFaces = 40; // to finish these, which frees the working memory, costs less than to come back
     return ratio * double(removable.faces) > kFewFaces ? ratio : 0;
+}
+
+size_t CMovementCurve::FindStageToSpare(double shareOfScene) const {
+    const double few = std::pow(std::max(shareOfScene, 0.0), kSparingPower) * double(removable.faces);
+    double left = double(removable.faces);
+    size_t stage = 0;
+    while (stage < stages.size() && (stage < soundStages || left > few)) left -= stages[stage++].faces;
+    return stage;
 }
 
 double CSceneMember::GetWeight(const C4x4TMatrix<float>& placement) {
@@ -80,7 +95,7 @@ CSceneShares::CSceneShares(std::vector<CSceneMember> members) : m_members(std::m
         const double weight = m_members[m].weight / m_members[m].instances;
         uint32_t number = 0;
         for (const auto& [faces, points, price] : m_members[m].curve.stages)
-            m_turns.push_back({weight > 0 ? price * weight : 0, m, number++, faces, points});
+            m_turns.push_back({weight > 0 ? price * weight : 0, m, number++, false, faces, points});
     }
 }
 
@@ -89,6 +104,14 @@ std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool coun
     if (toRemove == 0) return shares;
     const auto getSize = [&](const CTurn& turn) { return size_t(countsPoints ? turn.points : turn.faces); };
     const auto getInstances = [&](const CTurn& turn) { return size_t(m_members[turn.member].instances); };
+
+    size_t removable = 0;
+    for (const CSceneMember& member : m_members)
+        removable += member.curve.removable.Get(countsPoints) * size_t(member.instances);
+    std::vector<size_t> spared;
+    for (const CSceneMember& member : m_members)
+        spared.push_back(member.curve.FindStageToSpare(1 - double(toRemove) / double(removable)));
+    for (CTurn& turn : m_turns) turn.isSpared = turn.stage >= spared[turn.member];
 
     // Closes in on the turn that reaches the number, with all cheaper ones before it.
     auto last = m_turns.begin();
@@ -109,7 +132,7 @@ std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool coun
     for (const CTurn& turn : std::span(m_turns.begin(), last)) {
         const CMovementCurve& curve = m_members[turn.member].curve;
         shares[turn.member].removed += getSize(turn);
-        shares[turn.member].isOpen |= !curve.isComplete && turn.stage + 1 == curve.stages.size();
+        shares[turn.member].isOpen |= !curve.isComplete && turn.stage + size_t(1) == curve.stages.size();
     }
     if (last != m_turns.end()) shares[last->member].removed += (toRemove - 1) / getInstances(*last) + 1;
     return shares;

@@ -25,10 +25,14 @@ struct CMovementCurve {
     void SetStages(CContractionLog& log, const CContractionLog::CLevel& level, const CWorkMesh& mesh);
     /// About the ratio that the object must be reduced to, for its stages to reach down to the given one.
     double GetRatioToPrice(double ratio) const;
+    /// The first stage that others should be asked to spare the object, in a scene that keeps this share: it costs
+    /// shape, and the object has few faces left. The number of stages if there is none.
+    size_t FindStageToSpare(double shareOfScene) const;
 
     CElementCount all, removable;
     bool isComplete = true; ///< no stage will follow
     std::vector<CStage> stages;
+    size_t soundStages = 0; ///< those that leave the object's shape alone
 };
 
 /// An object as it stands in a scene.
@@ -42,7 +46,8 @@ struct CSceneMember {
 };
 
 /// Shares out what a scene has to lose among its objects, so that its surface moves least: the stages of all objects
-/// stand in one order, by the movement they bring for each face they save.
+/// stand in one order, by the movement they bring for each face they save. But where its shape is at stake, an object
+/// keeps most of the share that the scene keeps, however little it counts there.
 class CSceneShares {
 public:
     explicit CSceneShares(std::vector<CSceneMember> members);
@@ -64,12 +69,13 @@ public:
 private:
     struct CTurn {
         double price;
-        uint32_t member, stage;
+        uint32_t member;
+        uint32_t stage : 31;
+        uint32_t isSpared : 1;  ///< comes after all that are not, at the level asked for
         uint32_t faces, points; ///< of one instance
 
-        bool operator<(const CTurn& other) const {
-            return std::tie(price, member, stage) < std::tie(other.price, other.member, other.stage);
-        }
+        bool operator<(const CTurn& other) const { return GetKey() < other.GetKey(); }
+        std::tuple<bool, double, uint32_t, uint32_t> GetKey() const { return {isSpared, price, member, stage}; }
     };
 
     std::vector<CSceneMember> m_members;

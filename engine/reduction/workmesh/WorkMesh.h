@@ -115,6 +115,7 @@ struct CWorkMesh {
 
     C3DTPoint<float> origin; ///< in the coordinates of the model
     double scale = 1;        ///< from those to the ones here
+    double spread = 0;       ///< area times mean squared distance from its middle, before the reduction
 
     C3DTPoint<float> ToModel(float x, float y, float z) const {
         return {x / scale + origin.x, y / scale + origin.y, z / scale + origin.z};

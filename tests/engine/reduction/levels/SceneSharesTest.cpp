@@ -28,6 +28,18 @@ std::vector<int> Share(CTestScene& test, double size, unsigned sizeMode = kShare
     return faces;
 }
 
+/// The mean of distance(middle) over all faces.
+template <class Distance> double GetMeanDistance(const C3DGeomObject& mesh, Distance distance) {
+    double sum = 0;
+    const auto shape = GetShape(mesh);
+    for (const std::vector<float>& face : shape) { // three corners of three coordinates
+        CPoint middle;
+        for (size_t i = 0; i < 3; ++i) middle[int(i)] = (face[i] + face[i + 3] + face[i + 6]) / 3;
+        sum += std::abs(distance(middle));
+    }
+    return sum / double(shape.size());
+}
+
 C3DSceneNode* PlaceFirstAgain(C3DScene& scene) {
     auto* node = new C3DSceneNode;
     node->SetObject(scene.GetChildNode()->GetBaseObject()->Copy(COPY_INSTANCE));
@@ -41,9 +53,22 @@ TEST(SceneShares, FacesGoWhereTheSurfaceMovesLeast) {
     CTestScene test{MakeBall(10), Scaled(MakeBall(20), 0.05f), MakeSheet(30)}; // a body, a screw, a flat floor
     const std::vector<int> faces = Share(test, 0.15);
     EXPECT_NEAR(test.CountAll(), 1170, 2);
-    EXPECT_GT(faces[0], 1000);
+    EXPECT_GT(faces[0], 900);
     EXPECT_GT(faces[1], 8);
     EXPECT_LT(faces[2], 10);
+}
+
+TEST(SceneShares, ASmallFigureOnALargeGroundKeepsItsShape) {
+    const auto getHeight = [](float x, float y) { return 0.05f * std::sin(9 * x) * std::cos(7 * y); };
+    CTestScene test{Scaled(MakeBall(16), 0.01f), MakeSheet(40, getHeight)};
+    for (const double ratio : {0.75, 0.5, 0.2}) {
+        Share(test, ratio);
+        EXPECT_NEAR(test.CountAll(), 6272 * ratio, 3);
+        const std::vector<C3DGeomObject*> meshes = GetMeshes(*test.scene);
+        EXPECT_LT(GetMeanDistance(*meshes[0], [](const CPoint& p) { return p.Length() / 0.01 - 1; }), 0.05) << ratio;
+        EXPECT_LT(GetMeanDistance(*meshes[1], [&](const CPoint& p) { return p.z - getHeight(p.x, p.y); }), 0.002)
+            << ratio;
+    }
 }
 
 TEST(SceneShares, CountInTheScenesSpace) {
@@ -52,7 +77,7 @@ TEST(SceneShares, CountInTheScenesSpace) {
     scale.SetScale(4, 4, 4);
     enlarged.scene->GetChildNode()->CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(scale);
     const std::vector<int> faces = Share(large, 0.25);
-    EXPECT_GT(faces[0], 3 * faces[1]);
+    EXPECT_GT(faces[0], 2 * faces[1]);
     EXPECT_EQ(Share(enlarged, 0.25), faces);
 
     // Instances move more of the surface, and save as many more faces.
