@@ -25,7 +25,7 @@ desktop_packages=(
     libmagick++-6.q16-dev libmagickcore-6.q16-6-extra libturbojpeg0-dev ghostscript
     libavformat-dev libavcodec-dev libswscale-dev libsane-dev
 
-    qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-translations-l10n fonts-dejavu-core libcups2-dev
+    qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-wayland qt6-translations-l10n fonts-dejavu-core libcups2-dev
 
     libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
     libglib2.0-dev shared-mime-info libsodium-dev xdg-utils

@@ -47,6 +47,7 @@ constexpr TextEntry kTexts[] = {
     {9152, L"Cleaning %s: %d faces without area removed", L"Nettoyage de %s : %d faces sans surface supprimées"},
     {9153, L"Can't create the texture folder %s", L"Impossible de créer le dossier de textures %s"},
     {9154, L"The format can't hold %s", L"Le format ne peut pas contenir : %s"},
+    {9155, L"Lights and cameras left out: %d", L"Lumières et caméras omises : %d"},
     {9160, L"Part of the file is damaged at byte %d and was left out",
      L"Une partie du fichier est endommagée à l'octet %d et a été omise"},
     {9161, L"The format can't hold this of the materials: %s",

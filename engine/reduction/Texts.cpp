@@ -28,6 +28,9 @@ constexpr TextEntry kTexts[] = {
     {3196, L"there is no face, curve or patch in the file", L"le fichier ne contient ni face, ni courbe, ni patch"},
     {3197, L"%s: no symmetry was found in %s; it works within one object, along the object's own axes.",
      L"%s : aucune symétrie trouvée dans %s ; elle vaut au sein d'un objet, selon ses propres axes."},
+    {3198, L"The kind of the file changes from \"%s\" to \"%s\"", L"Le genre du fichier passe de « %s » à « %s »"},
+    {3199, L"Whatever is no mesh, curve or material, such as lights and cameras",
+     L"Ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -45,7 +45,10 @@ void ImportMaps(const c4d::Node& source, C3DMaterial& material) {
     for (const auto& [key, type] : kMaps)
         material.AddMaterialMap(GetBitmapFile(source, key), kMainUvChannel, type, PROJECTION_UV);
     const CString alpha = GetBitmapFile(source, c4d::SHADER_ALPHA);
-    if (material.GetDiffuseMaps() && !alpha.IsEmpty()) material.GetDiffuseMaps()->SetAlphaFileName(alpha);
+    CMaterialMap* const texture = material.GetDiffuseMaps();
+    if (!texture) return;
+    texture->SetAlphaFileName(alpha);
+    texture->SetFlag(MAP_IGNORE_ALPHA, alpha.IsEmpty());
 }
 
 /// Hands out each face once, however many ranges cover it.

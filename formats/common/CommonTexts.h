@@ -7,6 +7,7 @@ enum CommonText : unsigned {
     TEXT_WRONG_UV_COUNT = 9145,     ///< object
     TEXT_CUT_SHORT = 9151,          ///< faces that were read
     TEXT_FORMAT_CANNOT_HOLD = 9154, ///< list
+    TEXT_LIGHTS_AND_CAMERAS = 9155, ///< number
     TEXT_DAMAGED_PART = 9160,       ///< byte
     TEXT_SMOOTHING_GROUPS = 9162,
     TEXT_TEXTURE_NAMES_CUT = 9164, ///< the first name, before and after

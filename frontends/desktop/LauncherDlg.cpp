@@ -7,6 +7,7 @@
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/HelpMenu.h"
 #include "engine/window/common/Pictures.h"
+#include "engine/window/common/SettingsPanel.h"
 #include "frontends/desktop/RoadButton.h"
 #include "frontends/desktop/Texts.h"
 #include "platform/core/Settings.h"
@@ -37,6 +38,7 @@ CCustomData LoadBatchSettings() {
     first.writesLog = true;
     CCustomData record = first.GetRecord();
     if (std::vector<std::byte> bytes; GetProfileBinary(kSection, kBatchSettings, bytes)) record.SetData(bytes);
+    record.Copy(RecallSettings(record).GetRecord(), CCustomData::overwritePresent);
     return record;
 }
 
@@ -138,22 +140,25 @@ void CLauncherDlg::Read(const CString& name) {
     const auto reading = std::make_shared<CReading>();
     m_reading->setText(ToQString(FormatString(TEXT_READING, fileStripPath(file))));
     ShowReading(true);
-    m_work.Start([reading, file] { reading->scene = ReadModel(file, reading->log, reading->reason); },
-                 [reading, file, this](const CString& failure) {
-                     if (m_work.IsCancelled()) return;
-                     const bool isRead = bool(reading->scene);
-                     if (isRead) Optimize(reading->scene.Detach(), file, GetRemarks(reading->log));
-                     ShowReading(false);
-                     if (!isRead)
-                         WarningBox(LoadStringW(TEXT_NOT_READ_TITLE),
-                                    FormatString(TEXT_NOT_READ, file, reading->reason + failure));
-                 });
+    m_work = new CBackgroundWork;
+    m_work->setParent(this);
+    m_work->Start([reading, file] { reading->scene = ReadModel(file, reading->log, reading->reason); },
+                  [reading, file, work = m_work, this](const CString& failure) {
+                      work->deleteLater();
+                      if (work->IsCancelled()) return;
+                      const bool isRead = bool(reading->scene);
+                      if (isRead) Optimize(reading->scene.Detach(), file, GetRemarks(reading->log));
+                      ShowReading(false);
+                      if (!isRead)
+                          WarningBox(LoadStringW(TEXT_NOT_READ_TITLE),
+                                     FormatString(TEXT_NOT_READ, file, reading->reason + failure));
+                  });
 }
 
 /// Answers at once; the reading ends unseen, at its next look.
 void CLauncherDlg::CancelReading() {
-    if (!m_work.IsRunning()) return;
-    m_work.Cancel();
+    if (!m_work || !m_work->IsRunning()) return;
+    m_work->Cancel();
     ShowReading(false);
 }
 
@@ -166,7 +171,7 @@ void CLauncherDlg::ShowReading(bool isReading) {
 
 void CLauncherDlg::Optimize(C3DScene* scene, const CString& file, const CString& remarks) {
     WriteProfileString(kSection, kLastFolder, fileStripName(file));
-    _OmbrevaxInfo* const info = InitOptimizer(scene, CFileNameSpec(file, 0), this, OPTIMIZER_SAVES);
+    _OmbrevaxInfo* const info = InitOptimizer(scene, CFileNameSpec(scene->GetFilename()), this, OPTIMIZER_SAVES);
     if (!info) {
         DeleteMe(scene);
         return;
@@ -221,6 +226,6 @@ void CLauncherDlg::dropEvent(QDropEvent* event) {
 }
 
 void CLauncherDlg::closeEvent(QCloseEvent*) {
-    m_work.Abandon();
+    for (CBackgroundWork* work : findChildren<CBackgroundWork*>()) work->Abandon();
     Q_EMIT Closed();
 }

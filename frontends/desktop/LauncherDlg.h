@@ -3,6 +3,7 @@
 #include "engine/window/common/BackgroundWork.h"
 #include "platform/core/Array.h"
 
+#include <QPointer>
 #include <QWidget>
 
 class C3DScene;
@@ -40,5 +41,5 @@ private:
     QWidget* m_roads;
     QStackedLayout* m_footer;
     QLabel *m_status, *m_reading;
-    CBackgroundWork m_work;
+    QPointer<CBackgroundWork> m_work; ///< the reading that is shown; cancelled ones may still be ending
 };

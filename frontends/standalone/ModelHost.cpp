@@ -1,6 +1,7 @@
 #include "frontends/standalone/ModelHost.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneSize.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "frontends/standalone/Interrupt.h"
@@ -48,7 +49,8 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_scene = ReadModel(fileName, log, errorText);
     if (!m_scene) return nullptr;
     TellLog(fileName, log);
-    m_faces = m_scene->GetFaceNbr();
+    m_remarks = GetRemarks(log);
+    m_faces = CountTriangles(*m_scene);
     m_points = m_scene->GetPointNbr();
     m_objects = m_scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY);
     m_materials = m_scene->GetMaterialNumber();
@@ -82,6 +84,10 @@ void CModelHost::Freeze(C3DScene& scene) {
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
+    if (CString losses = GetLossesOfReplacing(fileName, scene, m_remarks); !losses.IsEmpty()) {
+        losses.Replace(L"\n", L"; ");
+        Complain(FormatString(1012, fileName, losses));
+    }
     const CClock::time_point now = CClock::now();
     const std::chrono::duration<double> seconds = now - std::exchange(m_start, now);
     m_progress.Clear();

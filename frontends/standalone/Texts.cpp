@@ -66,6 +66,7 @@ Ecrit : %s
     {1010, L"%s: there is no object or material called %s", L"%s : aucun objet ou matériau ne s'appelle %s"},
     {1011, L"%s names no format: add an extension such as .obj, or a / for a folder",
      L"%s n'indique aucun format : ajoutez une extension comme .obj, ou un / pour un dossier"},
+    {1012, L"%s was written anew, and has lost this: %s", L"%s a été réécrit, et a perdu ceci : %s"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -3,6 +3,7 @@
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneSize.h"
 #include "platform/core/Exceptions.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -260,7 +261,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
             SetIoError(options.m_exceedsLimits ? IO_WRONG_OPTIONS : IO_NOTHING_TO_SAVE, &options, IoLogInfo::error);
             return;
         }
-        options.m_writtenFaces = prepared->GetFaceNbr();
+        options.m_writtenFaces = CountTriangles(*prepared);
         options.m_writtenPoints = prepared->GetPointNbr();
         void* parserData = prepared->GetParserData(sourceClass);
         const bool update =

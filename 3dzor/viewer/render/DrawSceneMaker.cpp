@@ -68,13 +68,13 @@ struct CMesh {
     Matrix GetBakedMatrix() const { return placing ? Matrix() : matrices[0]; }
 };
 
-std::vector<CMesh> FindMeshes(C3DScene& scene) {
+std::vector<CMesh> FindMeshes(C3DScene& scene, bool withHidden) {
     std::vector<CMesh> meshes;
     std::unordered_map<C3DGeomObject*, size_t> known;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); position;) {
         C3DGeomObject* object;
         const C3DSceneNode* const node = scene.GetNextNode(object, position);
-        if (node->IsFlagSet(NODE_HIDDEN)) continue;
+        if (!withHidden && node->IsFlagSet(NODE_HIDDEN)) continue;
         object = ObjectAs<C3DGeomObject>(node->GetFinalObject());
         if (!object || object->GetFaceNbr() == 0) continue;
         object->Update(&scene);
@@ -227,7 +227,7 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
     const std::shared_ptr<CDrawScene> drawn = NewScene();
     drawn->placings = {{Matrix()}};
     drawn->isZUp = *(m_isZUp = m_isZUp.value_or(IsZUp(scene)));
-    std::vector<CMesh> meshes = FindMeshes(scene);
+    std::vector<CMesh> meshes = FindMeshes(scene, m_showsHidden);
     std::vector<CPiece> pieces;
     for (CMesh& mesh : meshes) {
         if (mesh.matrices.size() > 1) {

@@ -12,9 +12,10 @@ class C3DScene;
 /// Makes what is drawn of scenes. It keeps their pictures, so that each is read once for all levels and copies.
 class CDrawSceneMaker {
 public:
-    /// The valid faces of all meshes that are not hidden; those marked `FACE_LEFT_OUT` are tinted. A draft leaves
-    /// meshes without normals flat, as smoothing them takes longer than all the rest.
+    /// The valid faces of all meshes, of hidden ones only when asked for; those marked `FACE_LEFT_OUT` are tinted. A
+    /// draft leaves meshes without normals flat, as smoothing them takes longer than all the rest.
     std::shared_ptr<const CDrawScene> Make(C3DScene& scene, bool asDraft = false);
+    void ShowHidden(bool show) { m_showsHidden = show; }
 
 private:
     struct CSpare;
@@ -22,6 +23,7 @@ private:
     std::shared_ptr<CDrawScene> NewScene();
     CDrawScene::Material MakeMaterial(const C3DScene& scene, const C3DMaterial& material);
 
+    bool m_showsHidden = false;
     std::optional<bool> m_isZUp; // by the first scene: saving under another name turns nothing
     std::map<CString, std::shared_ptr<const CDrawTexture>> m_textures; // by the names of their files
     std::shared_ptr<CSpare> m_spare;

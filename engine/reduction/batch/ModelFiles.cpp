@@ -66,6 +66,7 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
         reason = GetReason(io, options);
         return {};
     }
+    scene->SetFilename(CFileNameSpec(fileName, io.GetClass())); // of several with one extension, the one that fitted
     C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
     scene->ConvertToType(nullptr, &creator);
     return scene;
@@ -105,6 +106,29 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
         options.CutLog(0);
     }
     return true;
+}
+
+CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, const CString& remarks) {
+    const CFileNameSpec source = scene.GetFilename();
+    if (!fileIsSameFile(fileName, source.GetFileName()) || IsUpdate(fileName, scene)) return {};
+    const unsigned newFormat = fileFindParser(fileName, FILE_3D | FILE_WRITABLE);
+    CString losses = remarks;
+    CFileExt before, after;
+    if (newFormat != source.GetClass() && fileGetExtensionInfo(source.GetClass(), before) &&
+        fileGetExtensionInfo(newFormat, after))
+        losses += L"\n" + FormatString(3198, before.GetDescription(), after.GetDescription());
+    constexpr unsigned kOfWholeScenes[] = {"CN4D"_4cc, "LXOI"_4cc, "MAYA"_4cc, "MYAS"_4cc, "XSI "_4cc};
+    if (std::ranges::count(kOfWholeScenes, newFormat) > 0) losses += L"\n" + LoadStringW(3199);
+    return losses.TrimLeft(L'\n');
+}
+
+CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags) {
+    CSceneExportOptions options(IsUpdate(fileName, scene) ? exportFlags | EXPORT_UPDATE : exportFlags);
+    CString reason;
+    const CString folder = fileCreateTmpFolder(L"trial", true);
+    const bool isWritten = WriteModel(folder + fileStripPath(fileName), scene, options, reason);
+    fileRemoveDirectory(folder, true, true);
+    return isWritten ? GetRemarks(options) : CString(); // a failure will be told anyway
 }
 
 CString GetRemarks(const CIoOptions& log) {

@@ -30,5 +30,12 @@ bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene);
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 
+/// What is lost when the scene replaces its own file by a new one: the remarks of `ReadModel`, and the kind of the file
+/// if that changes. Empty for an update, or another file.
+CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, const CString& remarks);
+
+/// The remarks that `WriteModel` would leave, found by a trial in another place.
+CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags);
+
 /// The warnings and errors of a log, one a line.
 CString GetRemarks(const CIoOptions& log);

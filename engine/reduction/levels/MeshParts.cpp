@@ -161,7 +161,7 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
             for (const int p : corner) work.points[p].state &= ~CWorkPoint::Optimisable;
         if (!isUsable || corner.size() > 3) {
             for (const int p : corner) work.points[p].state |= CWorkPoint::Abroad;
-            ++work.idleFaces;
+            work.idleFaces += std::max<size_t>(corner.size(), 3) - 2;
         } else if (corner.size() == 3 && corner[0] != corner[1] && corner[1] != corner[2] && corner[0] != corner[2])
             work.faces.push_back({{uint32_t(corner[0]), uint32_t(corner[1]), uint32_t(corner[2])}, f});
     }

@@ -159,11 +159,13 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
     faces->UpdateIndex(order.points.data(), uint32_t(order.points.size()), false);
     faces->ReorderFaces(order.faces.data(), uint32_t(order.faces.size()), true);
     object->SetFaceList(faces);
+    int triangles = 0;
     for (size_t f = 0; f < size_t(faces->GetSize()); ++f) {
         const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
         const bool isReduced = std::any_of(corners.begin(), corners.end(),
                                            [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
         faces->SetFaceFlags(order.faces[f], FACE_REDUCED, isReduced);
+        triangles += std::max(int(corners.size()) - 2, 1);
     }
     for (size_t c = 0; c < work.channels.size(); ++c) {
         const CWorkChannel& channel = work.channels[c];
@@ -173,14 +175,14 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
         copy->GetFaceList()->ReorderFaces(order.faces.data(), uint32_t(order.faces.size()), true);
         object->AddChannel(copy);
     }
-    object->m_max = object->m_min = object->m_current = {faces->GetSize(), points->GetSize()};
+    object->m_max = object->m_min = object->m_current = {triangles, points->GetSize()};
     return object.Detach();
 }
 
 void CMultiresolutionObject::SetOwnRecords(CRef<CTrackContractions> records, const CLevelOrder& order,
                                            CMovementCurve curve) {
     m_records = std::move(records);
-    m_min = {order.minFaces, order.minPoints};
+    m_min = {m_max.faces - (GetFaceList()->GetSize() - order.minFaces), order.minPoints};
     m_curve = std::move(curve);
 }
 

@@ -106,7 +106,7 @@ struct CWorkChannel {
 struct CWorkMesh {
     CLargeArray<CWorkPoint> points;
     CLargeArray<CWorkFace> faces;    ///< that may change or go
-    size_t idleFaces = 0;            ///< number of those that can't, and are not here
+    size_t idleFaces = 0;            ///< number of those that can't, in triangles; they are not here
     std::vector<uint32_t> materials; ///< by face index; empty unless frontiers are kept
     std::vector<CWorkChannel> channels;
     std::vector<uint32_t> mirror; ///< each point's mirror image, itself on the plane, ~0 without one; empty if unused

@@ -7,12 +7,15 @@
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/SettingsPanel.h"
+#include "engine/window/optimizer/ShareSlider.h"
+#include "platform/core/TextTable.h"
 #include "platform/ui/Controls.h"
 #include "platform/ui/DialogBuilder.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/MessageBox.h"
 #include "zortools/ui/controls/FileDialogs.h"
 
 #include <QAbstractButton>
@@ -35,6 +38,30 @@ void SetTitles(QWizardPage& page, unsigned title) {
 
 CStringArray GetSources(const CBatchPlan& plan) {
     return plan.settings.sourceFolder.IsEmpty() ? plan.options.files : FindModels(plan.settings.sourceFolder);
+}
+
+/// The names of the results of the first models.
+CStringArray GetResults(const CBatchPlan& plan, int models) {
+    CCustomData record = plan.settings.GetRecord();
+    _BatchOmbrevaxOptions options = plan.options;
+    options.settings = &record;
+    CBatchRun run(options);
+    CStringArray results;
+    for (int i = 0; i < std::min(models, run.GetFiles().GetSize()); ++i)
+        for (const double level : plan.settings.levels) results.Add(run.MakeResultName(run.GetFiles()[i], level));
+    return results;
+}
+
+/// Commas separate levels, too, but for those within a number: before decimals in French, or between thousands.
+QStringList SplitLevels(const QString& text, bool isShare) {
+    static const QRegularExpression separator("(, |[ ;%])+"), thousands("^\\d{1,3}(,\\d{3})+$");
+    QStringList levels;
+    for (const QString& word : text.split(separator, Qt::SkipEmptyParts)) {
+        const bool isNumber = isShare ? GetTextLanguage() == TextLanguage::French && word.count(',') == 1
+                                      : thousands.match(word).hasMatch();
+        levels += isNumber ? QStringList(word) : word.split(',', Qt::SkipEmptyParts);
+    }
+    return levels;
 }
 
 }
@@ -85,11 +112,10 @@ bool CSourcesPage::isComplete() const { return m_files->count() > 0; }
 CLevelsPage::CLevelsPage(CBatchPlan& plan) : m_plan(plan), m_settings(new CSettingsPanel(plan.settings, {}, true)) {
     SetTitles(*this, TEXT_LEVELS_TITLE);
     CDialogBuilder b(*this);
-    QLabel* example;
     b.Row(TEXT_LEVELS).Edit(kLevels).Grow(0).Bold().Tip(TEXT_LEVELS + kTip).As(m_levels);
     b.Combo(kUnit, TEXT_LEVELS + kItems).Name(TEXT_LEVEL_UNIT).As(m_unit);
-    b.Gap().Text(TEXT_LEVELS_EXAMPLE).As(example);
-    Mute(*example);
+    b.Row().Indent().Paragraph({}, kUnderstood).As(m_understood);
+    Mute(*m_understood);
     b.Row().Add(0, m_settings).Grow();
     m_settings->layout()->setContentsMargins(0, fontMetrics().height() / 2, 0, 0);
 
@@ -99,15 +125,27 @@ CLevelsPage::CLevelsPage(CBatchPlan& plan) : m_plan(plan), m_settings(new CSetti
         levels.append(QString::number(isShare ? 100 * level : level, 'g', 12));
     m_levels->setText(levels.join(' '));
     m_unit->setCurrentIndex(isShare ? 0 : plan.settings.sizeMode & SIZE_POINTS ? 2 : 1);
-    connect(m_levels, &QLineEdit::textChanged, this, &QWizardPage::completeChanged);
-    connect(m_unit, &QComboBox::currentIndexChanged, this, &QWizardPage::completeChanged);
+    connect(m_levels, &QLineEdit::textChanged, this, &CLevelsPage::Update);
+    connect(m_unit, &QComboBox::currentIndexChanged, this, &CLevelsPage::Update);
+    Update();
+}
+
+bool CLevelsPage::IsShare() const { return kSizeModes[m_unit->currentIndex()] & SIZE_BY_RATIO; }
+
+/// Shows how the levels are taken, or what they should be.
+void CLevelsPage::Update() {
+    QStringList levels;
+    for (const double level : ReadLevels()) levels.append(IsShare() ? FormatShare(level) : FormatNumber(level));
+    m_understood->setText(levels.isEmpty() ? Text(IsShare() ? TEXT_NEEDS_SHARES : TEXT_NEEDS_COUNTS)
+                                           : ToQString(FormatString(TEXT_LEVELS_TAKEN, levels.size(),
+                                                                    FromQString(levels.join("  ·  ")))));
+    Q_EMIT completeChanged();
 }
 
 std::vector<double> CLevelsPage::ReadLevels() const {
-    static const QRegularExpression separator("(, |[ ;%])+");
-    const bool isShare = kSizeModes[m_unit->currentIndex()] & SIZE_BY_RATIO;
+    const bool isShare = IsShare();
     std::vector<double> levels;
-    for (const QString& word : m_levels->text().split(separator, Qt::SkipEmptyParts)) {
+    for (const QString& word : SplitLevels(m_levels->text(), isShare)) {
         const std::optional<double> number = ParseTypedNumber(word, !isShare);
         if (!number || *number < (isShare ? 0 : 1) || *number > (isShare ? 100 : INT_MAX)) return {};
         const double level = isShare ? PercentToShare(*number) : *number;
@@ -200,15 +238,22 @@ void CResultsPage::Update() {
     settings.suffix = FromQString(m_suffix->text());
     settings.writesLog = m_log->isChecked();
 
-    CCustomData record = settings.GetRecord();
-    _BatchOmbrevaxOptions options = m_plan.options;
-    options.settings = &record;
-    CBatchRun run(options);
-    const CStringArray& sources = run.GetFiles();
-    m_isComplete = !sources.IsEmpty() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
+    const CStringArray results = GetResults(m_plan, 1);
+    m_isComplete = !results.IsEmpty() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
     QStringList lines;
     if (m_isComplete)
-        for (const double level : settings.levels) lines.append(ToQString(run.MakeResultName(sources[0], level)));
+        for (const CString& result : results) lines.append(ToQString(result));
     m_example->setText(lines.join('\n'));
     Q_EMIT completeChanged();
+}
+
+bool CResultsPage::validatePage() {
+    constexpr int kMostNames = 5;
+    int count = 0;
+    CString names;
+    for (const CString& result : GetResults(m_plan, INT_MAX))
+        if (fileExists(result) && ++count <= kMostNames + 1)
+            names += L"\n" + (count > kMostNames ? CString(L"...") : result);
+    return count == 0 ||
+           CMessageBox(FormatString(TEXT_REPLACES, count, names), MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }

@@ -45,7 +45,7 @@ private:
 class CLevelsPage : public QWizardPage {
     Q_OBJECT
 public:
-    enum Control : unsigned { kLevels = 520, kUnit };
+    enum Control : unsigned { kLevels = 520, kUnit, kUnderstood };
 
     explicit CLevelsPage(CBatchPlan& plan);
     bool isComplete() const override { return !ReadLevels().empty(); }
@@ -54,10 +54,13 @@ public:
 private:
     /// None when one of them is no level.
     std::vector<double> ReadLevels() const;
+    bool IsShare() const;
+    void Update();
 
     CBatchPlan& m_plan;
     QLineEdit* m_levels;
     QComboBox* m_unit;
+    QLabel* m_understood;
     CSettingsPanel* m_settings;
 };
 
@@ -70,6 +73,8 @@ public:
     explicit CResultsPage(CBatchPlan& plan);
     void initializePage() override;
     bool isComplete() const override { return m_isComplete; }
+    /// Asks before files are replaced.
+    bool validatePage() override;
 
 private:
     void BuildDialog(CDialogBuilder& b) override;

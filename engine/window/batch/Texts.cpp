@@ -7,8 +7,8 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {TEXT_BATCH_TITLE, L"Batch optimization", L"Optimisation par lots"},
     {TEXT_SOURCES_TITLE, L"1. Which models?", L"1. Quels modèles ?"},
-    {TEXT_SOURCES_HINT, L"Choose some files, or a folder to take all the models in it.",
-     L"Choisissez des fichiers, ou un dossier pour prendre tous ses modèles."},
+    {TEXT_SOURCES_HINT, L"Choose some files, or a folder to take the models in it; its sub-folders are passed over.",
+     L"Choisissez des fichiers, ou un dossier pour prendre ses modèles, sans ceux de ses sous-dossiers."},
     {TEXT_CURRENT_SELECTION, L"Current &selection", L"&Sélection actuelle"},
     {TEXT_SELECT, L"Select...", L"Sélectionner..."},
     {TEXT_SELECTED_DIRECTORY, L"S&elected directory", L"D&ossier choisi"},
@@ -20,10 +20,10 @@ constexpr TextEntry kTexts[] = {
      L"Un niveau ou plusieurs, séparés par des espaces : 50 25 10"},
     {TEXT_LEVELS + kItems, L"% of the faces|faces|points", L"% des faces|faces|points"},
     {TEXT_LEVEL_UNIT, L"Unit of the levels", L"Unité des niveaux"},
-    {TEXT_LEVELS_EXAMPLE, L"Several levels: 50 25 10", L"Plusieurs niveaux : 50 25 10"},
+    {TEXT_LEVELS_TAKEN, L"Levels: %d  (%s)", L"Niveaux : %d  (%s)"},
     {TEXT_RESULTS_TITLE, L"3. Where to?", L"3. Vers où ?"},
-    {TEXT_RESULTS_HINT, L"Earlier results of the same name are replaced; the models themselves never are.",
-     L"Les anciens résultats du même nom sont remplacés ; les modèles eux-mêmes, jamais."},
+    {TEXT_RESULTS_HINT, L"You are asked before an existing file is replaced. The models of this batch never are.",
+     L"Aucun fichier existant n'est remplacé sans votre accord ; les modèles de ce lot, jamais."},
     {TEXT_INTO_FOLDER, L"&Into this folder:", L"Dans ce &dossier :"},
     {TEXT_BESIDE_SOURCES, L"B&eside the models", L"À &côté des modèles"},
     {TEXT_NAME_SUFFIX, L"&Add to the names:", L"&Ajouter aux noms :"},
@@ -48,6 +48,12 @@ constexpr TextEntry kTexts[] = {
     {TEXT_LOG_FAILED, L"The log %s could not be written.", L"Le journal %s n'a pas pu être écrit."},
     {TEXT_OPEN_LOG, L"Open the &Log", L"Ouvrir le &journal"},
     {TEXT_CLOSE, L"&Close", L"&Fermer"},
+    {TEXT_NEEDS_SHARES, L"Type numbers from 0 to 100, with blanks between them: 50 25 10",
+     L"Tapez des nombres de 0 à 100, séparés par des espaces : 50 25 10"},
+    {TEXT_NEEDS_COUNTS, L"Type whole numbers, with blanks between them: 5000 1000",
+     L"Tapez des nombres entiers, séparés par des espaces : 5000 1000"},
+    {TEXT_REPLACES, L"Existing files that would be replaced: %d\n%s\n\nReplace them?",
+     L"Fichiers existants qui seraient remplacés : %d\n%s\n\nLes remplacer ?"},
 };
 
 const CTextTable g_texts(kTexts);

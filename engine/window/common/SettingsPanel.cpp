@@ -34,6 +34,12 @@ unsigned GetExportFlags(unsigned flags, unsigned mode) {
 
 }
 
+CBatchSettings RecallSettings(const CCustomData& record) {
+    CBatchSettings settings(record);
+    settings.highestCost = settings.mergeDistance = -1;
+    return settings;
+}
+
 CSettingsPanel::CSettingsPanel(const CBatchSettings& settings, const CModelFeatures& model, bool isWide)
     : m_settings(settings) {
     CDialogBuilder b(*this);
@@ -41,8 +47,16 @@ CSettingsPanel::CSettingsPanel(const CBatchSettings& settings, const CModelFeatu
     AddKeepSection(b, model);
     AddQualitySection(b);
     if (isWide) b.NextColumn();
-    AddToleranceSection(b, model, isWide);
-    AddBeforeSection(b, model, isWide);
+    // No setting that changes the result lies hidden in a folded section.
+    const CReductionSettings usual;
+    const auto getTolerances = [](const CReductionSettings& s) {
+        return std::tie(s.textureTolerance, s.colourTolerance, s.normalThreshold, s.symetryTolerance, s.highestCost);
+    };
+    const auto getPreparation = [](const CReductionSettings& s) {
+        return std::tie(s.healsSeams, s.mergeDistance, s.mergesCoplanar, s.hiddenNodes);
+    };
+    AddToleranceSection(b, model, isWide || getTolerances(settings) != getTolerances(usual));
+    AddBeforeSection(b, model, isWide || getPreparation(settings) != getPreparation(usual));
     b.EndSection();
     b.Row().Gap().Button(kDefaults, TEXT_DEFAULTS, [this] { RestoreDefaults(); }).Tip(TEXT_DEFAULTS + kTip);
     for (const CSection* section : findChildren<CSection*>())
@@ -137,7 +151,8 @@ void CSettingsPanel::AddBeforeSection(CDialogBuilder& b, const CModelFeatures& m
 void CSettingsPanel::AddModes(CDialogBuilder& b, Control id, unsigned label, const std::vector<unsigned>& modes,
                               bool isUseful) {
     QComboBox* combo;
-    b.Row(label).Combo(id, isUseful ? label + kItems : TEXT_NOT_IN_MODEL).Grow().Tip(label + kTip).As(combo);
+    const unsigned noUse = id == kMaterials ? TEXT_NO_BOUNDARIES : TEXT_NOT_IN_MODEL;
+    b.Row(label).Combo(id, isUseful ? label + kItems : noUse).Grow().Tip(label + kTip).As(combo);
     combo->setEnabled(isUseful);
     if (!isUseful) return;
     const unsigned group = std::reduce(modes.begin(), modes.end(), 0u, std::bit_or());

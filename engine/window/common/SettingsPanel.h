@@ -15,6 +15,9 @@ struct CModelFeatures {
     bool selection = true, hiddenObjects = true;
 };
 
+/// Settings that were kept from another model: its distances mean nothing for the next.
+CBatchSettings RecallSettings(const CCustomData& record);
+
 /// The settings of a reduction, but for its levels and files.
 class CSettingsPanel : public QWidget {
     Q_OBJECT

@@ -116,6 +116,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_FOLDER, L"F&older:", L"&Dossier :"},
     {TEXT_FORMAT, L"&Format:", L"&Format :"},
     {TEXT_CANCEL, L"Cancel", L"Annuler"},
+    {TEXT_NO_BOUNDARIES, L"No boundaries in this model", L"Aucune limite dans ce modèle"},
 };
 
 const CTextTable g_texts(kTexts);

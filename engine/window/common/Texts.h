@@ -35,4 +35,5 @@ enum : unsigned {
     TEXT_FOLDER = 3255,
     TEXT_FORMAT,
     TEXT_CANCEL,
+    TEXT_NO_BOUNDARIES,
 };

@@ -1,5 +1,6 @@
 #include "engine/window/optimizer/ModelLevels.h"
 
+#include "3dzor/scene/tree/SceneSize.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 
@@ -12,16 +13,32 @@ std::vector<C3DGeomObject*> GetMeshes(const C3DScene& scene) {
     return meshes;
 }
 
-CModelSize Measure(const C3DScene& scene) {
-    CModelSize size;
+CModelSize Measure(const C3DScene& scene, bool withHidden = true) {
+    CModelSize size{CountTriangles(scene, withHidden)};
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
         C3DGeomObject* mesh;
-        scene.GetNextNode(mesh, position);
-        size.points += mesh->GetPointNbr();
-        for (size_t face = 0; face < size_t(mesh->GetFaceNbr()); ++face)
-            size.faces += std::max<int64_t>(std::ssize(std::as_const(*mesh->GetFaceList()).GetCorners(face)) - 2, 1);
+        if (!scene.GetNextNode(mesh, position)->IsFlagSet(NODE_HIDDEN) || withHidden)
+            size.points += mesh->GetPointNbr();
     }
     return size;
+}
+
+/// Marks the faces that have only points which the mode freezes.
+void MarkLeftOutFaces(C3DScene& scene, unsigned mode) {
+    for (C3DGeomObject* mesh : GetMeshes(scene)) {
+        if (mesh->GetFaceNbr() == 0) continue;
+        const auto points = std::as_const(*mesh->GetPointList()).GetPoints();
+        const auto isFrozen = [&](int point) {
+            return mode & (points[size_t(point)].IsFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION
+                                                                           : OPTIMIZE_FREEZE_INVERT_SELECTION);
+        };
+        C3DFaceList& faces = *mesh->GetFaceList();
+        const std::span<unsigned> flags = faces.GetFlags();
+        for (size_t face = 0; face < flags.size(); ++face)
+            flags[face] = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen)
+                              ? flags[face] | FACE_LEFT_OUT
+                              : flags[face] & ~FACE_LEFT_OUT;
+    }
 }
 
 }
@@ -66,31 +83,42 @@ void CModelLevels::Freeze(C3DScene& copy, const CLevelRecipe& recipe) const {
 C3DScene& CModelLevels::ShowModel(const CLevelRecipe& recipe) {
     if (!m_shownModel) m_shownModel = CopyModel();
     Freeze(*m_shownModel, recipe);
-    for (C3DGeomObject* mesh : GetMeshes(*m_shownModel)) {
-        if (mesh->GetFaceNbr() == 0) continue;
-        const auto points = std::as_const(*mesh->GetPointList()).GetPoints();
-        const auto isFrozen = [&](int point) { return points[size_t(point)].IsFlagSet(POINT_SELECTED); };
-        C3DFaceList& faces = *mesh->GetFaceList();
-        const std::span<unsigned> flags = faces.GetFlags();
-        for (size_t face = 0; face < flags.size(); ++face)
-            flags[face] = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen)
-                              ? flags[face] | FACE_LEFT_OUT
-                              : flags[face] & ~FACE_LEFT_OUT;
-    }
+    MarkLeftOutFaces(*m_shownModel, OPTIMIZE_FREEZE_SELECTION);
     return *m_shownModel;
+}
+
+/// A copy to be worked on, and the settings that spare what the recipe leaves out.
+CRef<C3DScene> CModelLevels::CopyModel(const CLevelRecipe& recipe, CReductionSettings& settings) const {
+    CRef<C3DScene> copy = CopyModel();
+    settings = recipe.settings;
+    if (recipe.leftOut != CLeftOut()) {
+        Freeze(*copy, recipe);
+        settings.optimizeMode = (settings.optimizeMode & ~kSelectionModes) | OPTIMIZE_FREEZE_SELECTION;
+    }
+    return copy;
+}
+
+/// False when the user cancelled.
+bool CModelLevels::MakeMergedModel(const CLevelRecipe& recipe) {
+    m_mergedModel = {};
+    if (recipe.settings.mergeDistance < 0 && !recipe.settings.mergesCoplanar) return true;
+    CReductionSettings settings;
+    const CRef<C3DScene> copy = CopyModel(recipe, settings);
+    m_optimizer.SetScene(*CRef(copy).Detach(), true);
+    if (!MergeBefore(m_optimizer, settings, false)) return false;
+    MarkLeftOutFaces(*copy, settings.optimizeMode);
+    m_mergedModel = copy;
+    return true;
 }
 
 bool CModelLevels::Compute(const CLevelRecipe& recipe) {
     m_optimizer.CleanMultiresolutionScene();
     m_optimizer.SetFlag(SCENEOPTIMIZER_SHOW_SELECTED, false);
-    m_settings = recipe.settings;
-    CRef<C3DScene> copy = CopyModel();
-    if (recipe.leftOut != CLeftOut()) {
-        Freeze(*copy, recipe);
-        m_settings.optimizeMode = (m_settings.optimizeMode & ~kSelectionModes) | OPTIMIZE_FREEZE_SELECTION;
-    }
-    m_optimizer.SetScene(*copy.Detach(), true);
-    if (!MergeBefore(m_optimizer, m_settings, true) || !ApplySettings(m_optimizer, m_settings)) return false;
+    if (!MakeMergedModel(recipe)) return false;
+    m_fullSize = Measure(m_mergedModel ? *m_mergedModel : *m_model, recipe.settings.hiddenNodes);
+    CReductionSettings settings;
+    m_optimizer.SetScene(*CopyModel(recipe, settings).Detach(), true);
+    if (!MergeBefore(m_optimizer, settings, true) || !ApplySettings(m_optimizer, settings)) return false;
     m_removableFaces = m_optimizer.GetInitialRemovableFacesNumber();
     if (m_removableFaces == 0 || !m_optimizer.ComputeLevels()) return false;
     m_optimizer.ShowSelectedFaces(true);
@@ -121,10 +149,6 @@ CRef<C3DScene> CModelLevels::MakeResult(const CLevel& level) {
     if (!level.IsFull()) return CRef(m_optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));
 
     // A model that is not reduced keeps its polygons and seams.
-    CRef<C3DScene> copy = CopyModel();
-    CSceneOptimizer merger;
-    merger.SetScene(*copy, false);
-    MergeBefore(merger, m_settings, false);
     C3DOmbrevaxObjectCreator plain(OBJECTCREATOR_PLAIN);
-    return CRef(copy->Copy(0, nullptr, &plain));
+    return CRef((m_mergedModel ? m_mergedModel : m_model)->Copy(0, nullptr, &plain));
 }

@@ -29,7 +29,7 @@ struct CLevel {
     bool IsFull() const { return sizeMode & SIZE_BY_RATIO && size >= 1; }
 };
 
-/// Larger polygons count as their triangles, and objects at each node that shows them.
+/// See `CountTriangles`.
 struct CModelSize {
     int64_t faces = 0, points = 0;
 };
@@ -61,16 +61,21 @@ public:
     CModelSize GetLevelSize() const;
     double GetLevelShare() const;
     bool IsLowestLevel() const;
+    /// What the full level is where the settings merge points or faces, with the same marks; else null, and it is the
+    /// model.
+    C3DScene* GetMergedModel() const { return m_mergedModel.Get(); }
+    const CModelSize& GetFullSize() const { return m_fullSize; }
     /// A new scene to be saved.
     CRef<C3DScene> MakeResult(const CLevel& level);
 
 private:
     CRef<C3DScene> CopyModel() const;
+    CRef<C3DScene> CopyModel(const CLevelRecipe& recipe, CReductionSettings& settings) const;
+    bool MakeMergedModel(const CLevelRecipe& recipe);
     void Freeze(C3DScene& copy, const CLevelRecipe& recipe) const;
 
-    CRef<C3DScene> m_model, m_shownModel;
-    CModelSize m_modelSize;
+    CRef<C3DScene> m_model, m_shownModel, m_mergedModel;
+    CModelSize m_modelSize, m_fullSize;
     CSceneOptimizer m_optimizer;
-    CReductionSettings m_settings; // of the levels
     int m_removableFaces = 0;
 };

@@ -23,7 +23,7 @@ CBatchSettings LoadSettings() {
     std::vector<std::byte> bytes;
     CCustomData record;
     if (GetProfileBinary(kSection, kSettings, bytes)) record.SetData(bytes);
-    CBatchSettings settings(record);
+    CBatchSettings settings = RecallSettings(record);
     settings.hiddenNodes = GetProfileInt(kSection, kFlags, SCENEOPTIMIZER_HIDDEN_NODES) & SCENEOPTIMIZER_HIDDEN_NODES;
     return settings;
 }

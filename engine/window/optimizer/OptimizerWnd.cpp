@@ -101,6 +101,7 @@ bool COptimizerWnd::OnCreate() {
         this);
 
     m_recipe = m_sheet->GetRecipe();
+    m_maker.ShowHidden(m_recipe.settings.hiddenNodes);
     DrawOriginal(); // reads the textures, before there is a window to hold up
     ShowState(LoadStringW(TEXT_COMPUTE_FIRST));
     return true;
@@ -111,7 +112,10 @@ bool COptimizerWnd::InitMenu(CCustomMenu* menu) {
     return true;
 }
 
-void COptimizerWnd::SetRemarks(const CString& remarks) { m_view->SetRemarks(remarks); }
+void COptimizerWnd::SetRemarks(const CString& remarks) {
+    m_remarks = remarks;
+    m_view->SetRemarks(remarks);
+}
 
 int COptimizerWnd::DoModal(float ratio) {
     m_level.size = std::clamp(QString::number(ratio).toDouble(), 0.0, 1.0); // 0.1f is meant as 0.1
@@ -131,7 +135,8 @@ void COptimizerWnd::OnDestroy() {
 
 void COptimizerWnd::OnRecipeChanged() {
     const CLevelRecipe before = std::exchange(m_recipe, m_sheet->GetRecipe());
-    if (before.leftOut != m_recipe.leftOut ||
+    m_maker.ShowHidden(m_recipe.settings.hiddenNodes);
+    if (before.leftOut != m_recipe.leftOut || before.settings.hiddenNodes != m_recipe.settings.hiddenNodes ||
         (before.settings.optimizeMode ^ m_recipe.settings.optimizeMode) & kSelectionModes)
         m_drawnOriginal.reset();
     ShowState(LoadStringW(m_computed ? TEXT_COMPUTE_AGAIN : TEXT_COMPUTE_FIRST));
@@ -222,9 +227,12 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawOriginal() {
 std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
     CModelLevels& levels = m_sheet->GetLevels();
     if (m_level.IsFull()) {
-        m_panel->ShowLevel(m_level, 1, levels.GetModelSize(), false);
+        m_panel->ShowLevel(m_level, 1, levels.GetFullSize(), false);
         ShowTitle(1);
-        return DrawOriginal();
+        if (!levels.GetMergedModel()) return DrawOriginal();
+        if (!m_drawnLevel) m_drawnLevel = m_maker.Make(*levels.GetMergedModel());
+        m_view->SetCaption(FormatCaption(TEXT_MERGED_SHOWN, levels.GetFullSize()));
+        return m_drawnLevel;
     }
     if (!m_drawnLevel || m_drawnLevel->isDraft) {
         C3DScene& scene = levels.ShowLevel(m_level);
@@ -256,29 +264,44 @@ void COptimizerWnd::Apply() {
     DestroyWindow();
 }
 
+/// Whether the user still wants to replace the model's file, once told what that costs.
+bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options) {
+    if (!fileIsSameFile(file, m_file)) return true;
+    constexpr unsigned kQuestion = MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING;
+    options.m_replacesChangedFile = HasChangedMeanwhile(file, result);
+    if (options.m_replacesChangedFile &&
+        CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
+        return false;
+    CString losses = GetLossesOfReplacing(file, result, m_remarks);
+    {
+        const CExWaitCursor wait;
+        losses = (losses + L"\n" + TryWriting(file, result, options.m_flags)).Trim(L'\n');
+    }
+    return losses.IsEmpty() ||
+           CMessageBox(FormatString(TEXT_REPLACING_COSTS, fileStripPath(file), losses), kQuestion) == IDYES;
+}
+
 bool COptimizerWnd::Save() {
     CModelLevels& levels = m_sheet->GetLevels();
     if (!m_saveDialog) {
         const CString suffix = FormatString(L"-%d", std::max(1, int(std::lround(100 * levels.GetLevelShare()))));
         m_saveDialog = new CSaveResultDlg(m_file, suffix, IsUpdate(m_file, levels.ShowLevel(m_level)), this);
     }
-    if (m_saveDialog->DoModal() != IDOK) {
-        delete std::exchange(m_saveDialog, nullptr);
-        return false;
-    }
-
-    const CString file = m_saveDialog->GetFile();
+    CRef<C3DScene> result;
+    CString file, reason;
     CSceneExportOptions options(m_recipe.settings.GetExportFlags());
-    if (HasChangedMeanwhile(file, levels.ShowLevel(m_level))) {
-        const CString question = FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file));
-        if (CMessageBox(question, MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) != IDYES) return false;
-        options.m_replacesChangedFile = true;
-    }
-    CString reason;
     bool isSaved = false;
     try {
+        do {
+            if (m_saveDialog->DoModal() != IDOK) {
+                delete std::exchange(m_saveDialog, nullptr);
+                return false;
+            }
+            file = m_saveDialog->GetFile();
+            const CExWaitCursor wait;
+            if (!result) result = levels.MakeResult(m_level);
+        } while (!AcceptsLosses(file, *result, options));
         const CExWaitCursor wait(!m_saveDialog->WantsOptions());
-        const CRef<C3DScene> result = levels.MakeResult(m_level);
         fileCreateDirectory(fileStripName(file), true);
         isSaved = WriteModel(file, *result, options, reason, m_saveDialog->WantsOptions() ? this : nullptr);
     } catch (const std::exception& error) {
@@ -289,7 +312,8 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    if (const CString remarks = GetRemarks(options); !remarks.IsEmpty())
+    const CString remarks = fileIsSameFile(file, m_file) ? CString() : GetRemarks(options); // else known before
+    if (!remarks.IsEmpty())
         CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
     levels.ShowLevel(m_level).SetFilename(CFileNameSpec(file, 0));
     return true;

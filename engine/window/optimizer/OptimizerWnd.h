@@ -38,7 +38,7 @@ public:
 
     // Once it is created:
     COmbrevaxSheet& GetSheet() { return *m_sheet; }
-    /// What the user may want to know about the model's file.
+    /// What was noticed, and left out, when the model's file was read.
     void SetRemarks(const CString& remarks);
 
 protected:
@@ -65,9 +65,10 @@ private:
     void ShowTitle(std::optional<double> share);
     void Apply();
     bool Save();
+    bool AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options);
 
     CRef<C3DScene> m_scene; // until the sheet has it
-    CString m_file;
+    CString m_file, m_remarks;
     unsigned m_flags = 0;
     EResult m_result = kCancelled;
     QEventLoop m_loop;

@@ -4,6 +4,7 @@
 #include "engine/window/common/Pictures.h"
 #include "engine/window/optimizer/Texts.h"
 #include "platform/ui/Pictures.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -55,12 +56,14 @@ CPartsTree::CPartsTree(const CModelLevels& model) : CCustomTree(TreeCheckBoxes |
         }
     group = AddPart(nullptr, UiText(TEXT_ALL_OBJECTS), -1);
     const int image = AddIcon(LoadPicture(PICTURE_OBJECT));
-    for (const C3DSceneNode* node : nodes) m_objects.push_back(AddPart(group, node->GetName(), image));
+    for (const C3DSceneNode* node : nodes)
+        m_objects.push_back(AddPart(group, node->GetName(), image, node->IsFlagSet(NODE_HIDDEN)));
     for (group = GetRootItem(); group; group = GetNextSiblingItem(group)) Expand(group, true);
 }
 
-HTREEITEM CPartsTree::AddPart(HTREEITEM group, const CString& name, int image) {
-    const HTREEITEM item = InsertItem(name.IsEmpty() ? UiText(TEXT_UNNAMED) : name, group);
+HTREEITEM CPartsTree::AddPart(HTREEITEM group, const CString& name, int image, bool isHidden) {
+    const CString shown = name.IsEmpty() ? LoadStringW(TEXT_UNNAMED) : name;
+    const HTREEITEM item = InsertItem(isHidden ? FormatString(TEXT_HIDDEN_PART, shown) : shown, group);
     SetItemImage(item, image, image);
     SetCheck(item, TreeChecked, false);
     return item;

@@ -23,7 +23,7 @@ protected:
     void EndCheckStateChange() override;
 
 private:
-    HTREEITEM AddPart(HTREEITEM group, const CString& name, int image);
+    HTREEITEM AddPart(HTREEITEM group, const CString& name, int image, bool isHidden = false);
 
     std::vector<HTREEITEM> m_objects;
     std::vector<std::pair<uint32_t, HTREEITEM>> m_materials;

@@ -71,12 +71,16 @@ constexpr TextEntry kTexts[] = {
     {TEXT_NOT_SAVED, L"%s could not be saved:\n%s\n\nThe result is still here: you can try another place or format.",
      L"%s n'a pas pu être enregistré :\n%s\n\nLe résultat est toujours là : vous pouvez essayer un autre endroit ou un "
      L"autre format."},
-    {TEXT_CHANGED_MEANWHILE,
-     L"Another program has changed %s since it was opened here. Replace the file and lose those changes?",
-     L"Un autre programme a modifié %s depuis son ouverture ici. Remplacer le fichier et perdre ces modifications ?"},
     {TEXT_SAVED_WITH_REMARKS, L"%s was saved, with these remarks:", L"%s a été enregistré, avec ces remarques :"},
     {TEXT_SAVE_UPDATE, L"&Replace the meshes in %s and keep the rest of it",
      L"&Remplacer les maillages de %s et en garder le reste"},
+    {TEXT_MERGED_SHOWN, L"Merged  ·  %s faces", L"Fusionné  ·  %s faces"},
+    {TEXT_REPLACING_COSTS, L"When %s is replaced, this is lost or changed:\n\n%s\n\nReplace it?",
+     L"Si %s est remplacé, ceci est perdu ou modifié :\n\n%s\n\nLe remplacer ?"},
+    {TEXT_HIDDEN_PART, L"%s (hidden)", L"%s (caché)"},
+    {TEXT_CHANGED_MEANWHILE,
+     L"Another program has changed %s since it was opened here. Replace the file and lose those changes?",
+     L"Un autre programme a modifié %s depuis son ouverture ici. Remplacer le fichier et perdre ces modifications ?"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -31,6 +31,8 @@ enum class StudioChunk : uint16_t {
     TEXTURE_COORDINATES = 0x4140,
     SMOOTHING_GROUPS = 0x4150,
     MESH_MATRIX = 0x4160,
+    LIGHT = 0x4600,
+    CAMERA = 0x4700,
 
     SHAPES = 0x2D2D,
     SHAPE_POLYGON = 0x5000,

@@ -67,6 +67,7 @@ private:
     void ReadMasterScale(float inches);
     void ReadShapes(CByteReader& in);
     void ReadShape(CByteReader& in, const C3DTPoint<float>& origin);
+    void TellOfOthers(std::vector<CByteReader> objects);
     void ReadObject(CByteReader& in);
     void ReadMesh(CByteReader& in, const std::string& name);
     CRef<C3DPointList> ReadPoints(CByteReader& in);
@@ -109,6 +110,7 @@ bool CSceneReader::Read(CByteReader in) {
         default: break;
         }
     }
+    TellOfOthers(objects);
     for (CByteReader& object : objects) {
         if (ShouldCancelThread()) return false;
         ReadObject(object);
@@ -162,6 +164,16 @@ void CSceneReader::ReadShape(CByteReader& in, const C3DTPoint<float>& origin) {
     }
     if (isClosed) points->Add(*points->GetFirst());
     AddNamedNode(m_scene, nullptr, MakeCurve(points.Detach()), {});
+}
+
+/// Of the objects that are no meshes.
+void CSceneReader::TellOfOthers(std::vector<CByteReader> objects) {
+    int count = 0;
+    for (CByteReader& object : objects) {
+        object.ZeroEnded();
+        ForChunks(object, [&](StudioChunk id, CByteReader&) { count += id == LIGHT || id == CAMERA; });
+    }
+    if (count > 0) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LIGHTS_AND_CAMERAS, count));
 }
 
 // --- Meshes

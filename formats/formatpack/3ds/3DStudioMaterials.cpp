@@ -132,6 +132,8 @@ void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene)
     material.SetSpecularColor(0, specular);
     material.SetSpecularFactor(0, shininess);
     material.SetTransparencyFactor(0, transparency);
+    if (CMaterialMap* const texture = material.GetDiffuseMaps()) // only an opacity map makes holes
+        texture->SetFlag(MAP_IGNORE_ALPHA, !material.GetTransparencyMaps());
     material.SetName(name);
 }
 

@@ -142,6 +142,8 @@ uint32_t AddMaterial(C3DScene& scene, const Description& description) {
     material->SetTransparencyFactor(0, 1 - description.opacity.value_or(byTr));
     for (const auto& [type, fileName] : description.maps)
         material->AddMaterialMap(fileName, kWavefrontTextureChannel, type, PROJECTION_UV);
+    if (CMaterialMap* const texture = material->GetDiffuseMaps()) // only "map_d" makes holes
+        texture->SetFlag(MAP_IGNORE_ALPHA, !material->GetTransparencyMaps());
     material->SetExtras({kWavefrontClass, description.extras});
     return material->GetMaterialID();
 }

@@ -5,6 +5,8 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <fstream>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -101,6 +103,20 @@ TEST_F(DesktopProgram, SavesWhatTheCommandLineMakesAlsoAfterAFullDisk) {
 
     ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj theirs.obj --faces 7336 --freeze rock"));
     EXPECT_EQ(folder.Compare("ours.obj", "theirs.obj"), "");
+}
+
+TEST_F(DesktopProgram, OpensAnotherModelWhileACancelledReadingStillRuns) {
+    const std::string pipe = folder.Path() / "slow.obj"; // read once something is written into it
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    Start("-us slow.obj");
+    ASSERT_TRUE(Sees("Ombrevax"));
+    Press("Escape ctrl+o");
+    ASSERT_TRUE(Sees("Open.*"));
+    Enter("lighthouse.obj");
+    ASSERT_TRUE(Sees("lighthouse.obj - Ombrevax"));
+    std::ofstream(pipe) << "v 0 0 0\n";
+    Press("alt+F4");
+    Quit();
 }
 
 TEST_F(DesktopProgram, ReducesABatchWithADamagedFileToTwoLevels) {

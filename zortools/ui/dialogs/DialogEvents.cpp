@@ -26,7 +26,8 @@ constexpr int kMostSteppedDecimals = 7;
 template <class... Kinds> bool Is(const QObject* object) { return (qobject_cast<const Kinds*>(object) || ...); }
 
 /// The number of the text, one step on: whole units for up to one decimal, else in the last decimal but one.
-std::optional<QString> Step(const QString& text, int direction) {
+std::optional<QString> Step(QString text, int direction) {
+    text.replace(',', '.');
     static const QRegularExpression pattern(R"(^\s*([-+]?\d*)(?:\.(\d*))?)");
     const auto match = pattern.match(text);
     bool scanned = false;

@@ -26,8 +26,9 @@ bool IsEdit(const QWidget* control) {
            qobject_cast<const QPlainTextEdit*>(control) || qobject_cast<const QTextEdit*>(control);
 }
 
-/// The number that the text begins with.
-template <class T> std::optional<T> Scan(const CString& typed) {
+/// The number that the text begins with. Decimals follow a point or a comma, whatever the language.
+template <class T> std::optional<T> Scan(CString typed) {
+    typed.Replace(L',', L'.');
     const std::string text = ToUtf8(typed);
     const char* first = text.data();
     const char* last = first + text.size();

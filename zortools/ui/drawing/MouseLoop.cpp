@@ -7,11 +7,18 @@
 
 namespace {
 
+/// Holds mouse and keyboard only until it is told to end: a message box may have opened meanwhile, which keeps `exec`
+/// from returning and needs both.
 class CMouseLoop : public QEventLoop {
 public:
     enum Result { kDone, kCancelled };
 
-    CMouseLoop(CWnd* wnd, const std::function<bool(const QMouseEvent&)>& onMouse) : m_wnd(wnd), m_onMouse(onMouse) {
+    CMouseLoop(CWnd* wnd, const std::function<bool(const QMouseEvent&)>& onMouse)
+        : m_wnd(wnd), m_onMouse(onMouse), m_hadMouse(QWidget::mouseGrabber() == wnd),
+          m_wasTracking(wnd->hasMouseTracking()) {
+        wnd->setMouseTracking(true);
+        wnd->grabMouse();
+        wnd->grabKeyboard();
         wnd->installEventFilter(this);
         connect(wnd, &QObject::destroyed, this, [this] { End(kCancelled); });
     }
@@ -29,6 +36,7 @@ private:
             return true;
         case QEvent::ShortcutOverride: event->accept(); return true;
         case QEvent::Hide:
+        case QEvent::WindowBlocked:
         case QEvent::WindowDeactivate: End(kDone); return false;
         default:
             if (QWidget::mouseGrabber() != m_wnd) End(kDone);
@@ -45,11 +53,17 @@ private:
 
     void End(Result result) {
         m_ended = true;
+        if (m_wnd) {
+            m_wnd->releaseKeyboard();
+            if (!m_hadMouse) m_wnd->releaseMouse();
+            m_wnd->setMouseTracking(m_wasTracking);
+        }
         exit(result);
     }
 
-    CWnd* m_wnd;
+    const QPointer<QWidget> m_wnd;
     const std::function<bool(const QMouseEvent&)>& m_onMouse;
+    const bool m_hadMouse, m_wasTracking;
     bool m_ended = false;
 };
 
@@ -58,14 +72,5 @@ private:
 bool RunMouseLoop(CWnd* wnd, const std::function<bool(const QMouseEvent&)>& onMouse) {
     if (!wnd->isVisible()) return false; // no input would ever come
     const QPointer<QWidget> alive(wnd);
-    const bool hadMouse = QWidget::mouseGrabber() == wnd, wasTracking = wnd->hasMouseTracking();
-    wnd->setMouseTracking(true);
-    wnd->grabMouse();
-    wnd->grabKeyboard();
-    const bool done = CMouseLoop(wnd, onMouse).exec() == CMouseLoop::kDone;
-    if (!alive) return false;
-    wnd->releaseKeyboard();
-    if (!hadMouse) wnd->releaseMouse();
-    wnd->setMouseTracking(wasTracking);
-    return done;
+    return CMouseLoop(wnd, onMouse).exec() == CMouseLoop::kDone && alive;
 }

@@ -16,6 +16,11 @@ public:
     using QSplitterHandle::QSplitterHandle;
 
 private:
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowDeactivate) EndDrag();
+        return QSplitterHandle::event(event);
+    }
+
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         CCustomVisualManager::OnFillSplitterBackground(&painter, *this, FromQt(contentsRect()));
@@ -39,8 +44,12 @@ private:
 
     void mouseReleaseEvent(QMouseEvent* event) override {
         if (event->button() != Qt::LeftButton) return;
-        releaseKeyboard();
         QSplitterHandle::mouseReleaseEvent(event);
+        EndDrag();
+    }
+
+    void EndDrag() {
+        releaseKeyboard();
         CCustomFrameWnd* frame = CCustomFrameWnd::FindFrame(this);
         if (!std::exchange(m_sizesBefore, {}).isEmpty() && frame)
             QMetaObject::invokeMethod(frame, &CCustomFrameWnd::SplitterSizeChanged, Qt::QueuedConnection);

@@ -78,7 +78,7 @@ TEST_F(ViewTest, ShowsMaterialsTexturesAndColoursWhereTheyBelong) {
             texture.setPixelColor(x, y, y < 8 ? (x < 8 ? Qt::red : Qt::green) : (x < 8 ? Qt::blue : Qt::transparent));
     ASSERT_TRUE(texture.save((folder.Path() / "picture.png").c_str()));
     folder.Write("model.mtl",
-                 "newmtl red\nKd 1 0 0\nnewmtl picture\nKd 1 1 1\nmap_Kd picture.png\n"
+                 "newmtl red\nKd 1 0 0\nnewmtl picture\nKd 1 1 1\nmap_Kd picture.png\nmap_d picture.png\n"
                  "newmtl lost\nKd 0 1 0\nmap_Kd nowhere.png\nnewmtl dim\nKd 0.1 0.1 0.1\nmap_Kd picture.png\n");
     const std::string mapped = kSquare + "vt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\n";
     const struct {
@@ -89,7 +89,7 @@ TEST_F(ViewTest, ShowsMaterialsTexturesAndColoursWhereTheyBelong) {
         {"no material", kSquare + "f 1 2 3 4\n", "----"},
         {"seen from behind", kSquare + "usemtl red\nf 4 3 2 1\n", "rrrr"},
         {"texture with a hole", mapped + "usemtl picture\nf 1/1 2/2 3/3 4/4\n", "rgbw"},
-        {"texture of a dark material", mapped + "usemtl dim\nf 1/1 2/2 3/3 4/4\n", "rgbw"},
+        {"texture of a dark, opaque material", mapped + "usemtl dim\nf 1/1 2/2 3/3 4/4\n", "rgbk"},
         {"missing texture", mapped + "usemtl lost\nf 1/1 2/2 3/3 4/4\n", "gggg"},
         {"vertex colours", "v 0 0 0 0 0 1\nv 1 0 0 0 0 1\nv 1 1 0 1 0 0\nv 0 1 0 1 0 0\nf 1 2 3 4\n", "rrbb"},
         {"concave face", kSquare + "v 0.5 0.5 0\nv 1 0.5 0\nv 0.5 1 0\nf 1 2 6 5 7 4\n", "-w--"},
@@ -134,6 +134,11 @@ TEST_F(ViewTest, PlacesInstancesAndTintsWhatIsLeftOut) {
     first->SetFlag(NODE_HIDDEN, true);
     addCopy(0, 0, 1);
     EXPECT_EQ(Quarters(Draw(*scene)), "--wb");
+
+    CDrawSceneMaker maker;
+    EXPECT_EQ(maker.Make(*scene)->placings.size(), 1u);
+    maker.ShowHidden(true);
+    EXPECT_EQ(maker.Make(*scene)->placings.size(), 2u) << "the hidden node and its copy";
 }
 
 TEST_F(ViewTest, DrawsTheEdgesOfFacesButNotOfTheirTriangles) {

@@ -61,11 +61,16 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
     answers.Then([](QWidget& wizard) {
         EXPECT_EQ(GetControlText(OnPage(wizard, CSourcesPage::kCount)), L"Models: 2");
         Click(Next(wizard));
+        const auto understand = [&](const char* levels) {
+            Fill(OnPage(wizard, CLevelsPage::kLevels), QString(levels) + " ");
+            return ToUtf8(GetControlText(OnPage(wizard, CLevelsPage::kUnderstood)));
+        };
         for (const char* wrong : {"", "50 x", "101"}) {
-            Fill(OnPage(wizard, CLevelsPage::kLevels), QString(wrong) + " ");
+            EXPECT_THAT(understand(wrong), HasSubstr("from 0 to 100")) << wrong;
             EXPECT_FALSE(Next(wizard)->isEnabled()) << wrong;
         }
-        Fill(OnPage(wizard, CLevelsPage::kLevels), "12,5");
+        EXPECT_EQ(understand("50,25;10"), "Levels: 3  (50%  ·  25%  ·  10%)");
+        EXPECT_EQ(understand("12.5"), "Levels: 1  (12.5%)");
         Click(Next(wizard));
         Click(OnPage(wizard, CResultsPage::kBeside));
         Click(OnPage(wizard, CResultsPage::kLog));
@@ -82,6 +87,29 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
     EXPECT_EQ(folder.Read("lighthouse.obj"), before);
     ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj theirs.obj --ratio 0.125"));
     EXPECT_EQ(folder.Compare("lighthouse-2.obj", "theirs.obj"), "");
+}
+
+TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {
+    const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
+    options.files = {folder.Write("a.obj", mesh), folder.Write("b.obj", mesh)};
+    folder.Write("a.stl", "mine");
+    options.flags |= BATCH_WITHOUT_LIST;
+    CBatchSettings settings;
+    settings.extension = L".stl";
+    record = settings.GetRecord();
+    CModalAnswers answers;
+    answers.Then([&](QWidget& wizard) {
+        Click(Next(wizard));
+        Click(Next(wizard));
+        Click(OnPage(wizard, CResultsPage::kBeside));
+        Click(Next(wizard));
+        EXPECT_TRUE(wizard.isVisible());
+        PressKey(Qt::Key_Escape);
+    });
+    answers.Press(IDNO);
+    EXPECT_FALSE(DoBatchOptimization(options));
+    EXPECT_THAT(answers.GetMessages().first().toStdString(), testing::AllOf(HasSubstr(": 1\n"), HasSubstr("/a.stl\n")));
+    EXPECT_EQ(folder.Read("a.stl"), "mine");
 }
 
 TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
@@ -101,6 +129,7 @@ TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
             if (run.typed) Fill(OnPage(wizard, CResultsPage::kFolder), ToQString(folder.File(run.typed)));
             Click(Next(wizard));
         });
+        if (folder.Has(std::string(run.results) + "a.obj")) answers.Press(IDYES);
         ASSERT_TRUE(DoBatchOptimization(options));
         EXPECT_EQ(ToUtf8(CBatchSettings(record).folder), (folder.Path() / run.results).native());
         EXPECT_TRUE(folder.Has(std::string(run.results) + "a.obj"));

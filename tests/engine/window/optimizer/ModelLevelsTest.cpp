@@ -1,5 +1,6 @@
 #include "engine/window/optimizer/ModelLevels.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneSize.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "tests/engine/window/WindowTest.h"
 
@@ -59,12 +60,41 @@ TEST_F(ModelLevelsTest, AreWhatTheCommandLineMakesWhateverWasComputedBefore) {
         {"--ratio 0 --max-error 0.5", {0}, [](auto& r) { r.settings.highestCost = 0.25f; }},
         {"--ratio 0.4 --merge-flat", {0.4}, [](auto& r) { r.settings.mergesCoplanar = true; }},
         {"--ratio 1", {1}, modes(0, 0)},
+        {"--ratio 1 --merge-points 0.05", {1}, [](auto& r) { r.settings.mergeDistance = 0.05f; }},
     };
     for (const auto& [options, level, change] : cases) {
         CLevelRecipe recipe;
         change(recipe);
         EXPECT_EQ(CompareWithCommandLine("lighthouse.obj", recipe, level, options), "") << options;
     }
+    ASSERT_TRUE(levels->GetMergedModel()); // which is then shown in place of the original
+    EXPECT_LT(levels->GetFullSize().faces, levels->GetModelSize().faces);
+    EXPECT_EQ(levels->GetFullSize().faces, CountTriangles(*levels->MakeResult({1})));
+}
+
+TEST_F(ModelLevelsTest, CountTheTrianglesOfPolygonsThatAreLeftOut) {
+    std::string model = "o quads\n";
+    constexpr int kSide = 20;
+    for (const char* object : {"", "o triangles\n"}) {
+        model += object;
+        for (int i = 0; i < kSide * kSide; ++i)
+            model += "v " + std::to_string(i % kSide) + " " + std::to_string(i * i % 7 * 0.1) + " " +
+                     std::to_string(i / kSide) + "\n";
+        for (int i = 1; i <= kSide * (kSide - 1); ++i) {
+            if (i % kSide == 0) continue;
+            const auto corner = [&](int at) { return " " + std::to_string(at + (*object ? kSide * kSide : 0)); };
+            const std::string first = "f" + corner(i) + corner(i + 1) + corner(i + kSide + 1);
+            model += first + (*object ? "\nf" + corner(i) + corner(i + kSide + 1) : "") + corner(i + kSide) + "\n";
+        }
+    }
+    folder.Write("both.obj", model);
+    levels.emplace(Read("both.obj"));
+    EXPECT_EQ(levels->GetModelSize().faces, 4 * 361);
+    CLevelRecipe recipe;
+    recipe.leftOut.objects = {Find(L"quads")};
+    EXPECT_EQ(CompareWithCommandLine("both.obj", recipe, {1000, kFaces}, "--faces 1000 --freeze quads"), "");
+    EXPECT_NEAR(levels->GetLevelSize().faces, 1000, 1);
+    EXPECT_EQ(levels->GetLevelSize().faces, CountTriangles(*levels->MakeResult({1000, kFaces})));
 }
 
 TEST_F(ModelLevelsTest, AreWhatTheCommandLineMakesOfOtherKindsOfMeshes) {

@@ -103,8 +103,17 @@ TEST_F(OptimizerWndTest, AChangedSettingAsksForAnotherComputationAndIsRemembered
     EXPECT_NEAR(info->optimizer->GetPlacedLevelInfo(MRINFO_CURRENT_FACES), 2000, 2);
     EXPECT_TRUE(info->optimizer->GetOptimizeMode() & OPTIMIZE_LOCK_POSITION);
 
+    // Not so a distance, which is meant for this model; and a section that holds a change comes up open.
+    EXPECT_FALSE(Get<CSettingsPanel>(CSettingsPanel::kMergeFlat)->isVisible());
+    for (const unsigned id : {CSettingsPanel::kMergesPoints, CSettingsPanel::kLimitsError, CSettingsPanel::kMergeFlat})
+        static_cast<QAbstractButton*>(Get<CSettingsPanel>(id))->click();
+    EXPECT_EQ(info->sheet->GetRecipe().settings.mergeDistance, 0);
     Open();
     EXPECT_TRUE(info->sheet->GetRecipe().settings.optimizeMode & OPTIMIZE_LOCK_POSITION);
+    EXPECT_EQ(info->sheet->GetRecipe().settings.mergeDistance, -1);
+    EXPECT_EQ(info->sheet->GetRecipe().settings.highestCost, -1);
+    EXPECT_TRUE(Get<CSettingsPanel>(CSettingsPanel::kMergeFlat)->isVisible());
+    EXPECT_FALSE(Get<CSettingsPanel>(CSettingsPanel::kLimitsError)->isVisible());
     Click(Get<CSettingsPanel>(CSettingsPanel::kDefaults));
     EXPECT_EQ(info->sheet->GetRecipe(), CLevelRecipe());
 }
@@ -207,6 +216,29 @@ TEST_F(OptimizerWndTest, ReplacingAModelKeepsWhatElseItsFileHolds) {
     Click(Apply());
     EXPECT_THAT(folder.Read("a.lxo"), EndsWith(unknownChunk));
     EXPECT_NEAR(Read("a.lxo")->GetFaceNbr(), 1000, 2);
+}
+
+TEST_F(OptimizerWndTest, ReplacingAModelFirstTellsWhatThatCosts) {
+    ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj a.x --ratio 0.1"));
+    folder.Write("a.x", folder.Read("a.x") + "\nAnimationSet Walk { }\n");
+    const std::string before = folder.Read("a.x");
+    Open("a.x");
+    info->window->SetRemarks(L"Left out: AnimationSet");
+    Compute();
+    Enter(CLevelPanel::kShare, "50");
+    CModalAnswers answers;
+    const auto replace = [](QWidget& dialog) {
+        Click(FindControl(&dialog, CSaveResultDlg::kReplace));
+        Click(FindControl(&dialog, IDOK));
+    };
+    answers.Then(replace).Press(IDNO).Then([&](QWidget& dialog) { // back to the choice
+        EXPECT_EQ(folder.Read("a.x"), before);
+        replace(dialog);
+    });
+    answers.Press(IDYES);
+    Click(Apply());
+    EXPECT_THAT(answers.GetMessages().first().toStdString(), HasSubstr("AnimationSet"));
+    EXPECT_NE(folder.Read("a.x"), before);
 }
 
 TEST_F(OptimizerWndTest, TheFormatsOptionsCountAndCanBeCancelledWithoutAWarning) {

@@ -185,8 +185,10 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
                       Chunk(0xA050, Chunk(0x0031, Values(0.25f))) + Chunk(0xA040, Chunk(0x0030, Values(int16_t(80))))) +
         ColorMaterial("Fence", Chunk(0xA210, Chunk(0xA300, Text("HOLES.JPG")))) + ColorMaterial("Wood", map(0, 0)) +
         ColorMaterial("Tilted", map(0x12, 45));
-    const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(editor + Tetrahedron("A", {0, 0, 0}))));
+    const std::string camera = Chunk(0x4000, Text("Camera") + Chunk(0x4700, std::string(32, '\0')));
+    const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(editor + Tetrahedron("A", {0, 0, 0}) + camera)));
     ASSERT_TRUE(scene);
+    EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning), L"Lights and cameras left out: 1\n");
     const auto get = [&](const wchar_t* name) -> const C3DMaterial& { return *scene->GetMaterialByName(name); };
     EXPECT_EQ(get(L"Plain").GetDiffuseColor(), (CRGBColor{0, 0, 0}));
     EXPECT_FLOAT_EQ(get(L"Plain").GetSpecularFactor(), 0.5f);
@@ -199,6 +201,7 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
     C3DTVector<float> scale, move;
     const CMaterialMap *wood = get(L"Wood").GetDiffuseMaps(), *tilted = get(L"Tilted").GetDiffuseMaps();
     EXPECT_EQ(wood->GetFileName(), L"WOOD.JPG");
+    EXPECT_TRUE(wood->IsFlagSet(MAP_IGNORE_ALPHA)) << "without an opacity map";
     wood->GetScale(0, scale), wood->GetTranslation(0, move);
     EXPECT_EQ(scale, C3DTVector<float>(1, 1, 0));
     EXPECT_EQ(move, C3DTVector<float>(0, -1, 0));

@@ -6,6 +6,7 @@
 #include "platform/core/VirtualKeys.h"
 
 #include <QAbstractScrollArea>
+#include <QMessageBox>
 #include <QPainter>
 #include <QScrollBar>
 #include <QTest>
@@ -208,6 +209,20 @@ TEST(ViewTracker, StaysInTheDocumentAndShadesTheRest) {
 
     view.DragTo({20, 20});
     EXPECT_FALSE(view.coord.InitTracker(CPoint(5, 5), 0, 1, 0, 0, kStyle, 0));
+}
+
+TEST(Tracker, GivesUpMouseAndKeyboardForAMessageBox) {
+    CPictureView view({1000, 1000});
+    CModalAnswers answers;
+    answers.Then([](QWidget& box) {
+        EXPECT_FALSE(QWidget::mouseGrabber());
+        EXPECT_FALSE(QWidget::keyboardGrabber());
+        box.close();
+    });
+    QTimer::singleShot(0, &view, [&] { QMessageBox::warning(&view, "Picture", "This picture is damaged."); });
+    CZorTracker tracker({}, kStyle);
+    tracker.TrackRubberBand(view.viewport(), {10, 10}, true);
+    EXPECT_FALSE(tracker.IsTracking());
 }
 
 }

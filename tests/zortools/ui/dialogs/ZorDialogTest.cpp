@@ -168,6 +168,7 @@ TEST_F(ZorDialog, ScansNumbersAndAppliesBounds) {
     const auto real = [&](float& value) { dialog.ExchangeFloat(kCount, value, 2, 0, 0, BOUND_REFUSE); };
     for (const wchar_t* text : {L"nan", L"inf", L"1e60", L""}) EXPECT_EQ(Read(text, 7.f, real), "7!") << ToUtf8(text);
     EXPECT_EQ(Read(L"2.5e1x", 7.f, real), "25");
+    EXPECT_EQ(Read(L"0,75", 7.f, real), "0.75");
 }
 
 TEST_F(ZorDialog, LeavesTypedTextAloneUntilTheFocusGoes) {

@@ -7,6 +7,7 @@
 #include "zortools/ui/frames/FramePanel.h"
 
 #include <QListWidget>
+#include <QMessageBox>
 #include <QToolButton>
 #include <gtest/gtest.h>
 
@@ -40,6 +41,16 @@ TEST(Splitter, TellsOfAcceptedDragsAndKeepsAConstraint) {
     PressKey(Qt::Key_Escape);
     ReleaseMouse(bar);
     EXPECT_EQ(top->height(), start + 40);
+    EXPECT_EQ(told, 1);
+
+    PressMouse(bar);
+    CModalAnswers answers;
+    answers.Then([](QWidget& box) {
+        EXPECT_FALSE(QWidget::keyboardGrabber());
+        box.close();
+    });
+    QMessageBox::warning(&frame, "Picture", "This picture is damaged.");
+    ReleaseMouse(bar);
 
     splitter->SetConstraintHeight(1, 120);
     frame.showNormal();
@@ -48,7 +59,7 @@ TEST(Splitter, TellsOfAcceptedDragsAndKeepsAConstraint) {
     Drag(bar, {20, 4}, {20, 44});
     const int rest = splitter->height() - 9 - 120;
     EXPECT_EQ(splitter->sizes(), QList<int>({rest, 120}));
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(told, 2);
 
     frame.SetActiveView(top);
     auto* other = new QWidget;
