@@ -34,7 +34,7 @@ IntCoord CIntCoordMap::GetCell(const C3DTPoint<double>& place) const {
         const double cells = offset / (2 * m_distance), size = std::abs(cells);
         if (size < kFar) return int(std::floor(cells));
         // Out there the steps between coordinates are wider than cells, so the cells follow those steps.
-        const int index = kFar + std::bit_cast<int>(float(size)) - std::bit_cast<int>(float(kFar));
+        const int index = kFar + (std::bit_cast<int>(float(size)) - std::bit_cast<int>(float(kFar)));
         return cells < 0 ? -index : index;
     };
     return {getIndex(place.x), getIndex(place.y), getIndex(place.z)};
