@@ -5,8 +5,10 @@
 #include "engine/reduction/workmesh/SymMatrix.h"
 #include "zortools/foundation/containers/LargeArray.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <limits>
 
 /// How firmly a point stays where it is: two points merge at the place of the one with the larger factor, or as near
 /// to it as its leeway asks.
@@ -118,6 +120,8 @@ struct CWorkMesh {
     double spread = 0;       ///< area times mean squared distance from its middle, before the reduction
 
     C3DTPoint<float> ToModel(float x, float y, float z) const {
-        return {x / scale + origin.x, y / scale + origin.y, z / scale + origin.z};
+        static constexpr double kFarthest = std::numeric_limits<float>::max(); // a point may move out of a huge model
+        const auto bound = [](double place) { return std::clamp(place, -kFarthest, kFarthest); };
+        return {bound(x / scale + origin.x), bound(y / scale + origin.y), bound(z / scale + origin.z)};
     }
 };
