@@ -70,6 +70,8 @@ constexpr TextEntry kTexts[] = {
      L"Le modèle répète ses composants sans rapport avec sa taille"},
     {9171, L"These parts of the file were left out: %s", L"Ces parties du fichier ont été omises : %s"},
     {9172, L"hidden objects", L"objets cachés"},
+    {9173, L"opacity", L"opacité"},
+    {9175, L"exact colors", L"couleurs exactes"},
     {9196, L"Merging coplanar  faces", L"Fusion des faces coplanaires"},
     {9197, L"Merging confused points", L"Fusion des points confondus"},
     {9198, L"Merging...", L"Fusion..."},

@@ -81,8 +81,11 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
 
     CinemaDocContext context{c4d::Document::Create()};
     CWarnings warnings(options);
-    if (!std::ranges::all_of(GetMaterials(*scene), [](const C3DMaterial* each) { return FitsTextureTag(*each); }) &&
-        !ApplyTextureTransforms(*scene, true))
+    const std::vector<const C3DMaterial*> materials = GetMaterials(*scene);
+    const bool areKept =
+        std::ranges::all_of(materials, [](const C3DMaterial* each) { return FitsTextureTag(*each); }) ||
+        ApplyTextureTransforms(*scene, true);
+    if (!areKept || !std::ranges::all_of(materials, [](const C3DMaterial* each) { return HasOneUvChannel(*each); }))
         warnings.Add(9161, LoadStringW(9166));
     if (!ExportScene(*scene, fileName, context, warnings)) {
         GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_DEEP), &options);

@@ -88,6 +88,7 @@ void CMaterialImport::ImportMaterial(c4d::Node& source) {
     ImportChannels(source, material);
     material.SetFlag(MATERIAL_UNTINTED);
     ImportMaps(source, material);
+    if (!GetBitmapFile(source, c4d::SHADER_BUMP).empty()) m_warnings.List(TEXT_BUMPS_LEFT_OUT, GetLabel(source));
 }
 
 unsigned CMaterialImport::ChooseMaterial(std::vector<CVariant>& variants, const CMapping& mapping, c4d::Node& source) {

@@ -34,6 +34,8 @@ constexpr TextEntry kTexts[] = {
      L"Ces objets auraient trop de faces et ont été ignorés : %s"},
     {TEXT_OTHER_MATERIALS, L"These are no standard materials, and only their names were read: %s",
      L"Ces matériaux ne sont pas standard, seuls leurs noms ont été lus : %s"},
+    {TEXT_BUMPS_LEFT_OUT, L"The bump maps of these materials were left out: %s",
+     L"Le relief de ces matériaux a été ignoré : %s"},
     {TEXT_COLORS_LOST, L"The vertex colors of these objects are not written: %s",
      L"Les couleurs des sommets de ces objets ne sont pas écrites : %s"},
     {TEXT_TAGS_DROPPED,

@@ -89,6 +89,11 @@ void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& op
     warnings.Report();
 }
 
+void ReportLostOpacity(const C3DScene& scene, CIoOptions& log) {
+    if (std::ranges::any_of(GetMaterials(scene), [](const C3DMaterial* each) { return each->GetTransparencyFactor(); }))
+        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_OPACITY)));
+}
+
 std::string ToLineText(const CString& name) {
     std::string text = ToUtf8(name);
     std::replace_if(

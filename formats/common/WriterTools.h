@@ -35,6 +35,9 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
 /// The same for all meshes of a scene, and for hidden objects unless the format can hide them.
 void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide = false);
 
+/// For formats without opacity: tells the user when a material is not opaque.
+void ReportLostOpacity(const C3DScene& scene, CIoOptions& log);
+
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
 

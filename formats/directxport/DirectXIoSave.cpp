@@ -53,11 +53,20 @@ void AddFaces(XMesh& mesh, const C3DGeomObject& object, const C3DScene& scene, c
     }
 }
 
-/// For each point the value of the last corner there that has one.
+/// The colours of the materials, at the last face of each point.
+std::vector<XColor> GetMaterialColors(const XMesh& mesh, size_t pointCount) {
+    std::vector<XColor> colors(pointCount, {1, 1, 1, 1});
+    auto corner = mesh.corners.begin();
+    for (size_t face = 0; face < mesh.sizes.size(); face++)
+        for (uint32_t i = 0; i < mesh.sizes[face]; i++)
+            colors[size_t(*corner++)] = mesh.materials[mesh.attributes[face]].diffuse;
+    return colors;
+}
+
+/// Each point takes the value of the last corner there that has one.
 template <class Value>
-std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& channel, const Value& missing,
+std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& channel, std::vector<Value> values,
                                   auto getValue) {
-    std::vector<Value> values(size_t(object.GetPointNbr()), missing);
     const CFaceList &mesh = *object.GetFaceList(), &faces = *channel.GetFaceList();
     for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
         if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
@@ -97,11 +106,13 @@ void AddChannels(XMesh& mesh, const C3DGeomObject& object, CSceneExportOptions& 
     };
     const auto getColor = [](const CPt* value) { return ToXColor(static_cast<const CVCPoint*>(value)->color); };
     const CDependentChannels& channels = *object.GetChannels();
+    const auto pointCount = size_t(object.GetPointNbr());
     const std::vector<const CChannel*> textureSets = GetTextureChannels(object);
     for (const CChannel* channel : textureSets | std::views::take(XMesh::kMostTextureSets))
-        mesh.textureSets.push_back({2, GetPointValues(object, *channel, XVector(), getCoordinate)});
+        mesh.textureSets.push_back(
+            {2, GetPointValues(object, *channel, std::vector<XVector>(pointCount), getCoordinate)});
     if (const CChannel* channel = channels.GetChannelByIndex(0, CHANNEL_VC, true))
-        mesh.colors = GetPointValues(object, *channel, XColor{1, 1, 1, 1}, getColor);
+        mesh.colors = GetPointValues(object, *channel, GetMaterialColors(mesh, pointCount), getColor);
 
     unsigned lost = 0;
     if (textureSets.size() > XMesh::kMostTextureSets) lost |= CHANNEL_UVW;

@@ -2,12 +2,15 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/WriterTools.h"
 #include "formats/formatpack/dxf/DxfCodes.h"
 #include "formats/formatpack/dxf/DxfColors.h"
 #include "formats/formatpack/dxf/DxfIo.h"
 #include "formats/formatpack/dxf/DxfNames.h"
 #include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <charconv>
@@ -211,6 +214,13 @@ void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& o
     Add(KEYWORD, "SEQEND");
 }
 
+/// Whether the nearest colour of the palette is visibly another one.
+bool HasOtherColor(const C3DMaterial* material) {
+    constexpr int kVisible = 8;
+    const CRGBColor own = material->GetDiffuseColor(), written = GetDxfColor(FindDxfColor(own));
+    return std::max({std::abs(own.r - written.r), std::abs(own.g - written.g), std::abs(own.b - written.b)}) > kVisible;
+}
+
 }
 
 void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
@@ -219,7 +229,10 @@ void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
                             EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
 }
 
-bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&) {
+bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
+    ReportLostOpacity(*scene, options);
+    if (std::ranges::any_of(GetMaterials(*scene), HasOtherColor))
+        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_EXACT_COLORS)));
     CParserFile file(fileName, CParserFile::WRITE);
     CWriter writer(file, *scene);
     writer.WriteLayers();

@@ -210,6 +210,7 @@ private:
     template <class Body> void ForEachBlock(const Body& body);
     void CreateLists();
     void CollectColors();
+    CRef<CFaceList> GetColorFaces(const CFaceList& mesh) const;
     void ReadBlock(Block& block);
     void ReadPoint(CWavefrontText& text, Block& block, size_t point);
     void ReadFace(CWavefrontText& text, const Run& run, size_t face, const PerKind<size_t>& read) const;
@@ -221,6 +222,7 @@ private:
     CValues<CUVWPointList> m_textures;
     CValues<C3DVectorList> m_normals;
     CValues<CVCPointList> m_colors;
+    std::vector<char> m_isColored; // by point
 };
 
 void CReader::CutIntoBlocks(std::string_view text) {
@@ -369,12 +371,25 @@ void CReader::CollectColors() {
         return value < 0 ? 255 : ToInt<uint8_t>(std::round(value * scale));
     };
     m_colors.SetSize(m_counts[POINT]);
+    m_isColored.resize(m_counts[POINT]);
     for (const Block& block : m_blocks)
         for (size_t i = 0; i < block.counts[POINT]; i++) {
             const C3DTPoint<float> color = block.colors.empty() ? kNoColor : block.colors[i];
             m_colors.GetValues()[block.before[POINT] + i] =
                 CRGBColor{toByte(color.x), toByte(color.y), toByte(color.z)};
+            m_isColored[block.before[POINT] + i] = color.x >= 0;
         }
+}
+
+/// A face that has no coloured point shows its material. Null for files without colours.
+CRef<CFaceList> CReader::GetColorFaces(const CFaceList& mesh) const {
+    if (m_isColored.empty()) return {};
+    CRef<CFaceList> faces(new CVCFaceList);
+    *faces = mesh;
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
+        if (std::ranges::none_of(mesh.GetCorners(face), [this](int point) { return m_isColored[size_t(point)]; }))
+            faces->GetFlags()[face] |= FACE_SKIPPED;
+    return faces;
 }
 
 bool HasValues(const CRef<CFaceList>& faces) {
@@ -390,18 +405,15 @@ void AddChannel(C3DObject& object, CChannel* channel, CFaceList* faces, Values& 
 }
 
 void CReader::AddTo(C3DScene& scene) {
-    const bool hasColors = std::ranges::any_of(m_blocks, [](const Block& block) { return !block.colors.empty(); });
-    if (hasColors) CollectColors();
+    if (std::ranges::any_of(m_blocks, [](const Block& block) { return !block.colors.empty(); })) CollectColors();
     const bool isOnlyMesh = m_meshes.size() == 1;
     for (Mesh& mesh : m_meshes) {
         auto* object = new C3DObject;
         AddNamedNode(scene, nullptr, object, mesh.name);
 
-        if (hasColors) {
-            CFaceList* faces = new CVCFaceList;
-            *faces = *mesh.faces[POINT];
+        if (CRef<CFaceList> faces = GetColorFaces(*mesh.faces[POINT]); HasValues(faces)) {
             auto* channel = new CVCChannel;
-            AddChannel(*object, channel, faces, m_colors, isOnlyMesh);
+            AddChannel(*object, channel, faces.Detach(), m_colors, isOnlyMesh);
             object->SetGlobalVCChannel(channel->GetChannelID(), 1);
         }
         if (HasValues(mesh.faces[TEXTURE])) {

@@ -206,8 +206,8 @@ void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
 }
 
 void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_forcedFlags =
-        EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
+    options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_UNIQUE_NAMES |
+                            EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY | 32;
     options.m_extrasFormat = kWavefrontClass;

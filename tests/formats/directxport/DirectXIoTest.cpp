@@ -255,7 +255,7 @@ TEST_F(DirectXIo, WhatTheMeshesOfASceneLookLikeComesBack) {
         }
     EXPECT_THAT(looks, testing::UnorderedElementsAre(testing::Pair("50 25 0 100 200 300 60 0 80 25", 3),
                                                      testing::Pair("0 0 0 100 200 300 0 0 100 25", 3),
-                                                     testing::Pair("0 0 0 25500 25500 25500 0 0 100 0", 6)));
+                                                     testing::Pair("0 0 0 19200 19200 19200 0 0 100 0", 6)));
 }
 
 TEST_F(DirectXIo, AllMeshesBecomeOneAndLostCurvesAreTold) {

@@ -1,0 +1,325 @@
+#include "3dzor/mesh/math/PolygonTriangulator.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
+#include "tests/3dzor/scene/TinyScene.h"
+#include "tests/formats/FormatTest.h"
+#include "zortools/foundation/files/FilePath.h"
+
+#include <map>
+#include <regex>
+
+namespace {
+
+using Position = C3DTPoint<float>;
+
+// The scene that every format gets
+
+constexpr unsigned kFirstSet = 11, kSecondSet = 12;
+
+template <class Channel, class Value>
+void AddChannel(C3DGeomObject& object, uint32_t id, const std::vector<Value>& values, const TinyFaces& faces) {
+    auto* channel = new Channel(id);
+    channel->GetPointList()->SetSize(int(values.size()));
+    std::ranges::copy(values, static_cast<Value*>(channel->GetPointList()->ElementAt(0)));
+    channel->GetFaceList()->SetSize(int(faces.size()), 3);
+    CFace face;
+    for (unsigned i = 0; channel->GetFaceList()->GetFace(i, face); i++) face.SetCorners(faces[i]);
+    object.AddChannel(channel);
+}
+
+/// A closed block over an L, whose floor and roof are concave.
+C3DObject* MakeBlock(const C3DMaterial& material) {
+    std::vector<Position> points;
+    for (const int z : {0, 1})
+        for (const auto& [x, y] : {std::pair(0, 0), {3, 0}, {3, 1}, {1, 1}, {1, 2}, {0, 2}})
+            points.push_back({x, y, z});
+    TinyFaces faces{{5, 4, 3, 2, 1, 0}, {6, 7, 8, 9, 10, 11}};
+    for (int i = 0; i < 6; i++) faces.push_back({i, (i + 1) % 6, (i + 1) % 6 + 6, i + 6});
+    C3DObject* block = MakeMesh(points, faces);
+    std::ranges::fill(block->GetFaceList()->GetMaterials(), material.GetMaterialID());
+    return block;
+}
+
+/// One value for each corner, made from the place of the corner and the index of its face.
+template <class Channel, class Value, class Make> void AddCornerValues(C3DObject& object, uint32_t id, Make make) {
+    std::vector<Value> values;
+    TinyFaces faces = GetFaces(object);
+    for (size_t face = 0; face < faces.size(); face++)
+        for (int& corner : faces[face]) {
+            values.push_back(make(*object.GetPointList()->ElementAt(corner), face));
+            corner = int(values.size()) - 1;
+        }
+    AddChannel<Channel>(object, id, values, faces);
+}
+
+void AddCoordinates(C3DObject& object, uint32_t id, float scale) {
+    AddCornerValues<CUVWChannel, CUVWPoint>(object, id, [&](const Position& p, size_t face) {
+        // Not the same in any two directions, and affine on each face
+        return face < 2 ? CUVWPoint(scale * p.x / 4, scale * p.y / 3, 0)
+                        : CUVWPoint(scale * (p.x + p.y) / 5, scale * p.z * 0.8f, 0);
+    });
+}
+
+C3DMaterial& AddMaterial(C3DScene& scene, const wchar_t* name, CRGBColor color) {
+    C3DMaterial& material = *scene.CreateNewMaterial();
+    material.SetName(name);
+    material.SetDiffuseColor(0, color);
+    return material;
+}
+
+CRef<C3DScene> MakeEverything(const TemporaryFolder& folder) {
+    CRef<C3DScene> scene(C3DScene::Create());
+    scene->SetFilename(CFileNameSpec(folder.File("source/everything.obj"), 0));
+    const CRGBColor white{255, 255, 255, 255};
+
+    C3DMaterial& tiled = AddMaterial(*scene, L"Tiled", white);
+    CMaterialMap& tiles = *tiled.AddMaterialMap(L"tiles.png", kFirstSet, MAP_DIFFUSE, PROJECTION_UV);
+    tiles.SetScale(0, {2, 3, 1});
+    tiles.SetTranslation(0, {0.25f, 0.125f, 0});
+    tiles.SetRotation(0, CQuaternion({0, 0, 1}, 0.5));
+    C3DObject* block = MakeBlock(tiled);
+    AddCoordinates(*block, kFirstSet, 1);
+    auto* mirrored = AddNode(*scene, L"Mirrored", block);
+    mirrored->CreateKey<C3DVectorKey>(0, kScaleKey).SetVector({-1, 1, 1});
+    Move(mirrored, -2, 0, 0);
+    auto* stretched = AddNode(*scene, L"Stretched", scene->CreateObjectInstance(block));
+    stretched->CreateKey<C3DVectorKey>(0, kScaleKey).SetVector({1, 2, 3});
+    stretched->CreateKey<C3DRotateKey>(0, kRotationKey).SetRotation(0.5, {0, 0, 1});
+
+    C3DMaterial& bumpy = AddMaterial(*scene, L"Bumpy", white);
+    bumpy.AddMaterialMap(L"tiles.png", kFirstSet, MAP_DIFFUSE, PROJECTION_UV);
+    bumpy.AddMaterialMap(L"bumps.png", kSecondSet, MAP_BUMP, PROJECTION_UV);
+    C3DObject* twoSets = MakeBlock(bumpy);
+    AddCoordinates(*twoSets, kFirstSet, 1);
+    AddCoordinates(*twoSets, kSecondSet, 0.5f);
+    Move(AddNode(*scene, L"Two sets", twoSets), 10, 0, 0);
+
+    C3DMaterial& projected = AddMaterial(*scene, L"Projected", white);
+    projected.AddMaterialMap(L"tiles.png", unsigned(-1), MAP_DIFFUSE, PROJECTION_PLANAR)->SetAxis(MAP_AXIS_Z);
+    Move(AddNode(*scene, L"Projected", MakeBlock(projected)), 20, 0, 0);
+
+    C3DMaterial& black = AddMaterial(*scene, L"Black", {0, 0, 0, 255});
+    C3DObject* smooth = MakeBlock(black);
+    AddCornerValues<CSpecNormalChannel, C3DTVector<float>>(
+        *smooth, CChannel::kNewID, [](const Position& p, size_t face) {
+            C3DTVector<float> normal(p.x - 1, p.y - 1, 0); // round walls, and a hard edge around floor and roof
+            if (face < 2 || normal.Length() == 0) normal = {0, 0, face == 0 ? -1 : 1};
+            normal.Normalize();
+            return normal;
+        });
+    auto* hard = AddNode(*scene, L"Hard edge", smooth);
+    Move(hard, 30, 0, 0);
+    hard->CreateKey<C3DVectorKey>(0, kScaleKey).SetVector({1, 3, 1});
+
+    C3DMaterial& clear = AddMaterial(*scene, L"Half clear", {200, 100, 50, 255});
+    clear.SetTransparencyFactor(0, 0.5f);
+    Move(AddNode(*scene, L"Half clear", MakeBlock(clear)), 40, 0, 0);
+
+    C3DMaterial& plain = AddMaterial(*scene, L"Plain", white);
+    C3DObject* colored = MakeBlock(plain);
+    AddCornerValues<CVCChannel, CVCPoint>(*colored, 21, [](const Position&, size_t face) {
+        return CVCPoint({uint8_t(30 * face), uint8_t(255 - 30 * face), uint8_t(face % 2 * 255), 255});
+    });
+    colored->SetGlobalVCChannel(21, 1);
+    Move(AddNode(*scene, L"Colored", colored), 50, 0, 0);
+
+    auto* hidden = AddNode(*scene, L"Hidden", MakeBlock(clear));
+    hidden->SetFlag(NODE_HIDDEN, true);
+    Move(hidden, 60, 0, 0);
+    return scene;
+}
+
+// What one sees of a scene
+
+struct CLook {
+    Position place{};
+    C3DTVector<float> normal{};
+    std::array<Position, 2> inPicture{}; ///< of the colour and of the bumps
+    std::array<double, 3> color{};
+};
+struct CTriangle {
+    std::array<CLook, 3> corners;
+    std::array<std::string, 2> pictures;
+    double opacity;
+    bool isHidden;
+    std::string node;
+    C3DTVector<float> out;
+};
+
+template <class Value> const Value* GetValue(const CChannel* channel, size_t face, int corner) {
+    if (!channel || !channel->GetFaceList()->IsValid(face)) return nullptr;
+    const auto values = std::as_const(*channel->GetFaceList()).GetCorners(face);
+    return static_cast<const Value*>(channel->GetPointList()->ElementAt(values[size_t(corner)]));
+}
+
+std::vector<CTriangle> GetTriangles(const C3DScene& scene) {
+    std::vector<CTriangle> triangles;
+    const CRef<C3DScene> flat(scene.Copy(0, nullptr));
+    flat->GenerateUVW();
+    flat->ConvertToGlobalCoordinates(nullptr);
+    CPolygonTriangulator triangulator;
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = flat->GetFirstNode(OBJECT_POLYGON); pos;) {
+        const C3DSceneNode* node = flat->GetNextNode(object, pos);
+        const CChannel* normals = object->GetChannels()->GetSpecNormalChannel();
+        if (!normals) normals = object->GetPointNormalChannel();
+        const CChannel* colors = object->GetChannelByIndex(0, CHANNEL_VC);
+        const C3DFaceList& faces = *object->GetFaceList();
+        const auto points = std::as_const(*object->GetPointList()).GetPoints();
+        for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
+            const C3DMaterial* material = flat->GetMaterialByID(faces.GetMaterials()[face]);
+            for (const auto& corners : triangulator.Triangulate(faces.GetCorners(face), points)) {
+                CTriangle triangle{{},
+                                   {},
+                                   material ? 1 - material->GetTransparencyFactor() : 1.0,
+                                   node->IsFlagSet(NODE_HIDDEN),
+                                   ToUtf8(node->GetName()),
+                                   {}};
+                for (size_t i = 0; i < 3; i++) {
+                    CLook& look = triangle.corners[i];
+                    look.place = points[size_t(faces.GetCorners(face)[size_t(corners[i])])];
+                    if (const auto* normal = GetValue<C3DTVector<float>>(normals, face, corners[i]))
+                        look.normal = *normal;
+                    const auto* vertexColor = GetValue<CVCPoint>(colors, face, corners[i]);
+                    const CRGBColor color = vertexColor ? vertexColor->color // stands for the material's
+                                            : material  ? material->GetDiffuseColor()
+                                                        : CRGBColor();
+                    look.color = {color.r / 255.0, color.g / 255.0, color.b / 255.0};
+                    for (const size_t which : {0, 1}) {
+                        const CMaterialMap* map =
+                            material ? material->GetMaterialMap(which ? MAP_BUMP : MAP_DIFFUSE) : nullptr;
+                        if (!map) continue;
+                        // The name may have got a number.
+                        triangle.pictures[which] = ToUtf8(fileStripPath(map->GetBitmapPath(&scene)).Left(5));
+                        const CChannel* channel = object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
+                        if (!channel) channel = object->GetChannelByIndex(0, CHANNEL_UVW);
+                        const auto* value = GetValue<CUVWPoint>(channel, face, corners[i]);
+                        if (value)
+                            look.inPicture[which] = {Position(value->u, value->v, 0), GetTextureMatrix(*map, 0)};
+                        else
+                            triangle.pictures[which] += " without coordinates";
+                    }
+                }
+                const auto& [a, b, c] = triangle.corners;
+                triangle.out = Cross(b.place - a.place, c.place - a.place);
+                triangle.out.Normalize();
+                triangles.push_back(triangle);
+            }
+        }
+    }
+    return triangles;
+}
+
+/// The look of a triangle at a place in its plane, if the place lies within it.
+bool GetLookAt(const CTriangle& triangle, const Position& place, CLook& look) {
+    const auto& [a, b, c] = triangle.corners;
+    const C3DTVector<float> whole = Cross(b.place - a.place, c.place - a.place);
+    const double area = whole.Length();
+    if (area < 1e-9 || std::abs(Dot(place - a.place, triangle.out)) > 2e-3) return false;
+    const auto getShare = [&](const Position& from, const Position& to) {
+        return Dot(Cross(to - from, place - from), triangle.out) / area;
+    };
+    const double shares[3] = {getShare(b.place, c.place), getShare(c.place, a.place), getShare(a.place, b.place)};
+    if (std::ranges::any_of(shares, [](double share) { return share < -1e-3; })) return false;
+    look = {};
+    for (size_t i = 0; i < 3; i++) {
+        const CLook& corner = triangle.corners[i];
+        look.normal += corner.normal * shares[i];
+        for (const size_t which : {0, 1}) look.inPicture[which] += corner.inPicture[which] * shares[i];
+        for (size_t part = 0; part < 3; part++) look.color[part] += corner.color[part] * shares[i];
+    }
+    look.normal.Normalize();
+    return true;
+}
+
+bool IsSamePlace(const Position& a, const Position& b) {
+    const auto isWhole = [](double x) { return std::abs(x - std::round(x)) < 5e-3; };
+    return isWhole(a.x - b.x) && isWhole(a.y - b.y);
+}
+
+/// Each difference with the first place where it shows.
+std::map<std::string, std::string> Compare(const std::vector<CTriangle>& before, const std::vector<CTriangle>& after) {
+    std::map<std::string, std::string> differences;
+    for (const CTriangle& triangle : before) {
+        const auto& [a, b, c] = triangle.corners;
+        const Position place = (a.place * 0.5 + b.place * 0.3 + c.place * 0.2);
+        CLook wanted, look;
+        GetLookAt(triangle, place, wanted);
+        const auto found =
+            std::ranges::find_if(after, [&](const CTriangle& other) { return GetLookAt(other, place, look); });
+        const auto tell = [&](const char* what, bool isDifferent, const std::string& details = {}) {
+            if (isDifferent) differences.try_emplace(what, triangle.node + ' ' + details);
+        };
+        if (found == after.end()) {
+            tell(triangle.isHidden ? "hidden" : "surface", true, "is missing");
+            continue;
+        }
+        tell("side", Dot(triangle.out, found->out) < 0.99);
+        tell("normals", Dot(wanted.normal, look.normal) < 0.99);
+        tell("hidden", triangle.isHidden != found->isHidden);
+        tell("opacity", std::abs(triangle.opacity - found->opacity) > 0.01, std::to_string(found->opacity));
+        const char* kColors = triangle.node == "Colored" ? "vertex colors" : "colour";
+        for (size_t part = 0; part < 3; part++)
+            tell(kColors, std::abs(wanted.color[part] - look.color[part]) > 1.0 / 31, std::to_string(look.color[part]));
+        for (const size_t which : {0, 1}) {
+            const std::string name = which ? "bumps" : triangle.node == "Projected" ? "projected texture" : "texture";
+            const Position &here = look.inPicture[which], &there = wanted.inPicture[which];
+            tell(name.c_str(), triangle.pictures[which] != found->pictures[which], '"' + found->pictures[which] + '"');
+            tell(name.c_str(), !IsSamePlace(here, there),
+                 std::to_string(here.x) + ' ' + std::to_string(here.y) + " not " + std::to_string(there.x) + ' ' +
+                     std::to_string(there.y));
+        }
+    }
+    return differences;
+}
+
+class EveryFormat : public FormatTest, public testing::WithParamInterface<const char*> {};
+
+}
+
+TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
+    // A pixel is picture enough.
+    const unsigned char picture[] = {0x89, 'P',  'N',  'G',  '\r', '\n', 0x1A, '\n', 0,   0,    0,    13,   'I',  'H',
+                                     'D',  'R',  0,    0,    0,    1,    0,    0,    0,   1,    8,    2,    0,    0,
+                                     0,    0x90, 0x77, 0x53, 0xDE, 0,    0,    0,    12,  'I',  'D',  'A',  'T',  8,
+                                     0xD7, 0x63, 0xF8, 0xCF, 0xC0, 0,    0,    3,    1,   1,    0,    0x18, 0xDD, 0x8D,
+                                     0xB0, 0,    0,    0,    0,    'I',  'E',  'N',  'D', 0xAE, 0x42, 0x60, 0x82};
+    for (const char* name : {"source/tiles.png", "source/bumps.png"})
+        folder.Write(name, std::string(reinterpret_cast<const char*>(picture), sizeof picture));
+    const CRef<C3DScene> scene = MakeEverything(folder);
+    const auto before = GetTriangles(*scene);
+
+    const CString file = folder.File(std::string("result/model.") + GetParam());
+    std::filesystem::create_directory(folder.Path() / "result");
+    CSceneExportOptions options(EXPORT_HIDDEN_OBJECTS);
+    ASSERT_TRUE(C3DIo(CFileNameSpec(file, 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+    std::string warnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
+
+    std::map<std::string, std::string> lost{{"hidden", ""}, {"normals", ""}, {"opacity", ""}, {"bumps", ""}};
+    if (std::string(GetParam()) != "ply") { // which is only written
+        const CRef<C3DScene> back = Read(file);
+        ASSERT_TRUE(back);
+        warnings += ToUtf8(importLog.GetLogText(IoLogInfo::warning));
+        lost = Compare(before, GetTriangles(*back));
+    }
+    const std::map<std::string, std::string> words{
+        {"normals", "specified normals"},
+        {"hidden", "[Hh]idden"},
+        {"opacity", "opacity"},
+        {"vertex colors", "vertex colors"},
+        {"colour", "exact colors"},
+        {"texture", "texture coordinates"},
+        {"projected texture", "texture coordinates"},
+        {"bumps", "bump maps|only one colour image|that lie unlike|texture coordinates"},
+    };
+    for (const auto& [what, where] : lost) {
+        const auto known = words.find(what);
+        EXPECT_TRUE(known != words.end() && std::regex_search(warnings, std::regex(known->second)))
+            << what << ": " << where << "\nWarnings:\n"
+            << warnings;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, EveryFormat,
+                         testing::Values("obj", "3ds", "stl", "dxf", "cob", "wrl", "lwo", "skp", "lxo", "x", "xsi",
+                                         "c4d", "ply", "ma"),
+                         [](const auto& info) { return std::string(info.param); });
