@@ -137,18 +137,34 @@ struct CLook {
     std::array<double, 3> color{};
 };
 struct CTriangle {
-    std::array<CLook, 3> corners;
-    std::array<std::string, 2> pictures;
+    std::array<CLook, 3> corners{};
+    std::array<std::string, 2> pictures{};
     double opacity;
     bool isHidden;
     std::string node;
-    C3DTVector<float> out;
+    C3DTVector<float> out{};
 };
 
 template <class Value> const Value* GetValue(const CChannel* channel, size_t face, int corner) {
     if (!channel || !channel->GetFaceList()->IsValid(face)) return nullptr;
     const auto values = std::as_const(*channel->GetFaceList()).GetCorners(face);
     return static_cast<const Value*>(channel->GetPointList()->ElementAt(values[size_t(corner)]));
+}
+
+/// Finds the pictures of a material, and where a corner lies in them.
+void AddPictures(const C3DScene& scene, const C3DGeomObject& object, const C3DMaterial& material, size_t face,
+                 int corner, CLook& look, std::array<std::string, 2>& pictures) {
+    for (const size_t which : {0, 1}) {
+        const CMaterialMap* map = material.GetMaterialMap(which ? MAP_BUMP : MAP_DIFFUSE);
+        if (!map) continue;
+        pictures[which] = ToUtf8(fileStripPath(map->GetBitmapPath(&scene)).Left(5)); // the name may have got a number
+        const CChannel* channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
+        if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_UVW);
+        if (const auto* value = GetValue<CUVWPoint>(channel, face, corner))
+            look.inPicture[which] = {Position(value->u, value->v, 0), GetTextureMatrix(*map, 0)};
+        else
+            pictures[which] += " without coordinates";
+    }
 }
 
 std::vector<CTriangle> GetTriangles(const C3DScene& scene) {
@@ -166,38 +182,21 @@ std::vector<CTriangle> GetTriangles(const C3DScene& scene) {
         const C3DFaceList& faces = *object->GetFaceList();
         const auto points = std::as_const(*object->GetPointList()).GetPoints();
         for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-            const C3DMaterial* material = flat->GetMaterialByID(faces.GetMaterials()[face]);
+            const C3DMaterial defaults, *own = flat->GetMaterialByID(faces.GetMaterials()[face]);
+            const C3DMaterial& material = own ? *own : defaults;
             for (const auto& corners : triangulator.Triangulate(faces.GetCorners(face), points)) {
-                CTriangle triangle{{},
-                                   {},
-                                   material ? 1 - material->GetTransparencyFactor() : 1.0,
-                                   node->IsFlagSet(NODE_HIDDEN),
-                                   ToUtf8(node->GetName()),
-                                   {}};
+                CTriangle triangle{.opacity = 1 - material.GetTransparencyFactor(),
+                                   .isHidden = node->IsFlagSet(NODE_HIDDEN),
+                                   .node = ToUtf8(node->GetName())};
                 for (size_t i = 0; i < 3; i++) {
                     CLook& look = triangle.corners[i];
                     look.place = points[size_t(faces.GetCorners(face)[size_t(corners[i])])];
                     if (const auto* normal = GetValue<C3DTVector<float>>(normals, face, corners[i]))
                         look.normal = *normal;
                     const auto* vertexColor = GetValue<CVCPoint>(colors, face, corners[i]);
-                    const CRGBColor color = vertexColor ? vertexColor->color // stands for the material's
-                                            : material  ? material->GetDiffuseColor()
-                                                        : CRGBColor();
+                    const CRGBColor color = vertexColor ? vertexColor->color : material.GetDiffuseColor();
                     look.color = {color.r / 255.0, color.g / 255.0, color.b / 255.0};
-                    for (const size_t which : {0, 1}) {
-                        const CMaterialMap* map =
-                            material ? material->GetMaterialMap(which ? MAP_BUMP : MAP_DIFFUSE) : nullptr;
-                        if (!map) continue;
-                        // The name may have got a number.
-                        triangle.pictures[which] = ToUtf8(fileStripPath(map->GetBitmapPath(&scene)).Left(5));
-                        const CChannel* channel = object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
-                        if (!channel) channel = object->GetChannelByIndex(0, CHANNEL_UVW);
-                        const auto* value = GetValue<CUVWPoint>(channel, face, corners[i]);
-                        if (value)
-                            look.inPicture[which] = {Position(value->u, value->v, 0), GetTextureMatrix(*map, 0)};
-                        else
-                            triangle.pictures[which] += " without coordinates";
-                    }
+                    AddPictures(scene, *object, material, face, corners[i], look, triangle.pictures);
                 }
                 const auto& [a, b, c] = triangle.corners;
                 triangle.out = Cross(b.place - a.place, c.place - a.place);
@@ -257,9 +256,9 @@ std::map<std::string, std::string> Compare(const std::vector<CTriangle>& before,
         tell("normals", Dot(wanted.normal, look.normal) < 0.99);
         tell("hidden", triangle.isHidden != found->isHidden);
         tell("opacity", std::abs(triangle.opacity - found->opacity) > 0.01, std::to_string(found->opacity));
-        const char* kColors = triangle.node == "Colored" ? "vertex colors" : "colour";
+        const char* colors = triangle.node == "Colored" ? "vertex colors" : "colour";
         for (size_t part = 0; part < 3; part++)
-            tell(kColors, std::abs(wanted.color[part] - look.color[part]) > 1.0 / 31, std::to_string(look.color[part]));
+            tell(colors, std::abs(wanted.color[part] - look.color[part]) > 1.0 / 31, std::to_string(look.color[part]));
         for (const size_t which : {0, 1}) {
             const std::string name = which ? "bumps" : triangle.node == "Projected" ? "projected texture" : "texture";
             const Position &here = look.inPicture[which], &there = wanted.inPicture[which];
@@ -277,14 +276,9 @@ class EveryFormat : public FormatTest, public testing::WithParamInterface<const 
 }
 
 TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
-    // A pixel is picture enough.
-    const unsigned char picture[] = {0x89, 'P',  'N',  'G',  '\r', '\n', 0x1A, '\n', 0,   0,    0,    13,   'I',  'H',
-                                     'D',  'R',  0,    0,    0,    1,    0,    0,    0,   1,    8,    2,    0,    0,
-                                     0,    0x90, 0x77, 0x53, 0xDE, 0,    0,    0,    12,  'I',  'D',  'A',  'T',  8,
-                                     0xD7, 0x63, 0xF8, 0xCF, 0xC0, 0,    0,    3,    1,   1,    0,    0x18, 0xDD, 0x8D,
-                                     0xB0, 0,    0,    0,    0,    'I',  'E',  'N',  'D', 0xAE, 0x42, 0x60, 0x82};
-    for (const char* name : {"source/tiles.png", "source/bumps.png"})
-        folder.Write(name, std::string(reinterpret_cast<const char*>(picture), sizeof picture));
+    using namespace std::string_literals;
+    const std::string picture = "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\0\0\1\0\0\0\1\x08\2\0\0\0crc."s; // enough of one
+    for (const char* name : {"source/tiles.png", "source/bumps.png"}) folder.Write(name, picture);
     const CRef<C3DScene> scene = MakeEverything(folder);
     const auto before = GetTriangles(*scene);
 
