@@ -89,11 +89,6 @@ void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& op
     warnings.Report();
 }
 
-void ReportLostOpacity(const C3DScene& scene, CIoOptions& log) {
-    if (std::ranges::any_of(GetMaterials(scene), [](const C3DMaterial* each) { return each->GetTransparencyFactor(); }))
-        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_OPACITY)));
-}
-
 std::string ToLineText(const CString& name) {
     std::string text = ToUtf8(name);
     std::replace_if(
@@ -106,4 +101,16 @@ void ReportOtherTextures(const C3DScene& scene, CIoOptions& log) {
         for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
             if (material->GetMaterialMap(type))
                 return log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_OTHER_TEXTURES));
+}
+
+void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTexture) {
+    CWarnings warnings(log);
+    for (const C3DMaterial* material : GetMaterials(scene)) {
+        if (material->GetTransparencyFactor() > 0) warnings.List(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_OPACITY));
+        for (int type = MAP_DIFFUSE; !keepsTexture && type <= MAP_BUMP; type++)
+            if (material->GetMaterialMap(MapType(type)))
+                warnings.List(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_TEXTURES));
+    }
+    warnings.Report();
+    if (keepsTexture) ReportOtherTextures(scene, log);
 }

@@ -35,8 +35,8 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
 /// The same for all meshes of a scene, and for hidden objects unless the format can hide them.
 void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide = false);
 
-/// For formats without opacity: tells the user when a material is not opaque.
-void ReportLostOpacity(const C3DScene& scene, CIoOptions& log);
+/// For formats that keep only the colours of materials, and perhaps their texture: tells the user what gets lost.
+void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTexture = false);
 
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);

@@ -140,8 +140,7 @@ bool CPlyIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
     scene->GetNextNode(object, pos); // the preparation made one object of all
     ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
-    ReportLostOpacity(*scene, options);
-    ReportOtherTextures(*scene, options);
+    ReportLostMaterials(*scene, options, true);
     CWriter writer(file, *scene, *object);
     writer.WriteHeader(fileName);
     writer.WritePoints();

@@ -113,7 +113,7 @@ bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
     scene->GetNextNode(object, pos); // the preparation made one object of all
     ReportLostChannels(*object, CHANNEL_UVW | (HasSmoothFaces(*object) ? CHANNEL_SPEC_NORMAL : CHANNEL_NONE), options);
-    ReportLostOpacity(*scene, options);
+    ReportLostMaterials(*scene, options);
     const CFacetWriter facets(*scene, *object);
     std::string text(kOurName);
     (text += kColorMark).resize(kTextSize);

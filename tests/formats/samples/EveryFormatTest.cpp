@@ -302,7 +302,7 @@ TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
         {"vertex colors", "vertex colors"},
         {"colour", "exact colors"},
         {"texture", "texture coordinates"},
-        {"projected texture", "texture coordinates"},
+        {"projected texture", "hold textures|Faces whose texture coordinates"},
         {"bumps", "bump maps|only one colour image|that lie unlike|texture coordinates"},
     };
     for (const auto& [what, where] : lost) {
