@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 namespace {
 
@@ -19,13 +20,6 @@ double GetLatitude(double a, double height, double b) {
     const double radius = std::sqrt(a * a + b * b);
     if (radius != 0) return std::atan(height / radius);
     return height == 0 ? 0 : std::copysign(kQuarterTurn, height);
-}
-
-/// Repeats the texture `tile` times over the coordinate's range from 0 to 1.
-double Tile(float tile, double coordinate) {
-    if (tile == 1) return coordinate;
-    coordinate *= tile;
-    return coordinate >= 0 && coordinate <= 1 ? coordinate : coordinate - std::floor(coordinate);
 }
 
 }
@@ -57,11 +51,37 @@ CUVWPoint CTextureProjection::Project(const C3DTPoint<float>& point, int axis) c
         default: return {p.z + 0.5f, 0.5f - p.y, 0};
         }
     }
-    // Around the axis: a and b span its plane.
-    const float a = axis == MAP_AXIS_Y || axis == MAP_AXIS_Z ? -p.x : p.z;
-    const float height = axis == MAP_AXIS_Y ? p.y : axis == MAP_AXIS_Z ? p.z : p.x;
-    const float b = axis == MAP_AXIS_Y ? p.z : -p.y;
-    const double u = Tile(m_tile.x, 1 - GetLongitude(a, b) / kFullTurn);
-    if (m_projection == PROJECTION_CYLINDRICAL) return {float(u), 0.5f - height, 0};
-    return {float(u), float(Tile(m_tile.y, 0.5 - GetLatitude(a, height, b) / std::numbers::pi)), 0};
+    const C3DTPoint<float> turned = Turn(p, axis);
+    // Repeats go on beyond 1: a face that reaches into the next one would else show all of the picture.
+    const double u = m_tile.x * (1 - GetLongitude(turned.x, turned.y) / kFullTurn);
+    if (m_projection == PROJECTION_CYLINDRICAL) return {float(u), 0.5f - turned.z, 0};
+    return {float(u), float(m_tile.y * (0.5 - GetLatitude(turned.x, turned.z, turned.y) / std::numbers::pi)), 0};
+}
+
+C3DTPoint<float> CTextureProjection::Turn(const C3DTPoint<float>& p, int axis) const {
+    switch (axis) {
+    case MAP_AXIS_Y: return {-p.x, p.z, p.y};
+    case MAP_AXIS_Z: return {-p.x, -p.y, p.z};
+    default: return {p.z, -p.y, p.x};
+    }
+}
+
+void CTextureProjection::CloseSeam(std::span<const C3DTPoint<float>> points, std::span<CUVWPoint> values) const {
+    if (!IsAround() || m_tile.x == 0) return;
+    constexpr float kOnAxis = 1e-5f;
+    std::vector<CUVWPoint*> onAxis;
+    const CUVWPoint* first = nullptr;
+    float sum = 0;
+    for (size_t i = 0; i < points.size(); i++) {
+        const C3DTPoint<float> turned = Turn({points[i] + m_offset, m_matrix}, m_axis);
+        if (std::hypot(turned.x, turned.y) <= kOnAxis * std::abs(turned.z)) {
+            onAxis.push_back(&values[i]);
+            continue;
+        }
+        if (!first) first = &values[i];
+        values[i].u += m_tile.x * std::round((first->u - values[i].u) / m_tile.x);
+        sum += values[i].u;
+    }
+    if (first) // A point on the axis has no direction of its own.
+        for (CUVWPoint* value : onAxis) value->u = sum / float(points.size() - onAxis.size());
 }

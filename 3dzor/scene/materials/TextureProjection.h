@@ -3,6 +3,8 @@
 #include "3dzor/mesh/channels/UVWChannel.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 
+#include <span>
+
 /// Texture coordinates from positions, for a texture that is projected onto the mesh.
 class CTextureProjection {
 public:
@@ -17,8 +19,14 @@ public:
     int GetAxis(const C3DTVector<float>& normal) const;
     /// `axis` comes from `GetAxis`.
     CUVWPoint Project(const C3DTPoint<float>& point, int axis) const;
+    /// Moves the coordinates of one face's corners, as `Project` gave them, to the same turn around the axis.
+    void CloseSeam(std::span<const C3DTPoint<float>> points, std::span<CUVWPoint> values) const;
 
 private:
+    bool IsAround() const { return m_projection == PROJECTION_CYLINDRICAL || m_projection == PROJECTION_SPHERICAL; }
+    /// Two axes that span the plane around the map's, and the height above it.
+    C3DTPoint<float> Turn(const C3DTPoint<float>& point, int axis) const;
+
     MapProjection m_projection;
     int m_axis;
     C3DTVector<float> m_tile;

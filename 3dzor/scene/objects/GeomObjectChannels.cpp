@@ -7,6 +7,7 @@
 #include "3dzor/scene/tree/Scene.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 #include <vector>
 
@@ -43,15 +44,30 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
     const auto points = std::as_const(*m_points).GetPoints();
     const auto materials = std::as_const(*m_faces).GetMaterials();
     std::vector<int> valueOfPoint(points.size() * (isCubic ? 3 : 1), -1);
+    std::map<std::pair<int, float>, int> movedValues; // of a point at another u than its own
+    std::vector<C3DTPoint<float>> facePoints;
+    std::vector<CUVWPoint> faceValues;
     std::vector<int> corners;
     for (int i = 0; i < m_faces->GetSize(); i++) {
         if (materials[i] != material || !m_faces->IsValid(i)) continue;
         const int axis = projection.GetAxis(normals ? *normals->ElementAt(i) : C3DTVector<float>());
+        facePoints.clear();
+        faceValues.clear();
         corners.clear();
         for (const int point : std::as_const(*m_faces).GetCorners(i)) {
             int& value = valueOfPoint[isCubic ? size_t(point) * 3 + axis : size_t(point)];
             if (value < 0) value = values->Add(projection.Project(points[point], axis));
+            facePoints.push_back(points[point]);
+            faceValues.push_back(*values->ElementAt(value));
             corners.push_back(value);
+        }
+        projection.CloseSeam(facePoints, faceValues);
+        for (size_t corner = 0; corner < corners.size(); corner++) {
+            const CUVWPoint& moved = faceValues[corner];
+            if (moved.u == values->ElementAt(corners[corner])->u) continue;
+            const auto [entry, isNew] = movedValues.try_emplace({corners[corner], moved.u});
+            if (isNew) entry->second = values->Add(moved);
+            corners[corner] = entry->second;
         }
         CFace face;
         faces->GetFace(i, face);

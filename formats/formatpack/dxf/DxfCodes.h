@@ -14,6 +14,7 @@ enum Code {
     NEXT_AXIS = 10, ///< from the code of an x to that of its y, and on to its z
     COLOR = 62,
     VERTICES_FOLLOW = 66,
+    ON_PAPER = 67, ///< 1 for what belongs to the printed sheet, not to the model
     FLAGS = 70,
     NORMAL = 210, ///< of the plane that a flat entity lies in
     TRUE_COLOR = 420,

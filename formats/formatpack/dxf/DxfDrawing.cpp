@@ -108,6 +108,8 @@ void CReader::Read() {
     std::string_view section;
     while (!ShouldCancelThread() && NextEntity()) {
         m_variable = {};
+        if (section == "ENTITIES")
+            m_block = m_entity.GetInt(ON_PAPER) == 1 ? &m_drawing.blocks[kPaperSpace] : &m_drawing.content;
         if (m_entity.keyword == "SECTION")
             section = m_entity.name;
         else if (section == "TABLES" && m_entity.keyword == "LAYER")

@@ -49,6 +49,9 @@ struct Block {
     std::vector<Insert> inserts;
 };
 
+/// The block that stands for the printed sheet.
+constexpr const wchar_t* kPaperSpace = L"*Paper_Space";
+
 struct Drawing {
     Block content;
     std::map<CString, Block> blocks;

@@ -67,7 +67,11 @@ void CSceneMaker::AddToScene() {
         m_scene.SetUnit(m_drawing.unit);
         m_scene.SetScaleFactor(C3DScene::GetUnitFactor(m_drawing.unit));
     }
-    if (AddContent(m_drawing.content, {}, nullptr) > 0) return;
+    if (AddContent(m_drawing.content, {}, nullptr) > 0) {
+        const Block& paper = m_drawing.blocks[kPaperSpace];
+        if (!paper.meshes.empty() || !paper.inserts.empty()) m_drawing.leftOut.insert("*Paper_Space");
+        return;
+    }
     // Blocks that nothing places are better than nothing.
     for (const auto& [name, block] : m_drawing.blocks)
         if (!m_usedBlocks.contains(&block)) AddContent(block, {}, nullptr);

@@ -24,6 +24,9 @@ private:
     void ReadPoints(CByteReader& in);
     void ReadTags(CByteReader& in);
     void ReadPolygonTags(CByteReader& in);
+    /// Polygons in a map of corners count from the latest list of them or, where their points don't fit that, from the
+    /// layer's first.
+    uint32_t GetFirstPolygonOf(CByteReader map);
     void ReadOldPolygons(CByteReader& in);
     /// For lists that are of use as far as they are whole.
     bool Tolerate(const CByteReader& in);
@@ -49,7 +52,7 @@ bool CLoader::ReadChunk(IffChunk& chunk) {
         GetLayer().ReadPolygons(in, IFF_LIGHTWAVE, m_firstPoint);
         return Tolerate(in);
     case "VMAP"_4cc: GetLayer().ReadVertexMap(in, kIffNone); return Tolerate(in);
-    case "VMAD"_4cc: GetLayer().ReadVertexMap(in, 0); return Tolerate(in);
+    case "VMAD"_4cc: GetLayer().ReadVertexMap(in, GetFirstPolygonOf(in)); return Tolerate(in);
     }
     return !in.Failed();
 }
@@ -102,6 +105,22 @@ void CLoader::ReadPolygonTags(CByteReader& in) {
         const uint32_t polygon = m_firstPolygon + ReadIffIndex(in), tag = m_firstTag + ReadIffIndex(in);
         if (polygon < tags.size()) tags[polygon] = tag;
     }
+}
+
+uint32_t CLoader::GetFirstPolygonOf(CByteReader map) {
+    if (m_firstPolygon == 0) return 0;
+    map.U32();
+    const size_t dimension = map.U16();
+    ReadIffString(map);
+    while (map.BytesLeft()) {
+        const uint32_t point = ReadIffIndex(map), polygon = m_firstPolygon + ReadIffIndex(map);
+        map.Skip(dimension * sizeof(float));
+        if (map.Failed()) break;
+        if (polygon >= GetLayer().GetPolygonCount()) return 0;
+        const auto corners = GetLayer().GetCorners(polygon);
+        if (std::ranges::find(corners, point) == corners.end()) return 0;
+    }
+    return m_firstPolygon;
 }
 
 void CLoader::ReadOldPolygons(CByteReader& in) {

@@ -33,7 +33,7 @@ TEST_F(Xsi, ReadsTheOlderMeshAndMaterial) {
     EXPECT_NE(object.GetChannelByIndex(1, CHANNEL_UVW)->GetChannelID(), 1u);
     EXPECT_EQ(GetCorners(*object.GetChannelByIndex(0, CHANNEL_SPEC_NORMAL))[4], (std::vector{1, 1, 1, 1}));
     EXPECT_FALSE(object.GetChannelByIndex(0, CHANNEL_VC)); // only one list has colours
-    EXPECT_THAT(GetLog(IoLogInfo::warning), HasSubstr("left out: COLOR, SI_ShapeAnimation"));
+    EXPECT_THAT(GetLog(IoLogInfo::warning), HasSubstr("left out: COLOR, SI_ShapeAnimation, SI_Texture2D.scale"));
 
     EXPECT_EQ(scene->GetMaterialNumber(), 1);
     const C3DMaterial& red = *GetMaterial(*scene, 0);

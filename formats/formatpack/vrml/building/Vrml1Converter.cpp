@@ -108,7 +108,7 @@ void CConverter::Visit(const CVrmlNode& node, C3DSceneNode* group) {
         if (which == kAllChildren) VisitAll(node.children, group);
         if (which >= 0 && size_t(which) < node.children.size()) Visit(*node.children[size_t(which)], group);
     } else if (m_state.Add(node)) {
-        if (node.IsOneOf({"BaseColor", "Normal", "Texture2Transform"})) m_scene.LeaveOut(node);
+        if (node.IsOneOf({"BaseColor", "Normal"})) m_scene.LeaveOut(node);
     } else if (!node.Is("Info")) {
         ConvertShape(node, group);
     }
@@ -176,7 +176,7 @@ void CConverter::AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape) 
     if (values.empty()) return;
     if (indices.size() != shape.Get("coordIndex").integers.size())
         return m_scene.Warn(VRML_VALUES_LEFT_OUT, "TextureCoordinate");
-    if (!mesh.AddTextureCoordinates(indices, values, m_channel, 1)) return;
+    if (!mesh.AddTextureCoordinates(indices, values, m_channel, 1, m_state.GetTextureMatrix())) return;
     mesh.GetObject().SetGlobalUVWChannel(m_channel);
     for (const auto& [id, faceCount] : *mesh.GetObject().GetMaterialsHashMap())
         if (CMaterialMap* map = id == 0 ? nullptr : m_scene.Get().GetMaterialByID(id)->GetDiffuseMaps())

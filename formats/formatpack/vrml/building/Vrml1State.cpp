@@ -35,15 +35,16 @@ bool CVrml1State::Add(const CVrmlNode& node) {
     for (size_t stack = 0; stack < STACK_COUNT; stack++) {
         if (!node.IsOneOf(kStacks[stack].classes)) continue;
         m_stacks[stack].push_back(&node);
-        if (stack == TRANSFORM)
-            m_matrix *= GetVrmlMatrix([&](std::string_view field) { return std::span(node.Get(field).reals); });
+        const auto get = [&](std::string_view field) { return std::span(node.Get(field).reals); };
+        if (stack == TRANSFORM) m_matrix *= GetVrmlMatrix(get);
+        if (stack == TEXTURE_TRANSFORM) m_textureMatrix *= GetVrmlTextureMatrix(get);
         return true;
     }
     return false;
 }
 
 CVrml1State::Level CVrml1State::GetLevel() const {
-    Level level{{}, m_matrix};
+    Level level{{}, m_matrix, m_textureMatrix};
     for (size_t stack = 0; stack < STACK_COUNT; stack++) level.sizes[stack] = m_stacks[stack].size();
     return level;
 }
@@ -51,6 +52,7 @@ CVrml1State::Level CVrml1State::GetLevel() const {
 void CVrml1State::Restore(const Level& level) {
     for (size_t stack = 0; stack < STACK_COUNT; stack++) m_stacks[stack].resize(level.sizes[stack]);
     m_matrix = level.matrix;
+    m_textureMatrix = level.textureMatrix;
 }
 
 void CVrml1State::RestoreTransforms(const Level& level) {

@@ -31,7 +31,7 @@ public:
     /// What a separator goes back to.
     struct Level {
         std::array<size_t, STACK_COUNT> sizes;
-        C4x4TMatrix<float> matrix;
+        C4x4TMatrix<float> matrix, textureMatrix;
     };
 
     /// False when the node is no property. A TransformSeparator is one, which changes nothing.
@@ -44,10 +44,11 @@ public:
     const CVrmlNode* GetTop(Stack stack) const { return m_stacks[stack].empty() ? nullptr : m_stacks[stack].back(); }
     /// All transformations in force.
     const C4x4TMatrix<float>& GetMatrix() const { return m_matrix; }
+    const C4x4TMatrix<float>& GetTextureMatrix() const { return m_textureMatrix; }
     /// To standard output.
     void Print() const;
 
 private:
     std::array<std::vector<const CVrmlNode*>, STACK_COUNT> m_stacks;
-    C4x4TMatrix<float> m_matrix;
+    C4x4TMatrix<float> m_matrix, m_textureMatrix;
 };

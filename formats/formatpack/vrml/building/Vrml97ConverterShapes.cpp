@@ -77,15 +77,9 @@ CMaterialMap* CVrml97Converter::ConvertTexture(C3DMaterial& material, Place text
 }
 
 void CVrml97Converter::ConvertTextureTransform(CMaterialMap& map, Place transform) {
-    // Coordinates are scaled and turned about the centre, then moved. They point up in the file, and down in the scene.
-    const GetVrmlReals get = m_world.GetReals(transform);
-    const auto move = get("translation"), center = get("center"), factors = get("scale");
-    C4x4TMatrix<float> fromCenter, scale, turn, toPlace;
-    fromCenter.SetTranslation(-center[0], center[1], 0);
-    scale.SetScale(factors[0], factors[1], 1);
-    turn.SetRotation(get("rotation")[0], 0, 0, 1);
-    toPlace.SetTranslation(center[0] + move[0], -center[1] - move[1], 0);
-    map.SetMatrix(0, toPlace * turn * scale * fromCenter);
+    C4x4TMatrix<float> down; // as coordinates point in the scene
+    down.SetScale(1, -1, 1);
+    map.SetMatrix(0, down * GetVrmlTextureMatrix(m_world.GetReals(transform)) * down);
 }
 
 C3DBaseObject* CVrml97Converter::ConvertFaceSet(Place faceSet, uint32_t material) {

@@ -30,8 +30,9 @@ public:
 
     // The indices of these lie side by side with those of the points. A face for which they don't fit has no values.
 
-    /// The scene's v is `top` minus the file's. False when no face has any.
-    bool AddTextureCoordinates(Indices indices, Reals values, unsigned channel, float top);
+    /// The scene's v is `top` minus the file's, after the file's own transformation. False when no face has any.
+    bool AddTextureCoordinates(Indices indices, Reals values, unsigned channel, float top,
+                               const C4x4TMatrix<float>& transform = C4x4TMatrix<float>());
     void AddNormals(Indices indices, Reals values);
     /// With `isPerFace` there is one index for each face; without indices, then, one colour.
     void AddColors(Indices indices, Reals values, bool isPerFace);

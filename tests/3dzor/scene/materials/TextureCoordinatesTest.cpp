@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 CMaterialMap MakeMap(MapProjection projection, MapAxis axis, float tile = 1) {
@@ -26,7 +28,7 @@ TEST(TextureCoordinates, FollowTheProjection) {
         {"plane across x", MakeMap(PROJECTION_PLANAR, MAP_AXIS_X), {9, 0.25f, -0.5f}, 0, 0.25f},
         {"cylinder, seam", MakeMap(PROJECTION_CYLINDRICAL, MAP_AXIS_Y), {0, 0.5f, 1}, 1, 0},
         {"cylinder, quarter", MakeMap(PROJECTION_CYLINDRICAL, MAP_AXIS_Y), {-1, 0, 0}, 0.25f, 0.5f},
-        {"cylinder, tiled", MakeMap(PROJECTION_CYLINDRICAL, MAP_AXIS_Y, 2), {1, 0, 0}, 0.5f, 0.5f},
+        {"cylinder, tiled", MakeMap(PROJECTION_CYLINDRICAL, MAP_AXIS_Y, 2), {1, 0, 0}, 1.5f, 0.5f},
         {"sphere, pole", MakeMap(PROJECTION_SPHERICAL, MAP_AXIS_Y), {0, 1, 0}, 1, 0},
         {"sphere, below", MakeMap(PROJECTION_SPHERICAL, MAP_AXIS_Z), {-1, 0, -1}, 0.25f, 0.75f},
         {"sphere, centre", MakeMap(PROJECTION_SPHERICAL, MAP_AXIS_X), {0, 0, 0}, 1, 0.5f},
@@ -37,6 +39,36 @@ TEST(TextureCoordinates, FollowTheProjection) {
         EXPECT_NEAR(value.u, c.u, 1e-6) << c.name;
         EXPECT_NEAR(value.v, c.v, 1e-6) << c.name;
     }
+}
+
+// The cube's front lies across the seam; its lid would have its own seam at any turn.
+TEST(TextureCoordinates, DoNotSmearAcrossTheSeam) {
+    for (const MapProjection projection : {PROJECTION_CYLINDRICAL, PROJECTION_SPHERICAL})
+        for (const float tile : {1.0f, 3.0f}) {
+            const CRef<C3DScene> scene(new C3DScene);
+            C3DMaterial* label = scene->CreateNewMaterial();
+            CMaterialMap* map = label->AddMaterialMap(L"a.png", unsigned(-1), MAP_DIFFUSE, projection);
+            map->SetAxis(MAP_AXIS_Z);
+            if (tile != 1) map->SetTile(0, {tile, 1.0f, 1.0f});
+            C3DSceneNode* node = CreateCube({}, 1, 1, 1, false, label->GetMaterialID(), 0);
+            scene->AddNode(nullptr, node);
+            C3DGeomObject& cube = *node->GetGeomObject();
+            cube.Update(scene.Get());
+            const auto* texture = static_cast<CUVWChannel*>(cube.GetChannelByID(map->GetChannelID(), CHANNEL_UVW));
+            ASSERT_TRUE(texture);
+            int sides = 0;
+            for (int face = 0; face < 6; face++) {
+                std::set<float> heights, turns;
+                for (const int point : std::as_const(*cube.GetFaceList()).GetCorners(face))
+                    heights.insert(cube.GetPointList()->GetPoints()[point].z);
+                for (const int value : std::as_const(*texture->GetUVWFaceList()).GetCorners(face))
+                    turns.insert(texture->GetUVWPointList()->GetPoints()[value].u);
+                if (heights.size() == 1) continue;
+                sides++;
+                EXPECT_NEAR(*turns.rbegin() - *turns.begin(), tile / 4, 1e-5) << projection << " face " << face;
+            }
+            EXPECT_EQ(sides, 4);
+        }
 }
 
 TEST(TextureCoordinates, AreMadeForEachMaterialAndMerged) {

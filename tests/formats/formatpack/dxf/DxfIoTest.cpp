@@ -171,6 +171,7 @@ TEST_F(DxfIo, PlacesBlocks) {
         {"row", row, "CHAIR(WOOD(WOOD)) CHAIR(WOOD(WOOD))", {6, 0, 0}},
         {"block in a block that contains itself", "0 INSERT|2 Room|", "ROOM(CHAIR(WOOD(WOOD)))", {1, 0, 7}},
         {"seen from behind", "0 INSERT|2 Chair|230 -1|", "CHAIR(WOOD(WOOD))", {-1, 0, 0}},
+        {"beside a printed sheet", "0 INSERT|67 1|2 Room|" + turned, "CHAIR(WOOD(WOOD))", {10, 2, 0}},
         {"nothing but blocks", "", "WOOD(WOOD)", {2, 0, 0}},
     };
     for (const auto& c : cases) {
@@ -252,6 +253,8 @@ TEST_F(DxfIo, SaysWhenItReadsOnlyAPart) {
          "The model repeats its components too often; only a part of it was read"},
         {MakeDrawing(kWallQuad + "0 3DSOLID|1 data|0 CIRCLE|0 3DSOLID|0 SEQEND|"),
          "These parts of the file were left out: 3DSOLID, CIRCLE"},
+        {MakeDrawing(kWallQuad + "0 INSERT|67 1|2 Frame|"), "These parts of the file were left out: *Paper_Space"},
+        {MakeDrawing(kWallQuad + "0 VIEWPORT|67 1|"), ""},
     };
     for (const auto& [file, warning] : cases) {
         EXPECT_TRUE(Read(folder.Write("model.dxf", file))) << warning;

@@ -98,6 +98,28 @@ TEST_F(LightwaveObject, SurfacesChooseTheirImagesAndVertexMaps) {
                                      HasSubstr("one colour image"), Not(HasSubstr("UVMap"))));
 }
 
+// Files count polygons from the latest list; some from the layer's first, which shows where the points don't fit.
+TEST_F(LightwaveObject, FindsThePolygonsOfCornerMaps) {
+    std::string uvs;
+    for (unsigned point = 0; point < 4; point++) uvs += U2(point) + F4({0, 0});
+    for (const unsigned polygon : {0, 1}) {
+        const auto scene = ReadPlain(
+            "a.lwo", Form("LWO2", Chunk("TAGS", S0("Wood")) + kPoints +
+                                      Chunk("VMAP", "TXUV" + U2(2) + S0("UVMap") + uvs) +
+                                      Chunk("POLS", "FACE" + U2s({3, 0, 1, 2})) +
+                                      Chunk("POLS", "FACE" + U2s({3, 0, 2, 3})) +
+                                      Chunk("VMAD", "TXUV" + U2(2) + S0("UVMap") + U2s({2, polygon}) + F4({9, 8})) +
+                                      Chunk("CLIP", U4(1) + Sub("STIL", S0("wood.tga"))) +
+                                      Chunk("SURF", S0("Wood") + S0("") +
+                                                        ImageBlock("\x40", 1, Sub("PROJ", U2(5)) +
+                                                                                  Sub("VMAP", S0("UVMap"))))));
+        ASSERT_TRUE(scene);
+        EXPECT_THAT(DescribeWorld(*scene),
+                    ElementsAre("0,0,0/0,0 0,100,0/0,0 100,100,0/900,-800", "0,0,0/0,0 100,100,0/0,0 100,0,0/0,0"))
+            << polygon;
+    }
+}
+
 TEST_F(LightwaveObject, ReadsTheOldForm) {
     const auto scene = ReadPlain(
         "a.lwo",

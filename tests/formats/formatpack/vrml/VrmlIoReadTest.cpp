@@ -152,6 +152,12 @@ TEST_F(Vrml1, TexturesFindTheirCoordinates) {
     ASSERT_TRUE(GetMaterial().GetDiffuseMaps());
     EXPECT_EQ(GetMaterial().GetDiffuseMaps()->GetChannelID(), GetObject().GetGlobalUVWChannel());
 
+    // The second works before the first, as with shapes, and the one in the separator not at all.
+    ASSERT_TRUE(ReadText(kHeader + "Separator { Texture2Transform { rotation 1 } } Texture2Transform { translation 1 0 }"
+                                   "Texture2Transform { center 0.5 0 scaleFactor 2 1 rotation 1.5707963 }" +
+                         textured.substr(kHeader.size()) + "textureCoordIndex [1, 0, 1, -1, 0, 0, 7] }"));
+    EXPECT_THAT(GetUVs(*GetObjects().back(), 0), IsNear({0.75, 1.5, 1.5, 2, 0.75, 1.5}));
+
     ASSERT_TRUE(ReadText(textured + "textureCoordIndex [1, 0, 1, -1] }"));
     EXPECT_EQ(GetUVs(GetObject(), 0), Numbers{});
     EXPECT_THAT(GetLog(), HasSubstr("TextureCoordinate"));
