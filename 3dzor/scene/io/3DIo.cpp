@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/StoredMeshes.h"
+#include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "platform/core/Exceptions.h"
@@ -254,6 +255,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     }
 
     const CExWaitCursor wait(!IsSilentMode());
+    CTextureCopies textures;
     bool saved = false;
     Run(options, [&] {
         C3DScene* prepared = scene.InitExport(options);
@@ -269,6 +271,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
                        : parser.Save(options.m_fileName, prepared, options);
     });
+    if (saved) textures.Keep();
     return saved;
 }
 
