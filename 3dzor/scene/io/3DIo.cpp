@@ -263,6 +263,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
             SetIoError(options.m_exceedsLimits ? IO_WRONG_OPTIONS : IO_NOTHING_TO_SAVE, &options, IoLogInfo::error);
             return;
         }
+        options.m_keepsFile = false;
         options.m_writtenFaces = CountTriangles(*prepared);
         options.m_writtenPoints = prepared->GetPointNbr();
         void* parserData = prepared->GetParserData(sourceClass);
