@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
+#include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/SceneExport.h"
 #include "formats/cinemaport/SceneImport.h"
@@ -75,6 +76,8 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
     const auto* source = static_cast<const CinemaDocContext*>(scene->GetParserData(sourceClass));
     if (source && sourceClass == GetIoMgr().GetClass() &&
         fileIsSameFile(fileName, scene->GetFilename().GetFileName()) && IsSceneStored(*scene, *source)) {
+        options.m_keepsFile = true;
+        options.m_writtenPoints += CountJoinedPoints(*scene);
         Write(*source->document, fileName, false, options);
         return true;
     }
@@ -107,6 +110,7 @@ bool CinemaPort::Update(const CString& fileName, C3DScene* scene, void* parserDa
     CWarnings warnings(options);
     const bool isChanged = UpdateScene(*scene, context, warnings);
     warnings.Report();
+    options.m_writtenPoints += CountJoinedPoints(*scene);
     Write(*context.document, fileName, isChanged, options);
     return true;
 }

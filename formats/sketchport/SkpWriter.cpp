@@ -13,6 +13,7 @@
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/ModelFile.h"
 #include "platform/skp/Picture.h"
+#include "zortools/foundation/files/FileSystem.h"
 
 namespace {
 
@@ -71,7 +72,7 @@ std::vector<int> GetFaceOrder(const CFaceList& faces) {
 
 std::shared_ptr<const std::string> ReadPicture(const CString& path) {
     IoFile file;
-    if (path.IsEmpty() || !file.OpenFile(path, true)) return nullptr;
+    if (path.IsEmpty() || fileGetSize(path) > INT32_MAX || !file.OpenFile(path, true)) return nullptr;
     const std::string_view bytes = file.GetText();
     return skp::CanBeStored(bytes) ? std::make_shared<const std::string>(bytes) : nullptr;
 }

@@ -200,11 +200,8 @@ void TakeResultName(CCommandLine& line) {
             if (fileGetExtension(result).IsEmpty()) Fail(1011, result);
             settings.extension = GetExtension({{}, fileGetExtension(result)});
         }
-        // With the extension of --format the name may have become the model's, which the user did not ask to replace.
-        const CString& model = line.files.front();
-        if (!fileIsSameFile(result, model) &&
-            fileIsSameFile(settings.folder + settings.name + settings.extension, model))
-            settings.name.Empty();
+        // With another extension by --format it is no file that the user asked to replace.
+        settings.replacesNamed = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
     }
     line.files.pop_back();
 }

@@ -84,7 +84,8 @@ void CModelHost::Freeze(C3DScene& scene) {
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
-    if (CString losses = GetLossesOfReplacing(fileName, scene, m_remarks); !losses.IsEmpty()) {
+    CString losses = options.m_keepsFile ? CString() : GetLossesOfReplacing(fileName, scene, m_remarks);
+    if (!losses.IsEmpty()) {
         losses.Replace(L"\n", L"; ");
         Complain(FormatString(1012, fileName, losses));
     }

@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/StoredMeshes.h"
+#include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "platform/core/Exceptions.h"
@@ -254,6 +255,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     }
 
     const CExWaitCursor wait(!IsSilentMode());
+    CTextureCopies textures;
     bool saved = false;
     Run(options, [&] {
         C3DScene* prepared = scene.InitExport(options);
@@ -261,6 +263,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
             SetIoError(options.m_exceedsLimits ? IO_WRONG_OPTIONS : IO_NOTHING_TO_SAVE, &options, IoLogInfo::error);
             return;
         }
+        options.m_keepsFile = false;
         options.m_writtenFaces = CountTriangles(*prepared);
         options.m_writtenPoints = prepared->GetPointNbr();
         void* parserData = prepared->GetParserData(sourceClass);
@@ -269,6 +272,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
                        : parser.Save(options.m_fileName, prepared, options);
     });
+    if (saved) textures.Keep();
     return saved;
 }
 

@@ -364,7 +364,8 @@ bool CExportPreparation::Run() {
     MatchMaterials();
     if (IsSet(EXPORT_MOVE_TEXTURES) &&
         !m_scene.MoveTextures(m_options.m_fileName, m_options.m_textureFolder, &m_options))
-        throw std::runtime_error(ToUtf8(FormatString(9153, m_options.m_textureFolder)));
+        throw std::runtime_error(ToUtf8(
+            FormatString(9153, fileMakeAbsolutePath(fileStripName(m_options.m_fileName), m_options.m_textureFolder))));
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
     ReportLostExtras();
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 0) return true;

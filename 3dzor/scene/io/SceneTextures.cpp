@@ -27,6 +27,8 @@ bool HasSameContent(const std::filesystem::path& a, const std::filesystem::path&
     return first && second && std::equal(Iterator(first), Iterator(), Iterator(second), Iterator());
 }
 
+thread_local CTextureCopies* g_copies = nullptr;
+
 /// Makes an empty file. False when the name is taken, be it by a run that does the same.
 bool ClaimName(const CString& path) {
     const int file = ::open(ToUtf8(path).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
@@ -50,6 +52,7 @@ CString CopyTexture(const CString& source, const CString& folder, int longest, i
             std::byte block[1 << 16];
             while (const size_t count = picture.Read(block, sizeof block)) copy.Write(block, count);
             copy.Commit();
+            if (g_copies) g_copies->Add(target);
             return target;
         } catch (const CFileException&) {
             ::unlink(ToUtf8(target).c_str());
@@ -66,6 +69,13 @@ bool IsTemporary(const CString& path) {
     }
 }
 
+}
+
+CTextureCopies::CTextureCopies() : m_outer(std::exchange(g_copies, this)) {}
+
+CTextureCopies::~CTextureCopies() {
+    for (const CString& path : m_paths) ::unlink(ToUtf8(path).c_str());
+    g_copies = m_outer;
 }
 
 CString GetLastingTexturePath(const CString& texture, const CString& folder) {

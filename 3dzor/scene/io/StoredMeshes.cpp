@@ -16,8 +16,8 @@ constexpr uint32_t kDigestKey = "MSDG"_4cc;
 
 /// The faces and their sum, which is the same in any order.
 struct CDigest {
-    uint64_t faces = 0, sum = 0;
-    bool operator==(const CDigest&) const = default;
+    uint64_t faces = 0, sum = 0, points = 0;
+    bool operator==(const CDigest& other) const { return faces == other.faces && sum == other.sum; }
 };
 
 uint64_t Mix(uint64_t hash, uint64_t value) {
@@ -93,7 +93,7 @@ CDigest GetDigest(const C3DGeomObject& object, int swap) {
         count += part.faces;
         sum += part.sum;
     });
-    return {count, sum};
+    return {count, sum, uint64_t(object.GetPointNbr())};
 }
 
 bool HasMesh(const C3DGeomObject& object) {
@@ -116,6 +116,18 @@ bool IsStoredMesh(const C3DGeomObject& object) {
     CDigest stored;
     return HasMesh(object) && object.GetCustomData().GetBinary(kDigestKey, &stored, sizeof stored) &&
            stored == GetDigest(object, 0);
+}
+
+int64_t CountJoinedPoints(const C3DScene& scene) {
+    int64_t joined = 0;
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON); pos;) {
+        scene.GetNextNode(object, pos);
+        CDigest stored;
+        if (IsStoredMesh(*object) && object->GetCustomData().GetBinary(kDigestKey, &stored, sizeof stored))
+            joined += int64_t(stored.points) - object->GetPointNbr();
+    }
+    return joined;
 }
 
 void ForgetStoredMesh(C3DGeomObject& object) { object.GetCustomData().RemoveCustom(kDigestKey); }

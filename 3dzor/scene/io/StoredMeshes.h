@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 class C3DGeomObject;
 class C3DScene;
 
@@ -14,6 +16,9 @@ void NoteStoredMeshes(C3DScene& scene, int swap);
 /// For a parser's Update, about an object of the scene that it receives. What it has replaced in the file by then is
 /// for the parser to know.
 bool IsStoredMesh(const C3DGeomObject& object);
+
+/// How many points the file holds for stored meshes that these no longer have, since they were joined.
+int64_t CountJoinedPoints(const C3DScene& scene);
 
 /// After a change that the user asked for and that faces do not show.
 void ForgetStoredMesh(C3DGeomObject& object);

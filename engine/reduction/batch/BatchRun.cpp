@@ -79,8 +79,7 @@ CElements CountElements(const C3DScene& scene, bool points) {
 CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host)
     : m_host(host), m_settings(*host.settings), m_files(GetSelectedFiles(host)) {
     if (!m_settings.sourceFolder.IsEmpty()) m_files = FindModels(m_settings.sourceFolder);
-    if (!IsResultNamed())
-        for (const CString& file : m_files) m_takenNames.insert(GetRealName(file));
+    Protect(m_files);
 }
 
 CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
@@ -191,17 +190,22 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
     const CString extension = GetResultExtension(m_settings, file);
     name += m_settings.suffix;
     if (m_settings.levels.size() > 1) name += L"-" + FormatLevel(level);
-    const auto isTaken = [this](const CString& result) {
-        if (!m_takenNames.insert(GetRealName(result)).second) return true;
-        return !IsResultNamed() && (!fileIsPlainOrFree(result) || (fileExists(result) && IsProtected(result)));
+    const auto isKept = [this](const CString& path) {
+        return !IsResultNamed() && (!fileIsPlainOrFree(path) || IsProtected(path));
     };
     CString result = folder + name + extension;
+    const bool isAmongModels = isKept(result); // where "car-2.obj" may be a model, too
+    const auto isTaken = [&](const CString& path) {
+        return !m_takenNames.insert(GetRealName(path)).second || isKept(path) || (isAmongModels && fileExists(path));
+    };
     for (int number = 2; isTaken(result); ++number) result = folder + name + FormatString(L"-%d", number) + extension;
     return result;
 }
 
 /// By the user, who may mean any file.
-bool CBatchRun::IsResultNamed() const { return !m_settings.name.IsEmpty() && m_settings.levels.size() == 1; }
+bool CBatchRun::IsResultNamed() const {
+    return m_settings.replacesNamed && !m_settings.name.IsEmpty() && m_settings.levels.size() == 1;
+}
 
 void CBatchRun::Protect(const CStringArray& files) {
     for (const CString& file : files) m_companions.insert(GetRealName(file));
@@ -209,8 +213,11 @@ void CBatchRun::Protect(const CStringArray& files) {
 
 /// Whether any source, also one that is still to come, is read along with that file.
 bool CBatchRun::IsProtected(const CString& path) {
+    const std::string name = GetRealName(path);
+    if (m_companions.contains(name)) return true;
+    if (!fileExists(path)) return false;
     for (const CString& file : std::exchange(m_unreadFiles, {})) Protect(C3DIo::GetCompanionFiles(file));
-    return m_companions.contains(GetRealName(path));
+    return m_companions.contains(name);
 }
 
 bool CBatchRun::IsCancelled() {

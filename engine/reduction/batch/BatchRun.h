@@ -35,8 +35,8 @@ private:
     const _BatchOmbrevaxOptions& m_host;
     const CBatchSettings m_settings;
     CStringArray m_files;
-    std::set<std::string> m_takenNames; ///< no result replaces another one or a file that is still to be read
-    std::set<std::string> m_companions; ///< of the sources, such as their material libraries
+    std::set<std::string> m_takenNames; ///< no result replaces another one
+    std::set<std::string> m_companions; ///< the sources and what they are read with, such as material libraries
     std::set<CString> m_unreadFiles;    ///< of this run, whose companions are not known yet
     bool m_cancelled = false;
 };

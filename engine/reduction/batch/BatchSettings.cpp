@@ -22,6 +22,7 @@ template <class Settings, class Visitor> void VisitSettings(Settings& settings, 
     visit("MRGC"_4cc, settings.mergesCoplanar);
     visit("FOLD"_4cc, settings.folder);
     visit("NAME"_4cc, settings.name);
+    visit("REPL"_4cc, settings.replacesNamed);
     visit("EXTN"_4cc, settings.extension);
     visit("EXTO"_4cc, settings.otherExtension);
     visit("FSSA"_4cc, settings.formatOptions); // where a format chooser keeps them

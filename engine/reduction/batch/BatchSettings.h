@@ -46,6 +46,7 @@ struct CBatchSettings : CReductionSettings {
 
     // Results
     CString name;              ///< without extension; empty for each file's own
+    bool replacesNamed = true; ///< a single result of that name replaces any file, also what its source is read from
     CString folder;            ///< of all results; without folder and name they lie beside their files
     CString extension;         ///< with its dot, chooses the format; empty for each file's own
     CString otherExtension;    ///< without `extension`: for the files whose own format cannot be written

@@ -86,7 +86,7 @@ void CLayers::CountWritten(const C3DScene& scene, CSceneExportOptions& options) 
         if (layer == m_layers.end()) continue;
         const CMesh* mesh = IsMesh(*object) ? &m_meshes.at(layer->second) : nullptr;
         const C3DGeomObject& written = mesh ? *mesh->node->GetGeomObject() : *object;
-        options.m_writtenFaces += written.GetFaceNbr();
+        if (mesh) options.m_writtenFaces += mesh->triangles;
         options.m_writtenPoints += mesh && mesh->isStored ? mesh->storedPoints : written.GetPointNbr();
     }
 }

@@ -48,6 +48,7 @@ protected:
         C3DIo io(CFileNameSpec(folder.File("out.c4d"), 0), FILE_PARSER_SILENT);
         EXPECT_TRUE(io.Save(false, &scene, &options));
         exportWarnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
+        writtenPoints = options.m_writtenPoints;
         size_t faultAt;
         return c4d::Document::Load(folder.Read("out.c4d"), faultAt);
     }
@@ -91,4 +92,5 @@ protected:
     std::unique_ptr<c4d::Document> document = c4d::Document::Create();
     Node& root = document->GetRoot();
     std::string exportWarnings;
+    int64_t writtenPoints = 0;
 };

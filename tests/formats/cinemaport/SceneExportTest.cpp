@@ -170,12 +170,17 @@ TEST_F(CinemaTest, UpdateLeavesWhatNobodyChanged) {
         AddTexture(mesh, {&AddMaterial(*document, name), name});
     }
     AddCube(root, L"Cube").Set(CUBE_SEGMENTS_Y, Int(324));
-    AddMesh(root, L"Other");
+    Node& torn = AddObject(root, TYPE_POLYGON, L"Other");
+    AddPolygons(torn, std::vector<Polygon>{{0, 1, 2, 3}, {4, 5, 6, 6}});
+    AddPoints(torn, std::vector<Vector>{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 0, 0}, {2, 0, 0}, {1, 1, 0}});
     const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    const int64_t pointsRead = scene->GetPointNbr();
     GetMesh(*scene, L"Other").Weld3DPoints(0, true, CHANNEL_ALL);
+    EXPECT_LT(scene->GetPointNbr(), pointsRead);
     Export(*scene, EXPORT_UPDATE);
     EXPECT_TRUE(folder.Read("out.c4d") == folder.Read("in.c4d"));
     EXPECT_EQ(exportWarnings, "");
+    EXPECT_EQ(writtenPoints, pointsRead); // the file still has those that were joined
 
     GetMesh(*scene, L"Other").Triangulate(CHANNEL_ALL);
     auto written = Export(*scene, EXPORT_UPDATE);

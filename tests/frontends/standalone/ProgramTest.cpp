@@ -300,13 +300,25 @@ TEST_F(ProgramTest, ReplacesNoFileThatASourceIncludes) {
     EXPECT_EQ(Run({"scenes/part.wrl", ".", "--ratio", "1"}).status, 0);
     EXPECT_EQ(folder.Read("part.wrl"), part);
     EXPECT_TRUE(exists(folder.Path() / "part-2.wrl"));
+
+    // What stands among the models may be one of them, whatever its name; with --format the user did not name it.
+    folder.Write("part-2.wrl", part);
+    for (const std::vector<std::string>& names :
+         {std::vector<std::string>{"part.wrl", "--to", "."}, {"scenes/part.wrl", "part.obj", "--format", "wrl"}}) {
+        std::vector<std::string> arguments = names;
+        arguments.insert(arguments.end(), {"--ratio", "1"});
+        EXPECT_EQ(Run(arguments).status, 0);
+        EXPECT_EQ(folder.Read("part.wrl"), part) << names[0];
+        EXPECT_EQ(folder.Read("part-2.wrl"), part) << names[0];
+    }
 }
 
 TEST_F(ProgramTest, FailsWhenASideFileCannotBeWritten) {
     const std::string longName(251, 'x');
     folder.Write(longName + ".mtl", "newmtl of somebody\n");
-    folder.Write("m.mtl", "newmtl a\nmap_Kd wood.png\n");
+    folder.Write("m.mtl", "newmtl a\nmap_Kd small.png\nmap_Bump wood.png\n");
     folder.Write("m.obj", "mtllib m.mtl\nusemtl a\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nf 1/1 2/1 3/1\n");
+    folder.Write("small.png", "copied first");
     folder.Write("wood.png", std::string(100'000, 'w'));
     const std::vector<std::string> before = GetFiles();
     const Result library = Run({"m.obj", longName + ".obj", "--ratio", "1"});
