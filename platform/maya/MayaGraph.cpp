@@ -61,7 +61,7 @@ void CMayaGraph::Link(CMayaNode& child, CMayaNode& parent) {
     child.parents.push_back(&parent);
     parent.children.push_back(&child);
     m_byParent[{&parent, child.name}] = &child;
-    if (!m_instanceCounts.empty()) m_instanceCounts = {};
+    if (!m_instanceCounts.empty()) m_instanceCounts = {}, m_earlierInstances = {};
 }
 
 CMayaNode& CMayaGraph::Add(const std::string& type, const std::string& name, CMayaNode* parent) {
@@ -174,20 +174,23 @@ size_t CMayaGraph::CountInstances(const CMayaNode& node, int depth) {
     if (depth > kDeepest) throw CMayaError(CMayaError::tooLarge);
     budget.Spend(node.parents.size());
     size_t count = 0;
-    for (const CMayaNode* parent : node.parents) count += CountInstances(*parent, depth + 1);
+    for (const CMayaNode* parent : node.parents) {
+        if (count > 0) m_earlierInstances.try_emplace({&node, parent}, count);
+        count += CountInstances(*parent, depth + 1);
+    }
     if (count > INT32_MAX) throw CMayaError(CMayaError::tooLarge);
     return m_instanceCounts[&node] = count;
 }
 
 size_t CMayaGraph::GetInstanceNumber(const CMayaPath& path) {
-    size_t number = 0, earlier = 0;
+    size_t number = 0;
     const CMayaNode* above = &m_world;
     for (const CMayaNode* node : path.nodes) {
-        for (size_t i = 0; i < node->parents.size() && node->parents[i] != above; i++, earlier++)
-            number += CountInstances(*node->parents[i]);
+        CountInstances(*node);
+        if (const auto earlier = m_earlierInstances.find({node, above}); earlier != m_earlierInstances.end())
+            number += earlier->second;
         above = node;
     }
-    budget.Spend(earlier / 32);
     return number;
 }
 

@@ -102,4 +102,5 @@ private:
     std::map<std::pair<const CMayaNode*, std::string>, CMayaNode*> m_byParent;
     std::unordered_map<std::string, int> m_lastNumbers;            // given to make a name unique
     std::unordered_map<const CMayaNode*, size_t> m_instanceCounts; // until the DAG changes
+    std::map<std::pair<const CMayaNode*, const CMayaNode*>, size_t> m_earlierInstances; // of a node, by other parents
 };

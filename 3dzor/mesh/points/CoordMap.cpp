@@ -5,6 +5,7 @@
 #include "3dzor/mesh/points/PointSymetryMap.h"
 
 #include <bit>
+#include <deque>
 #include <memory>
 #include <numbers>
 
@@ -118,7 +119,10 @@ C3DPointSymetryMap* C3DPointList::InitSymetryMap(_AXIS_INFO axis, double toleran
     const double extent = double(max[axis]) - min[axis], middle = (double(max[axis]) + min[axis]) / 2;
     const double size = Distance(min, max);
     const double radius = std::max(tolerance * extent / 20, size > 0 ? 1e-7 * size : 1e-7);
-    const CIntCoordMap map(points, radius);
+    // A wide radius spans a share of all points, so a mirror image is looked for close by first.
+    std::deque<CIntCoordMap> maps;
+    const double spacing = size / std::sqrt(double(points.size()));
+    for (double reach = radius; maps.empty() || reach > spacing; reach /= 2) maps.emplace_front(points, reach);
     const double onPlane = 1e-5 * extent;
 
     auto* mirrors = new C3DPointSymetryMap(points.size());
@@ -129,13 +133,14 @@ C3DPointSymetryMap* C3DPointList::InitSymetryMap(_AXIS_INFO axis, double toleran
         image[axis] = float(middle + side);
         int best = -1;
         double bestDistance = 0;
-        map.ForAllNear(image, points, [&](int j, double distance) {
+        const auto consider = [&](int j, double distance) {
             if (mirrors->GetMirror(j) >= 0) return;
             if (side * (middle - points[size_t(j)][axis]) > onPlane * onPlane) return; // on the same side as i
             if (best >= 0 && (distance > bestDistance || (distance == bestDistance && j > best))) return;
             best = j;
             bestDistance = distance;
-        });
+        };
+        for (auto map = maps.begin(); map != maps.end() && best < 0; ++map) map->ForAllNear(image, points, consider);
         if (best >= 0) mirrors->Insert(i, best);
     }
     return mirrors;
