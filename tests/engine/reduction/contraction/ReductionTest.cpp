@@ -463,6 +463,23 @@ TEST(Reduction, FacesWithoutValuesStayWithout) {
     }
 }
 
+TEST(Reduction, TextureCoordinatesStayInTheRangeThatFacesShow) {
+    CTestMesh mesh = MakeBall(12);
+    mesh.texture = [](const CPoint& p, int) { return CUVWPoint(p.x, p.y, 0); };
+    const auto object = mesh.Make();
+    const auto getValues = [&] {
+        return static_cast<CUVWChannel*>(object->GetChannels()->GetAt(0))->GetUVWPointList();
+    };
+    getValues()->Add({9, 9, 0});
+    for (const double ratio : {0.3, 0.1, 0.03}) {
+        Reduce(*object, ratio);
+        float furthest = 0;
+        for (const CUVWPoint& value : getValues()->GetPoints())
+            furthest = std::max({furthest, std::abs(value.u), std::abs(value.v)});
+        EXPECT_LE(furthest, 1) << ratio;
+    }
+}
+
 TEST(Reduction, AutoStopEndsBeforeTheFirstSpoiledFace) {
     CTestMesh star; // whose middle cannot go without turning faces over
     star.points.push_back({0, 0, 0});
