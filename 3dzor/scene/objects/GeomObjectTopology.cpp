@@ -89,14 +89,9 @@ CUIntArray FindNearPoints(const C3DPointList& points, double distance, const CWe
     CUIntArray merged(positions.size(), kOpen);
     ProcessProgressInfo progress;
     progress.maximum = points.GetSize();
-    for (uint32_t i = 0; i < merged.size(); i++) {
-        if (i % 1024 == 0) {
-            progress.position = int(i);
-            if (progressCallCallback(progressPosition | progressAskCancel, progress)) return {};
-        }
-        if (merged[i] != kOpen) continue;
+    const auto absorbNear = [&](uint32_t i) {
         merged[i] = i;
-        if (!rules.MayAbsorb(positions[i].flags)) continue;
+        if (!rules.MayAbsorb(positions[i].flags)) return;
         for (const int near : points.Get3DProximityPoints(int(i), *grid)) {
             if (!rules.MayBeMerged(positions[near].flags)) continue;
             const uint32_t present = merged[near];
@@ -104,7 +99,16 @@ CUIntArray FindNearPoints(const C3DPointList& points, double distance, const CWe
                 Distance(positions[near], positions[i]) < Distance(positions[near], positions[present]))
                 merged[near] = i;
         }
-    }
+    };
+    for (const bool mustStay : {true, false}) // those that must stay first, or others beside them would stay, too
+        for (uint32_t i = 0; i < merged.size(); i++) {
+            if (rules.MayBeMerged(positions[i].flags) == mustStay) continue;
+            if (i % 1024 == 0) {
+                progress.position = int(i);
+                if (progressCallCallback(progressPosition | progressAskCancel, progress)) return {};
+            }
+            if (merged[i] == kOpen) absorbNear(i);
+        }
     return merged;
 }
 

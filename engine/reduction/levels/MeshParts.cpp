@@ -81,13 +81,6 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
                      : work.kind == CWorkChannel::Colour ? settings.colourTolerance
                                                          : std::cos(settings.normalThreshold);
     work.values = GetChannelValues(channel);
-    work.lowest.fill(INFINITY);
-    work.highest.fill(-INFINITY);
-    for (const CValue& value : work.values)
-        for (size_t i = 0; i < value.size(); ++i) {
-            work.lowest[i] = std::min(work.lowest[i], value[i]);
-            work.highest[i] = std::max(work.highest[i], value[i]);
-        }
     const CFaceList& faces = *channel.GetFaceList();
     work.corners.assign(size_t(faces.GetSize()) * 3, kNone);
     ParallelFor(size_t(faces.GetSize()), kGrain, [&](size_t begin, size_t end) {
@@ -98,6 +91,16 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
                 if (size_t(corners[i]) < work.values.size()) work.corners[f * 3 + i] = uint32_t(corners[i]);
         }
     });
+    work.lowest.fill(INFINITY);
+    work.highest.fill(-INFINITY);
+    for (const uint32_t corner : work.corners) { // there can be values that no face uses
+        if (corner == kNone) continue;
+        const CValue& value = work.values[corner];
+        for (size_t i = 0; i < value.size(); ++i) {
+            work.lowest[i] = std::min(work.lowest[i], value[i]);
+            work.highest[i] = std::max(work.highest[i], value[i]);
+        }
+    }
     return work;
 }
 

@@ -127,15 +127,17 @@ TEST(GeomObject, WeldsWhatIsNearEnough) {
         bool absolute;
         std::initializer_list<CWeldRule> rules;
         int points;
+        bool keepsFlagged;
     } cases[] = {
-        {"equal points", 1, 0, true, {}, 5},
-        {"equal points of a tiny model", 1e-5f, 0, true, {}, 5},
-        {"a true distance", 1, 0.02, true, {}, 4},
-        {"too short a distance", 1, 0.005, true, {}, 5},
-        {"a share of the size", 1e-5f, 0.02, false, {}, 4},
-        {"too small a share", 1e-5f, 0.005, false, {}, 5},
-        {"flagged points stay", 1, 0.02, true, {{POINT_BORDER, 1}}, 5},
-        {"unflagged points absorb nothing", 1, 0.02, true, {{POINT_BORDER, 8}}, 6},
+        {"equal points", 1, 0, true, {}, 5, true},
+        {"equal points of a tiny model", 1e-5f, 0, true, {}, 5, true},
+        {"a true distance", 1, 0.02, true, {}, 4, false},
+        {"too short a distance", 1, 0.005, true, {}, 5, true},
+        {"a share of the size", 1e-5f, 0.02, false, {}, 4, false},
+        {"too small a share", 1e-5f, 0.005, false, {}, 5, true},
+        {"flagged points stay, and take in earlier ones", 1, 0.02, true, {{POINT_BORDER, 1}}, 4, true},
+        {"flagged points stay alone", 1, 0.02, true, {{POINT_BORDER, 1 | 4}}, 5, true},
+        {"unflagged points absorb nothing", 1, 0.02, true, {{POINT_BORDER, 8}}, 6, true},
     };
     for (const auto& c : cases) {
         const CRef<C3DObject> mesh = MakeTwoTriangles(c.scale);
@@ -144,6 +146,10 @@ TEST(GeomObject, WeldsWhatIsNearEnough) {
         mesh->Weld3DPoints(c.tolerance, c.absolute, 0xFFFF, c.rules);
         EXPECT_EQ(mesh->GetPointNbr(), c.points) << c.name;
         EXPECT_EQ(mesh->GetFaceNbr(), 2) << c.name;
+        EXPECT_EQ(std::ranges::any_of(mesh->GetPointList()->GetPoints(),
+                                      [](const auto& point) { return point.IsOneFlagSet(POINT_BORDER); }),
+                  c.keepsFlagged)
+            << c.name;
     }
     const CRef<C3DCurve> curve(new C3DCurve);
     curve->SetPointList(new C3DPointList);

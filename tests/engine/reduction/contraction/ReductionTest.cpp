@@ -463,6 +463,24 @@ TEST(Reduction, FacesWithoutValuesStayWithout) {
     }
 }
 
+TEST(Reduction, ExtrapolatedTextureStaysInTheRangeThatFacesShow) {
+    CTestMesh mesh = MakeSheet(2);
+    mesh.texture = [](const CPoint& p, int) { return CUVWPoint(p.x, p.y, 0); };
+    const auto object = mesh.Make();
+    CUVWPointList& values = *static_cast<CUVWChannel*>(object->GetChannels()->GetAt(0))->GetUVWPointList();
+    for (const float unused : {-9.0f, 9.0f}) values.Add({unused, unused, 0});
+    CFeatureSettings settings;
+    settings.mode = CTestMesh::kDefault;
+    const CWorkMesh work = MakeWorkMesh({CRef<C3DPointList>::Share(object->GetPointList()),
+                                         CRef<C3DFaceList>::Share(object->GetFaceList()),
+                                         CRef<CDependentChannels>::Share(object->GetChannels())},
+                                        settings);
+    const CWorkChannel& channel = work.channels.at(0);
+    const uint32_t* const corners = channel.corners.data(); // of a face between (-1, -1) and (0, 0)
+    EXPECT_EQ(channel.Mix({corners[0], corners[1], corners[2]}, {-4, 0, 5}), (CWorkChannel::CValue{1, 1, 0, 0}));
+    EXPECT_EQ(channel.Mix({corners[0], corners[1], corners[2]}, {5, 0, -4}), (CWorkChannel::CValue{-1, -1, 0, 0}));
+}
+
 TEST(Reduction, AutoStopEndsBeforeTheFirstSpoiledFace) {
     CTestMesh star; // whose middle cannot go without turning faces over
     star.points.push_back({0, 0, 0});
