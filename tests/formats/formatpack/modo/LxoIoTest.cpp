@@ -314,7 +314,8 @@ TEST_F(Modo, AnUpdateKeepsWhatNobodyReduced) {
     reduce(L"Mesh", 1);
     ASSERT_TRUE(Update(*scene, "a.lxo")); // its instance still shows it whole
     EXPECT_EQ(folder.Read("a.lxo"), file);
-    EXPECT_EQ(writtenFaces, 2 + 2 + 1);
+    EXPECT_EQ(writtenFaces, 3 + 3 + 1) << "in triangles";
+    EXPECT_THAT(updateWarnings, HasSubstr("share the mesh of Instance"));
 
     reduce(L"Instance", 2);
     ASSERT_TRUE(Update(*scene, "a.lxo"));
