@@ -81,6 +81,9 @@ uint32_t CXsiReadContext::GetMaterialID(size_t number) {
     else
         SetColors(material, from.plain);
     constexpr size_t kLongestPath = 4096; // any number of materials may name one image
-    material.AddMaterialMap(file.Decode(texture.substr(0, kLongestPath)), kTextureChannel, MAP_DIFFUSE, PROJECTION_UV);
+    CMaterialMap* const map = material.AddMaterialMap(file.Decode(texture.substr(0, kLongestPath)), kTextureChannel,
+                                                      MAP_DIFFUSE, PROJECTION_UV);
+    if (const XsiShader* surface = from.network ? from.network->GetShader("surface") : nullptr; map && surface)
+        map->SetFlag(MAP_IGNORE_ALPHA, !from.network->GetShader("transparency", surface));
     return materialIds[number] = material.GetMaterialID();
 }

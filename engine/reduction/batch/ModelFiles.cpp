@@ -117,7 +117,8 @@ CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, const CSt
     if (newFormat != source.GetClass() && fileGetExtensionInfo(source.GetClass(), before) &&
         fileGetExtensionInfo(newFormat, after))
         losses += L"\n" + FormatString(3198, before.GetDescription(), after.GetDescription());
-    constexpr unsigned kOfWholeScenes[] = {"CN4D"_4cc, "LXOI"_4cc, "MAYA"_4cc, "MYAS"_4cc, "XSI "_4cc};
+    constexpr unsigned kOfWholeScenes[] = {"CN4D"_4cc, "LXOI"_4cc, "MAYA"_4cc, "MYAS"_4cc,
+                                           "SKET"_4cc, "TRUE"_4cc, "VRML"_4cc, "XSI "_4cc};
     if (std::ranges::count(kOfWholeScenes, newFormat) > 0) losses += L"\n" + LoadStringW(3199);
     return losses.TrimLeft(L'\n');
 }

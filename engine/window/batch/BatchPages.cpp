@@ -239,12 +239,13 @@ void CResultsPage::Update() {
     settings.writesLog = m_log->isChecked();
 
     const CStringArray results = GetResults(m_plan, 1);
-    m_isComplete = !results.IsEmpty() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
+    const bool isComplete = !results.IsEmpty() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
     QStringList lines;
-    if (m_isComplete)
+    if (isComplete)
         for (const CString& result : results) lines.append(ToQString(result));
     m_example->setText(lines.join('\n'));
-    Q_EMIT completeChanged();
+    // The wizard's answer would close a list that is just opening.
+    if (std::exchange(m_isComplete, isComplete) != isComplete) Q_EMIT completeChanged();
 }
 
 bool CResultsPage::validatePage() {

@@ -125,6 +125,13 @@ bool CModelLevels::Compute(const CLevelRecipe& recipe) {
     return true;
 }
 
+bool CModelLevels::IsFull(const CLevel& level) const {
+    const int64_t full = level.sizeMode & SIZE_BY_RATIO ? 1
+                         : level.sizeMode & SIZE_FACES  ? m_fullSize.faces
+                                                        : m_fullSize.points;
+    return level.size >= double(full);
+}
+
 C3DScene& CModelLevels::ShowLevel(const CLevel& level) {
     m_optimizer.SetMultiresolutionRatio(level.size, int(level.size), level.sizeMode | SIZE_OF_SCENE);
     return *m_optimizer.GetScene(GETSCENE_MULTIRES_LIVE);
@@ -146,7 +153,7 @@ bool CModelLevels::IsLowestLevel() const {
 
 CRef<C3DScene> CModelLevels::MakeResult(const CLevel& level) {
     ShowLevel(level);
-    if (!level.IsFull()) return CRef(m_optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));
+    if (!IsFull(level)) return CRef(m_optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));
 
     // A model that is not reduced keeps its polygons and seams.
     C3DOmbrevaxObjectCreator plain(OBJECTCREATOR_PLAIN);

@@ -25,8 +25,6 @@ struct CLevelRecipe {
 struct CLevel {
     double size = 1;
     unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
-
-    bool IsFull() const { return sizeMode & SIZE_BY_RATIO && size >= 1; }
 };
 
 /// See `CountTriangles`.
@@ -55,6 +53,8 @@ public:
 
     // With levels:
 
+    /// Whether that level leaves the model as large as it is.
+    bool IsFull(const CLevel& level) const;
     /// The scene to be drawn at that level, with the faces marked that are left out.
     C3DScene& ShowLevel(const CLevel& level);
     /// Of the level that was last shown.

@@ -226,13 +226,14 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawOriginal() {
 
 std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
     CModelLevels& levels = m_sheet->GetLevels();
-    if (m_level.IsFull()) {
+    if (levels.IsFull(m_level)) {
         m_panel->ShowLevel(m_level, 1, levels.GetFullSize(), false);
         ShowTitle(1);
-        if (!levels.GetMergedModel()) return DrawOriginal();
-        if (!m_drawnLevel) m_drawnLevel = m_maker.Make(*levels.GetMergedModel());
-        m_view->SetCaption(FormatCaption(TEXT_MERGED_SHOWN, levels.GetFullSize()));
-        return m_drawnLevel;
+        const bool isMerged = levels.GetMergedModel();
+        if (isMerged && !m_drawnLevel) m_drawnLevel = m_maker.Make(*levels.GetMergedModel());
+        const auto drawn = isMerged ? m_drawnLevel : DrawOriginal();
+        m_view->SetCaption(FormatCaption(isMerged ? TEXT_MERGED_SHOWN : TEXT_ORIGINAL_SHOWN, levels.GetFullSize()));
+        return drawn;
     }
     if (!m_drawnLevel || m_drawnLevel->isDraft) {
         C3DScene& scene = levels.ShowLevel(m_level);
@@ -265,14 +266,16 @@ void COptimizerWnd::Apply() {
 }
 
 /// Whether the user still wants to replace the model's file, once told what that costs.
-bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options) {
+bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options,
+                                  CString& losses) {
+    losses.Empty();
     if (!fileIsSameFile(file, m_file)) return true;
     constexpr unsigned kQuestion = MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING;
     options.m_replacesChangedFile = HasChangedMeanwhile(file, result);
     if (options.m_replacesChangedFile &&
         CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
         return false;
-    CString losses = GetLossesOfReplacing(file, result, m_remarks);
+    losses = GetLossesOfReplacing(file, result, m_remarks);
     {
         const CExWaitCursor wait;
         losses = (losses + L"\n" + TryWriting(file, result, options.m_flags)).Trim(L'\n');
@@ -288,7 +291,7 @@ bool COptimizerWnd::Save() {
         m_saveDialog = new CSaveResultDlg(m_file, suffix, IsUpdate(m_file, levels.ShowLevel(m_level)), this);
     }
     CRef<C3DScene> result;
-    CString file, reason;
+    CString file, reason, losses;
     CSceneExportOptions options(m_recipe.settings.GetExportFlags());
     bool isSaved = false;
     try {
@@ -300,7 +303,7 @@ bool COptimizerWnd::Save() {
             file = m_saveDialog->GetFile();
             const CExWaitCursor wait;
             if (!result) result = levels.MakeResult(m_level);
-        } while (!AcceptsLosses(file, *result, options));
+        } while (!AcceptsLosses(file, *result, options, losses));
         const CExWaitCursor wait(!m_saveDialog->WantsOptions());
         fileCreateDirectory(fileStripName(file), true);
         isSaved = WriteModel(file, *result, options, reason, m_saveDialog->WantsOptions() ? this : nullptr);
@@ -312,8 +315,7 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    const CString remarks = fileIsSameFile(file, m_file) ? CString() : GetRemarks(options); // else known before
-    if (!remarks.IsEmpty())
+    if (const CString remarks = GetRemarks(options); losses.Find(remarks) < 0) // else they were accepted
         CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
     levels.ShowLevel(m_level).SetFilename(CFileNameSpec(file, 0));
     return true;

@@ -65,7 +65,7 @@ private:
     void ShowTitle(std::optional<double> share);
     void Apply();
     bool Save();
-    bool AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options);
+    bool AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options, CString& losses);
 
     CRef<C3DScene> m_scene; // until the sheet has it
     CString m_file, m_remarks;

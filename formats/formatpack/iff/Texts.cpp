@@ -50,6 +50,8 @@ constexpr TextEntry kTexts[] = {
      L"%s n'est pas dans le fichier mis à jour et est ignoré"},
     {TEXT_PARTLY_SUBDIVIDED, L"%s: its subdivision polygons become plain faces, as a layer can't mix the two",
      L"%s : ses polygones de subdivision deviennent des faces simples, un calque ne pouvant mêler les deux"},
+    {TEXT_UPDATE_SHARED_MESH, L"Objects that share the mesh of %s get as many faces as it has",
+     L"Les objets qui partagent le maillage de %s auront autant de faces que lui"},
 };
 
 const CTextTable g_texts(kTexts);

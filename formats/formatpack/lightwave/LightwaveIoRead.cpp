@@ -84,6 +84,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
         if (!texture.isImageMap || image == m_object.stillImages.end() || image->second.empty()) continue;
         if (!texture.uvMap.empty()) look.uvMap = texture.uvMap;
         AddLwoTexture(material, texture, image->second, kTextureChannel);
+        material.GetDiffuseMaps()->SetFlag(MAP_IGNORE_ALPHA, !surface.hasOpacityTexture);
     }
     if (surface.textureCount > (material.GetDiffuseMaps() ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
 

@@ -28,6 +28,7 @@ struct LwoSurface {
     float smoothingAngle = 0;
     std::vector<LwoTexture> colorTextures, diffuseTextures; ///< in the order of their ordinals
     int textureCount = 0;                                   ///< of all kinds and channels
+    bool hasOpacityTexture = false;
     std::string colorMap;
     float colorMapIntensity = 0;
 };

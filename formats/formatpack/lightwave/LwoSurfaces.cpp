@@ -35,6 +35,7 @@ void ReadBlock(CByteReader& block, LwoSurface& surface) {
         if (id == "CHAN"_4cc) channel = in.U32();
     });
     if (header.body.Failed()) block.Fail("texture header too short");
+    surface.hasOpacityTexture |= channel == "TRAN"_4cc;
     if (channel != "COLR"_4cc && channel != "DIFF"_4cc) return;
 
     if (texture.isImageMap)
@@ -145,6 +146,7 @@ void ReadLwobSurface(CByteReader& body, LwoObject& object) {
         case "LTEX"_4cc:
         case "BTEX"_4cc:
             surface.textureCount++;
+            surface.hasOpacityTexture |= id == "TTEX"_4cc;
             texture = nullptr;
             break;
         default:

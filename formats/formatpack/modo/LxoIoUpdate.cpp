@@ -43,6 +43,7 @@ public:
         const C3DSceneNode* node = nullptr;
         int64_t triangles = 0;
         bool isStored = false;    ///< the layer stays as it is
+        bool isFuller = false;    ///< than some object that shows it
         int64_t storedPoints = 0; ///< some of which the scene may have joined
     };
 
@@ -71,10 +72,13 @@ CLayers::CLayers(const C3DScene& scene, const LxoSource& source, const LxoConten
             CMesh& mesh = m_meshes[layer->second];
             const int64_t triangles = int64_t(object->GetFaceList()->GetCornerCount()) - 2 * object->GetFaceNbr();
             mesh.isStored |= IsStoredMesh(*object);
+            mesh.isFuller |= mesh.node && triangles != mesh.triangles;
             mesh.storedPoints = int64_t(contents.geometry.at(layer->second).points.size());
             if (!mesh.node || triangles > mesh.triangles) mesh.node = node, mesh.triangles = triangles;
         }
     }
+    for (const auto& [layer, mesh] : m_meshes)
+        if (mesh.isFuller) warnings.Add(TEXT_UPDATE_SHARED_MESH, mesh.node->GetName());
 }
 
 void CLayers::CountWritten(const C3DScene& scene, CSceneExportOptions& options) const {

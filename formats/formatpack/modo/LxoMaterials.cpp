@@ -37,6 +37,7 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
         uvChannel = CChannel::kNewID; // stored ones stay as they are
     CMaterialMap* map = material.AddMaterialMap(ToSlashedPath(path), uvChannel, MAP_DIFFUSE, locator.projectionType);
     if (!map) return;
+    map->SetFlag(MAP_IGNORE_ALPHA, !source.hasOpacityMap);
     if (locator.projectionType <= PROJECTION_UV) return map->SetScale(0, {locator.wrapU, locator.wrapV, 1});
     map->SetTile(0, {locator.wrapU, locator.wrapV, 0});
     map->SetAxis(unsigned(locator.projectionAxis) <= MAP_AXIS_Z ? MapAxis(locator.projectionAxis) : MAP_AXIS_X);

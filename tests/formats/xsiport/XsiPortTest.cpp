@@ -67,6 +67,7 @@ TEST_F(Xsi, ReadsTheNewerMeshAndShaders) {
     EXPECT_EQ(textured.GetDiffuseColor(), CRGBColor(255, 0, C3DMaterial().GetDiffuseColor().b, 255));
     EXPECT_EQ(textured.GetSpecularFactor(), 0.25f);
     EXPECT_EQ(textured.GetDiffuseMaps()->GetFileName(), L"maps/wood.png");
+    EXPECT_TRUE(textured.GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA));
     EXPECT_EQ(both.GetDiffuseColor().r, 51);
     EXPECT_EQ(both.GetDiffuseMaps()->GetFileName(), L"own.png");
     EXPECT_EQ(realtime.GetDiffuseColor().r, 102);

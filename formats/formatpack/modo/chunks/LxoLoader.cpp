@@ -230,6 +230,8 @@ void LxoLoader::OnChannel(std::string_view name, const LxoValue& value) {
 void LxoLoader::OnText(std::string_view name, std::string_view text) {
     if (m_kind == IMAGE_MAP && name == "effect") {
         m_imageMaps.back().givesColor = text == "diffColor" || text == "lumiColor";
+        m_imageMaps.back().givesOpacity =
+            text == "tranAmount" || text == "tranColor" || text == "stencil" || text == "dissolve";
     } else if (m_kind == VIDEO_STILL && name == "filename") {
         m_videoStills[m_id] = text;
     } else if (m_kind == LOCATOR && name == "uvMap") {
@@ -313,6 +315,7 @@ void LxoLoader::BindImages() {
         if (map.mask == kIffNone) continue;
         LXtMaterialData& material = m_masks[map.mask];
         material.textureCount++;
+        material.hasOpacityMap |= map.givesOpacity;
         if (!map.givesColor) continue;
         for (const uint32_t link : map.links) {
             if (const std::string_view* file = Find(m_videoStills, link)) material.imageFile = *file;

@@ -46,6 +46,7 @@ struct LXtMaterialData {
     std::string imageFile;
     LXtTextureLocator locator;
     int textureCount = 0; ///< its image maps, whatever their effect
+    bool hasOpacityMap = false;
 };
 
 /// What a modo file holds of a polygon scene. Tags, those of polygons too, are indices of `tags`.
@@ -72,7 +73,7 @@ private:
     struct ImageMap {
         uint32_t mask = kIffNone;
         std::vector<uint32_t> links;
-        bool givesColor = false;
+        bool givesColor = false, givesOpacity = false;
     };
     /// What it doesn't say, it takes from its source.
     struct TransformItem {

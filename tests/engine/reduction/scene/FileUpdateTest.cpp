@@ -72,3 +72,15 @@ TEST_F(FileUpdate, AFileThatAnotherProgramSavedMeanwhileIsReplacedOnlyWhenAllowe
     options.m_replacesChangedFile = false;
     EXPECT_TRUE(WriteModel(path, *scene, options, reason)) << "it is ours now";
 }
+
+TEST_F(FileUpdate, ASceneFileThatIsWrittenAnewLosesItsLights) {
+    const std::string mesh = "Shape { geometry IndexedFaceSet { coord Coordinate { point [0 0 0, 1 0 0, 0 1 0] } "
+                             "coordIndex [0 1 2 -1] } }";
+    const CString path = folder.Write("a.wrl", "#VRML V2.0 utf8\nPointLight { }\n" + mesh);
+    CSceneImportOptions log;
+    CString reason;
+    const CRef<C3DScene> scene = ReadModel(path, log, reason);
+    ASSERT_TRUE(scene);
+    EXPECT_THAT(ToUtf8(GetLossesOfReplacing(path, *scene, GetRemarks(log))), testing::HasSubstr("lights"));
+    EXPECT_EQ(GetLossesOfReplacing(folder.File("b.wrl"), *scene, GetRemarks(log)), L"");
+}

@@ -7,6 +7,7 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QListWidget>
 #include <bit>
 
@@ -72,6 +73,11 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
         EXPECT_EQ(understand("50,25;10"), "Levels: 3  (50%  ·  25%  ·  10%)");
         EXPECT_EQ(understand("12.5"), "Levels: 1  (12.5%)");
         Click(Next(wizard));
+        auto* formats =
+            FindControl<QComboBox>(static_cast<QWizard&>(wizard).currentPage(), CDlgFormatSelection::kFormatList);
+        formats->showPopup();
+        EXPECT_TRUE(formats->view()->isVisible());
+        formats->hidePopup();
         Click(OnPage(wizard, CResultsPage::kBeside));
         Click(OnPage(wizard, CResultsPage::kLog));
         Click(Next(wizard));

@@ -95,6 +95,7 @@ TEST_F(ModelLevelsTest, CountTheTrianglesOfPolygonsThatAreLeftOut) {
     EXPECT_EQ(CompareWithCommandLine("both.obj", recipe, {1000, kFaces}, "--faces 1000 --freeze quads"), "");
     EXPECT_NEAR(levels->GetLevelSize().faces, 1000, 1);
     EXPECT_EQ(levels->GetLevelSize().faces, CountTriangles(*levels->MakeResult({1000, kFaces})));
+    EXPECT_EQ(CompareWithCommandLine("both.obj", recipe, {9999, kFaces}, "--faces 9999 --freeze quads"), "");
 }
 
 TEST_F(ModelLevelsTest, AreWhatTheCommandLineMakesOfOtherKindsOfMeshes) {

@@ -1,5 +1,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
+#include "engine/window/common/NumberField.h"
 #include "engine/window/common/SettingsPanel.h"
 #include "engine/window/optimizer/LevelPanel.h"
 #include "engine/window/optimizer/ModelView.h"
@@ -87,6 +89,20 @@ TEST_F(OptimizerWndTest, SliderAndFieldsShowTheSameLevel) {
     WaitForPicture();
     EXPECT_THAT(TextOf(Get<CModelView>(CModelView::kCaption)), HasSubstr("Reduced"));
     EXPECT_THAT(TextOf(Level(CLevelPanel::kLowest)), HasSubstr("As light as"));
+}
+
+TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
+    CRef<C3DScene> scene = Read("lighthouse.obj");
+    C3DGeomObject* mesh;
+    C3DNodePos position = scene->GetFirstNode(OBJECT_POLYGON);
+    scene->GetNextNode(mesh, position)->SetFlag(NODE_HIDDEN, true);
+    const std::string shown = ToUtf8(FromQString(FormatNumber(double(CountTriangles(*scene, false)))));
+    info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("lighthouse.obj"), 0), nullptr, OPTIMIZER_SAVES);
+    Show(*info->window);
+    static_cast<QAbstractButton*>(Get<CSettingsPanel>(CSettingsPanel::kHiddenObjects))->click();
+    Compute();
+    EXPECT_EQ(TextOf(Level(CLevelPanel::kFaces)), shown);
+    EXPECT_THAT(TextOf(Get<CModelView>(CModelView::kCaption)), HasSubstr(shown));
 }
 
 TEST_F(OptimizerWndTest, AChangedSettingAsksForAnotherComputationAndIsRemembered) {

@@ -83,6 +83,7 @@ TEST_F(LightwaveObject, SurfacesChooseTheirImagesAndVertexMaps) {
     EXPECT_EQ(wood.GetDiffuseColor(), CRGBColor(127, 63, 255));
     EXPECT_EQ(wood.GetTransparencyFactor(), 0.25f);
     EXPECT_EQ(ToUtf8(wood.GetDiffuseMaps()->GetFileName()), "./Images/wood.tga");
+    EXPECT_TRUE(wood.GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA));
     EXPECT_TRUE(scene->GetMaterialByName(L"Café"));
     // The last face has a corner without a value.
     EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,0 0,0,200 100,0,0", "0,0,0 0,100,0 100,100,0",
@@ -128,7 +129,7 @@ TEST_F(LightwaveObject, ReadsTheOldForm) {
                          Chunk("SURF", S0("Wall") + Sub("COLR", U4(0xFF800000)) + Sub("FLAG", U2(0x104)) +
                                            Sub("DIFF", U2(128)) + Sub("GLOS", U2(1024)) +
                                            Sub("CTEX", S0("Spherical Image Map")) + Sub("TIMG", S0("D:sky.iff")) +
-                                           Sub("TFLG", U2(3)) + Sub("BTEX", S0("Crumple")) + Sub("TFLG", U2(4)))));
+                                           Sub("TFLG", U2(3)) + Sub("TTEX", S0("Crumple")) + Sub("TFLG", U2(4)))));
     ASSERT_TRUE(scene);
     const C3DMaterial& wall = *scene->GetMaterialByName(L"Wall");
     const auto materials = FindNode(*scene, L"Layer 0")->GetGeomObject()->GetFaceList()->GetMaterials();
@@ -139,6 +140,7 @@ TEST_F(LightwaveObject, ReadsTheOldForm) {
     EXPECT_EQ(ToUtf8(wall.GetDiffuseMaps()->GetFileName()), "D:/sky.iff");
     EXPECT_EQ(wall.GetDiffuseMaps()->GetProjection(), PROJECTION_SPHERICAL);
     EXPECT_EQ(wall.GetDiffuseMaps()->GetAxis(), MAP_AXIS_Y);
+    EXPECT_FALSE(wall.GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA)) << "with an opacity texture";
 }
 
 TEST_F(LightwaveObject, RefusesWhatIsDamaged) {

@@ -132,6 +132,9 @@ TEST_F(Modo, MasksBecomeMaterials) {
     EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/200,-25 100,0,0/100,-25 0,0,0/0,-25"));
     EXPECT_THAT(DescribeWorld(*read("Gone")), ElementsAre(HasSubstr("/200,-50")));
     EXPECT_EQ(GetWarnings(), "");
+    EXPECT_TRUE(glass.GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA));
+    const auto cutOut = read("Front", Item("imageMap", 7, Link("parent", 6) + Text("effect", "stencil")));
+    EXPECT_FALSE(cutOut->GetMaterialByName(L"Glass")->GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA));
     read("Front", Item("imageMap", 7, Link("parent", 6) + Text("effect", "bump")));
     EXPECT_THAT(GetWarnings(), HasSubstr("one colour image"));
 }
@@ -314,7 +317,8 @@ TEST_F(Modo, AnUpdateKeepsWhatNobodyReduced) {
     reduce(L"Mesh", 1);
     ASSERT_TRUE(Update(*scene, "a.lxo")); // its instance still shows it whole
     EXPECT_EQ(folder.Read("a.lxo"), file);
-    EXPECT_EQ(writtenFaces, 3 + 3 + 1); // triangles
+    EXPECT_EQ(writtenFaces, 3 + 3 + 1) << "in triangles";
+    EXPECT_THAT(updateWarnings, HasSubstr("share the mesh of Instance"));
 
     reduce(L"Instance", 2);
     ASSERT_TRUE(Update(*scene, "a.lxo"));
