@@ -7,6 +7,7 @@
 #include "formats/cinemaport/SceneExport.h"
 #include "formats/cinemaport/SceneImport.h"
 #include "formats/cinemaport/TextureMapping.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -88,8 +89,8 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
     const bool areKept =
         std::ranges::all_of(materials, [](const C3DMaterial* each) { return FitsTextureTag(*each); }) ||
         ApplyTextureTransforms(*scene, true);
-    if (!areKept || !std::ranges::all_of(materials, [](const C3DMaterial* each) { return HasOneUvChannel(*each); }))
-        warnings.Add(9161, LoadStringW(9166));
+    if (!areKept || !std::ranges::all_of(materials, HasOneTextureChannel))
+        warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_OTHER_PLACES));
     if (!ExportScene(*scene, fileName, context, warnings)) {
         GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_DEEP), &options);
         return false;

@@ -148,13 +148,6 @@ bool FitsTextureTag(const C3DMaterial& material) {
     return fits;
 }
 
-bool HasOneUvChannel(const C3DMaterial& material) {
-    const CMaterialMap* leading = GetLeadingMap(material);
-    bool hasOne = true;
-    VisitMaps(material, [&](const CMaterialMap& map) { hasOne &= map.GetChannelID() == leading->GetChannelID(); });
-    return hasOne;
-}
-
 c4d::Texture ExportMapping(const C3DMaterial& material) {
     const CMaterialMap* map = GetLeadingMap(material);
     if (!map) return {};

@@ -26,8 +26,6 @@ struct CMapping {
 const CMaterialMap* GetLeadingMap(const C3DMaterial& material);
 /// Whether one tag can say how all maps lie on texture coordinates: alike, and not turned.
 bool FitsTextureTag(const C3DMaterial& material);
-/// Whether all maps use the same texture coordinates.
-bool HasOneUvChannel(const C3DMaterial& material);
 /// How a texture tag lays the material on; without the link and the restriction.
 c4d::Texture ExportMapping(const C3DMaterial& material);
 

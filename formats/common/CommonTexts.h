@@ -9,9 +9,11 @@ enum CommonText : unsigned {
     TEXT_FORMAT_CANNOT_HOLD = 9154, ///< list
     TEXT_LIGHTS_AND_CAMERAS = 9155, ///< number
     TEXT_DAMAGED_PART = 9160,       ///< byte
+    TEXT_LOST_OF_MATERIALS = 9161,  ///< list
     TEXT_SMOOTHING_GROUPS = 9162,
     TEXT_TEXTURE_NAMES_CUT = 9164, ///< the first name, before and after
     TEXT_OTHER_TEXTURES = 9165,
+    TEXT_OTHER_PLACES = 9166, ///< of textures
     TEXT_TOO_MANY_COPIES = 9169,
     TEXT_MULTIPLIES = 9170,
     TEXT_PARTS_LEFT_OUT = 9171, ///< list

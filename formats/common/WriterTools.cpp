@@ -25,6 +25,16 @@ const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id) {
     return material ? material : scene.GetMaterialByID(0);
 }
 
+bool HasOneTextureChannel(const C3DMaterial* material) {
+    const CMaterialMap* first = nullptr;
+    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+        if (const CMaterialMap* map = material->GetMaterialMap(MapType(type))) {
+            if (!first) first = map;
+            if (map->GetChannelID() != first->GetChannelID()) return false;
+        }
+    return true;
+}
+
 const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map) {
     const CChannel* channel = object.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
     if (!channel && map) channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);

@@ -20,6 +20,8 @@ class CUVWChannel;
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene);
 /// The material that faces of that id show: the scene's default one where it has no other.
 const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id);
+/// Whether all textures of the material use the same coordinates.
+bool HasOneTextureChannel(const C3DMaterial* material);
 /// The texture coordinates that serve the whole object, or else those that the map names; null without either.
 const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map = nullptr);
 

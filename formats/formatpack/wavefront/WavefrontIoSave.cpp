@@ -3,12 +3,14 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/wavefront/WavefrontIo.h"
 #include "formats/formatpack/wavefront/WavefrontMaterials.h"
 #include "zortools/foundation/containers/LargeArray.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <charconv>
@@ -206,8 +208,8 @@ void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
 }
 
 void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_UNIQUE_NAMES |
-                            EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS;
+    options.m_forcedFlags =
+        EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY | 32;
     options.m_extrasFormat = kWavefrontClass;
@@ -215,6 +217,8 @@ void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportLosses(*scene, CHANNEL_NONE, options);
+    if (!std::ranges::all_of(GetMaterials(*scene), HasOneTextureChannel))
+        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_OTHER_PLACES)));
     CParserFile file(fileName, CParserFile::WRITE);
     const CString library = GetWavefrontLibraryName(fileName, *scene, options);
     CParserFile libraryFile(library, CParserFile::WRITE);
