@@ -7,6 +7,7 @@
 #include "3dzor/scene/tree/Scene.h"
 
 #include <algorithm>
+#include <bit>
 #include <map>
 #include <unordered_map>
 #include <vector>
@@ -44,7 +45,7 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
     const auto points = std::as_const(*m_points).GetPoints();
     const auto materials = std::as_const(*m_faces).GetMaterials();
     std::vector<int> valueOfPoint(points.size() * (isCubic ? 3 : 1), -1);
-    std::map<std::pair<int, float>, int> movedValues; // of a point at another u than its own
+    std::map<std::pair<int, uint32_t>, int> movedValues; // by the value and the bits of its other u
     std::vector<C3DTPoint<float>> facePoints;
     std::vector<CUVWPoint> faceValues;
     std::vector<int> corners;
@@ -63,10 +64,10 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
         }
         projection.CloseSeam(facePoints, faceValues);
         for (size_t corner = 0; corner < corners.size(); corner++) {
-            const CUVWPoint& moved = faceValues[corner];
-            if (moved.u == values->ElementAt(corners[corner])->u) continue;
-            const auto [entry, isNew] = movedValues.try_emplace({corners[corner], moved.u});
-            if (isNew) entry->second = values->Add(moved);
+            const auto u = std::bit_cast<uint32_t>(faceValues[corner].u);
+            if (u == std::bit_cast<uint32_t>(values->ElementAt(corners[corner])->u)) continue;
+            const auto [entry, isNew] = movedValues.try_emplace({corners[corner], u});
+            if (isNew) entry->second = values->Add(faceValues[corner]);
             corners[corner] = entry->second;
         }
         CFace face;
