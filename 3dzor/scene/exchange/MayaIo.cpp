@@ -54,6 +54,12 @@ C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) {
     return RequestScene(fileName, options);
 }
 
+CStringArray CMayaIo::GetCompanionFiles(const CString& fileName) {
+    CSceneImportOptions options;
+    const CRef<C3DScene> scene(Read(fileName, options));
+    return scene ? scene->GetCompanionFiles() : CStringArray();
+}
+
 bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     if (!(options.m_flags & EXPORT_MOVE_TEXTURES)) NameTexturesFor(fileName, *scene);
     return HandOver(fileName, *scene, options);

@@ -9,6 +9,7 @@ public:
 
     void LoadDefaultOptions(CSceneImportOptions& options) override;
     C3DScene* Read(const CString& fileName, CSceneImportOptions& options) override;
+    CStringArray GetCompanionFiles(const CString& fileName) override;
     void SaveDefaultOptions(CSceneExportOptions& options) override;
     bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) override;
 

@@ -311,6 +311,15 @@ TEST_F(ProgramTest, ReplacesNoFileThatASourceIncludes) {
         EXPECT_EQ(folder.Read("part.wrl"), part) << names[0];
         EXPECT_EQ(folder.Read("part-2.wrl"), part) << names[0];
     }
+
+    // Neither one that a later source of the run includes.
+    EXPECT_EQ(Run({"part.wrl", "part.ma", "--ratio", "1"}).status, 0);
+    const std::string included = folder.Read("part.ma");
+    folder.Write("scenes/whole.ma", "file -r -ns \"P\" -rfn \"PRN\" -typ \"mayaAscii\" \"../part.ma\";\n");
+    EXPECT_EQ(Run({"part.wrl", "scenes/whole.ma", "--format", "ma", "--to", ".", "--ratio", "1"}).status, 0);
+    EXPECT_EQ(folder.Read("part.ma"), included);
+    EXPECT_TRUE(exists(folder.Path() / "part-2.ma"));
+    EXPECT_TRUE(exists(folder.Path() / "whole.ma"));
 }
 
 TEST_F(ProgramTest, FailsWhenASideFileCannotBeWritten) {
