@@ -154,6 +154,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
     CPolygonTriangulator triangulator;
     Corners corners;
     for (const int face : GetFaceOrder(faces)) {
+        ThrowIfCancelled();
         const std::span<const int> indices = faces.GetCorners(face);
         if (!GetPositions(indices, points, corners.positions)) {
             m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);

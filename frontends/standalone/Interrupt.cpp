@@ -1,8 +1,10 @@
 #include "frontends/standalone/Interrupt.h"
 
+#include "platform/core/SafeFile.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <atomic>
+#include <cerrno>
 #include <csignal>
 #include <thread>
 
@@ -28,15 +30,16 @@ CInterrupt::CInterrupt() {
     pthread_sigmask(SIG_BLOCK, &signals, nullptr); // for all threads to come
     std::signal(SIGPIPE, SIG_IGN);                 // a reader that went away must not cut a file short
     std::thread([signals, worker = GetCurrentThreadId()] {
-        const auto wait = [&] {
-            int signal = 0;
-            while (sigwait(&signals, &signal) != 0) {
-            }
-            g_signal = signal;
-        };
-        wait();
+        int signal = 0;
+        while (sigwait(&signals, &signal) != 0) {
+        }
+        g_signal = signal;
         SetCancelThread(true, worker);
-        wait(); // the user has no more patience
+        // Mostly the work ends by itself now. Where it does not, or the user signals again, it is cut off.
+        constexpr timespec kPatience{0, 700'000'000};
+        while (sigtimedwait(&signals, nullptr, &kPatience) < 0 && errno == EINTR) {
+        }
+        CSafeFile::AbandonAll();
         EndAsRequested();
     }).detach();
 }

@@ -41,6 +41,7 @@ CString Join(const CIoOptions& log) {
 
 CExchangeReply CMayaClientWindow::OnCopyData(CExchangeConnection& sender, uint32_t kind,
                                              std::span<const std::byte> data) {
+    m_sender = &sender;
     CExchangeReply reply = CDynExClientWindow::OnCopyData(sender, kind, data);
     m_lastActivity = std::chrono::steady_clock::now();
     if (kind != EXCHANGE_SCENE) reply.result = 1;
@@ -61,7 +62,7 @@ IO_FILE_RESULT CMayaClientWindow::ReceiveScene(const CString& file, C3DScene* sc
     SetTextLanguage(GetPeerLanguage());
     CIoOptions log(false);
     m_beingWritten = scene;
-    const IO_FILE_RESULT result = WriteMayaFile(file, *scene, log);
+    const IO_FILE_RESULT result = WriteMayaFile(file, *scene, log, [this] { return !m_sender->IsLeft(); });
     m_beingWritten = nullptr;
     SetReplyText(Join(log));
     return result;

@@ -18,6 +18,7 @@ protected:
 private:
     std::chrono::steady_clock::time_point m_lastActivity = std::chrono::steady_clock::now();
     C3DScene* m_beingWritten = nullptr;
+    const CExchangeConnection* m_sender = nullptr; // of the request that is being answered
 };
 
 /// The converter program. It serves until it is told to quit or has had no request for a while.

@@ -82,7 +82,8 @@ C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
     return result.Detach();
 }
 
-IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log) {
+IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log,
+                             const std::function<bool()>& isWanted) {
     return Run(log, [&] {
         RefuseBinaryTarget(path);
         const auto canPlace = [](const C3DMaterial* material) {
@@ -92,7 +93,7 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
         ReportOtherTextures(scene, log);
-        file.Save(path);
+        file.Save(path, isWanted);
     });
 }
 

@@ -2,6 +2,8 @@
 
 #include "zortools/foundation/io/IoOptions.h"
 
+#include <functional>
+
 class C3DScene;
 
 // Whole files. None of these throws: the log tells why one failed, and what was left out.
@@ -10,6 +12,8 @@ class C3DScene;
 /// file cannot be read or no mesh remains.
 C3DScene* ReadMayaFile(const CString& path, CIoOptions& log);
 /// Writes a text file anew, with the coordinates as they are. ".mb" gives `IO_WRONG_OPTIONS`.
-IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log);
+/// The old file stays when `isWanted` denies it in the end.
+IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log,
+                             const std::function<bool()>& isWanted = {});
 /// Writes a copy of a text file in which the meshes that the scene's nodes were read from are replaced.
 IO_FILE_RESULT UpdateMayaFile(const CString& destination, const CString& source, C3DScene& scene, CIoOptions& log);

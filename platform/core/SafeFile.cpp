@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <memory>
+#include <mutex>
+#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -15,6 +17,13 @@ const mode_t creationMask = [] {
     ::umask(mask);
     return mask;
 }();
+
+/// The temporary files of all threads. They are made, renamed and removed under the lock.
+struct CUnfinishedFiles {
+    std::mutex lock;
+    std::set<std::string> paths;
+};
+CUnfinishedFiles& unfinished = *new CUnfinishedFiles; // lives as long as the process
 
 }
 
@@ -39,9 +48,13 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
         m_descriptor = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
     } else if (exists ? ::access(m_target.c_str(), W_OK) == 0 : errno == ENOENT) { // not a name that is too long
         // The name has its own folder's length limit, so it does not grow from the target's.
+        const std::lock_guard lock(unfinished.lock);
         m_temporary = m_target.substr(0, m_target.rfind('/') + 1) + ".ombrevax-XXXXXX";
         m_descriptor = ::mkostemp(m_temporary.data(), O_CLOEXEC);
-        if (m_descriptor < 0) m_temporary.clear();
+        if (m_descriptor < 0)
+            m_temporary.clear();
+        else
+            unfinished.paths.insert(m_temporary);
     }
     if (m_descriptor < 0) {
         if (reason) *reason = CFileException::FromSystem(errno, path);
@@ -57,12 +70,22 @@ void CSafeFile::Commit() {
     Flush();
     Close();
     if (m_temporary.empty()) return;
+    const std::lock_guard lock(unfinished.lock);
     if (::rename(m_temporary.c_str(), m_target.c_str()) != 0) throw CFileException::FromSystem(errno, m_path);
+    unfinished.paths.erase(m_temporary);
     m_temporary.clear();
 }
 
 void CSafeFile::Abort() {
     CFile::Abort();
-    if (!m_temporary.empty()) ::unlink(m_temporary.c_str());
+    if (m_temporary.empty()) return;
+    const std::lock_guard lock(unfinished.lock);
+    ::unlink(m_temporary.c_str());
+    unfinished.paths.erase(m_temporary);
     m_temporary.clear();
+}
+
+void CSafeFile::AbandonAll() {
+    unfinished.lock.lock(); // for good
+    for (const std::string& path : unfinished.paths) ::unlink(path.c_str());
 }

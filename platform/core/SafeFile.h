@@ -17,6 +17,10 @@ public:
     void Commit();
     void Abort() override;
 
+    /// For a process that is about to end in the middle of its work: removes all temporary files, and from here on
+    /// lets no other thread begin a file or put one in its place.
+    static void AbandonAll();
+
 private:
     std::string m_target;    // what the temporary file becomes; links are followed
     std::string m_temporary; // empty when the target is no plain file (a pipe, a device) and is written directly

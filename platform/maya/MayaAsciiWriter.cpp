@@ -164,7 +164,7 @@ void CAsciiWriter::WriteConnection(const CMayaConnection& connection) {
 
 }
 
-void CMayaFile::Save(const CString& path) const {
+void CMayaFile::Save(const CString& path, const std::function<bool()>& isWanted) const {
     if (m_isBinary) throw CMayaError(CMayaError::binary);
     if (graph.losses.contains(MayaLoss::cutShort)) throw CMayaError(CMayaError::damaged);
     CAsciiWriter out(graph, path);
@@ -189,5 +189,5 @@ void CMayaFile::Save(const CString& path) const {
     for (const CMayaConnection& connection : graph.GetConnections())
         if (!connection.isFromFile && !connection.isCut) out.WriteConnection(connection);
     out.Write(m_text.empty() ? "\n// End of " + title + '\n' : m_text.substr(position));
-    out.Commit();
+    if (!isWanted || isWanted()) out.Commit();
 }

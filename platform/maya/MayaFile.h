@@ -19,7 +19,8 @@ public:
     /// The same for the bytes of the file at `path`.
     void Read(std::string bytes, const std::string& path);
     /// Writes text. The statements of a file that was opened stay as they are, but for those that no longer hold.
-    void Save(const CString& path) const;
+    /// The old file stays when `isWanted` denies it in the end.
+    void Save(const CString& path, const std::function<bool()>& isWanted = {}) const;
 
     CMayaGraph graph;
     std::vector<CString> references; ///< the other files that were read

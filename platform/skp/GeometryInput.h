@@ -2,7 +2,6 @@
 
 #include "platform/skp/TextureMapping.h"
 
-#include <map>
 #include <unordered_map>
 
 namespace skp {
@@ -41,7 +40,15 @@ private:
 
     Model& m_model;
     Entities& m_entities;
-    std::map<Vector, Index> m_vertices;
+    struct CHash {
+        size_t operator()(const Vector& v) const {
+            size_t hash = 0;
+            for (const double value : {v.x, v.y, v.z}) hash = (hash ^ hash >> 32 ^ std::hash<double>()(value)) * kMix;
+            return hash ^ hash >> 32;
+        }
+        static constexpr size_t kMix = 0x9E3779B97F4A7C15;
+    };
+    std::unordered_map<Vector, Index, CHash> m_vertices;
     std::unordered_map<uint64_t, Index> m_edges; // by both vertices, the lower first
 };
 

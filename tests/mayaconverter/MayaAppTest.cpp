@@ -93,6 +93,21 @@ TEST_F(MayaProgram, AReportOfACrashCarriesTheSceneBeingWritten) {
     EXPECT_THAT(folder.Read("MayaExchange.obj"), testing::HasSubstr("19999"));
 }
 
+TEST_F(MayaProgram, ReplacesNoFileForAProgramThatHasGone) {
+    const CRef<C3DScene> scene = Read(cube);
+    ASSERT_TRUE(scene);
+    CCustomData record;
+    record.SetString(EXCHANGE_PATH, folder.Write("result.ma", "old"));
+    CMemFile request;
+    ASSERT_TRUE(
+        StorePayload(request, [&](CArchiveEx& archive) { record.Serialize(archive), scene->Serialize(archive); }));
+    CExchangeConnection gone = CExchangeConnection::ToClass(kMayaClientClass);
+    ASSERT_TRUE(gone.Send(EXCHANGE_SCENE, request.GetBytes()));
+    gone.Close();
+    EXPECT_TRUE(Read(cube)) << "comes after it";
+    EXPECT_EQ(folder.Read("result.ma"), "old");
+}
+
 TEST_F(MayaProgram, QuitsWhenIdle) {
     EXPECT_EXIT(std::_Exit(CMayaApp(20ms).Run(L"\"/no/such folder\"")), testing::ExitedWithCode(0), "");
 }

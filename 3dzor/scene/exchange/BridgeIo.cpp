@@ -118,6 +118,7 @@ bool CBridgeIo::HandOver(const CString& fileName, C3DScene& scene, CSceneExportO
     CExchangeReply reply;
     if (!Send(nullptr, EXCHANGE_SCENE, file.GetBytes(), reply)) reply = {IO_EXCEPTION, LoadStringW(kPeerHasGone)};
     m_peer.Close();
+    if (reply.result != IO_SUCCESS && ShouldCancelThread()) throw CIoCancelled();
     Report(IO_FILE_RESULT(reply.result), reply.text, options);
     return reply.result == IO_SUCCESS;
 }

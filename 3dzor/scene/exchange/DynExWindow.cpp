@@ -66,8 +66,9 @@ bool CDynExWindow::Wait(std::chrono::milliseconds longest, int awaited, bool& is
 int SendInfoToWnd(CDynExWindow* sender, CExchangeConnection* receiver, uint32_t kind, std::span<const std::byte> data,
                   CExchangeReply* reply) {
     constexpr auto kLookForCancel = 100ms;
+    const bool isLong = kind == EXCHANGE_READ || kind == EXCHANGE_SCENE;
     if (!receiver || !receiver->Send(kind, data)) return 0;
-    while (*receiver && !(kind == EXCHANGE_READ && ShouldCancelThread())) {
+    while (*receiver && !(isLong && ShouldCancelThread())) {
         bool isReady = false;
         if (pollfd watched{receiver->GetDescriptor(), POLLIN, 0}; sender && sender->ServesWhileSending())
             sender->Wait(kLookForCancel, watched.fd, isReady);

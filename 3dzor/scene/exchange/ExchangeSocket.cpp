@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -105,6 +106,11 @@ std::optional<CExchangeFrame> CExchangeConnection::Receive() {
         if (!Read(std::span(frame.payload).subspan(received))) return std::nullopt;
     }
     return frame;
+}
+
+bool CExchangeConnection::IsLeft() const {
+    pollfd watched{GetDescriptor(), POLLRDHUP, 0};
+    return !m_socket || poll(&watched, 1, 0) > 0;
 }
 
 CExchangeListener::Outcome CExchangeListener::Start(const CString& windowClass) {

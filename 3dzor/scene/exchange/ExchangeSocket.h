@@ -46,6 +46,8 @@ public:
     explicit operator bool() const { return bool(m_socket); }
     int GetDescriptor() const { return m_socket.Get(); }
     int GetPeerProcess() const { return m_peerProcess; }
+    /// Whether nobody is at the other end any more.
+    bool IsLeft() const;
     void Close() { m_socket = CDescriptor(); }
 
     bool Send(uint32_t kind, std::span<const std::byte> payload);

@@ -57,7 +57,9 @@ private:
         m_text.clear();
     }
     void FlushIfLong() {
-        if (m_text.size() > 1 << 20) Flush();
+        if (m_text.size() <= 1 << 20) return;
+        ThrowIfCancelled();
+        Flush();
     }
 
     IoFile& m_file;

@@ -454,6 +454,15 @@ TEST_F(ProgramTest, CancelLeavesNoHalfWrittenFile) {
     EXPECT_THAT(GetFiles(), ElementsAre("model.obj", "result.stl"));
 }
 
+TEST_F(ProgramTest, CancelEndsAlsoWorkThatDoesNotAnswer) {
+    const std::string pipe = (folder.Path() / "model.obj").native();
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const pid_t process = Start({"model.obj", "result.stl", "--ratio", "0.5"});
+    const std::ofstream model(pipe); // nothing comes, and nothing ends
+    kill(process, SIGINT);
+    EXPECT_EQ(Wait(process).status, -SIGINT);
+}
+
 TEST_F(ProgramTest, ASecondCancelEndsItAtOnce) {
     const std::string pipe = (folder.Path() / "model.obj").native();
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);

@@ -43,6 +43,19 @@ TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
     EXPECT_EQ(FilesInFolder(), 1u);
 }
 
+TEST_F(SafeFile, AProcessThatIsCutOffLeavesOnlyTheOldFile) {
+    std::ofstream(m_target) << "old";
+    const auto cutOff = [&] {
+        CSafeFile file(m_path);
+        file.Write("new", 3);
+        CSafeFile::AbandonAll();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(cutOff(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(Content(), "old");
+    EXPECT_EQ(FilesInFolder(), 1u);
+}
+
 TEST_F(SafeFile, AFullDiskIsReportedAndKeepsTheOldFile) {
     std::ofstream(m_target) << "old";
     rlimit before{};
