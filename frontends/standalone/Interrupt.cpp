@@ -1,6 +1,7 @@
 #include "frontends/standalone/Interrupt.h"
 
 #include "platform/core/SafeFile.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <atomic>
@@ -48,6 +49,7 @@ bool CInterrupt::IsRequested() { return g_signal != 0; }
 
 void CInterrupt::EndAsRequested() {
     if (!IsRequested()) return;
+    fileRemoveTmpFolder(); // which nothing does for a process that ends by a signal
     const sigset_t signals = GetSignals();
     std::signal(g_signal, SIG_DFL);
     std::raise(g_signal);

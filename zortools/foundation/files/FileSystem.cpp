@@ -7,6 +7,7 @@
 #include "zortools/foundation/user/MessageBox.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <fcntl.h>
 #include <filesystem>
@@ -28,14 +29,21 @@ CString FromNative(const fs::path& path) { return FromUtf8(path.native()); }
 /// The process's own folder for temporary files; it goes with the process.
 class CTemporaryFolder {
 public:
+    static inline std::atomic<const CTemporaryFolder*> current = nullptr;
+
     CTemporaryFolder() {
         std::error_code failure;
         fs::path folder = fs::temp_directory_path(failure);
         if (failure) folder = "/tmp";
         std::string name = (folder / "ombrevax-XXXXXX").native();
         if (::mkdtemp(name.data())) m_path = name + '/';
+        current = this;
     }
     ~CTemporaryFolder() {
+        current = nullptr;
+        Remove();
+    }
+    void Remove() const {
         std::error_code ignored;
         if (!m_path.empty() && m_owner == ::getpid()) fs::remove_all(m_path, ignored);
     }
@@ -272,6 +280,10 @@ CString fileCreateTmpFolder(const CString& name, bool create) {
     CString folder = wanted;
     for (int n = 1; isTaken(folder); n++) folder.Format(L"%s%d", wanted, n);
     return folder + L"/";
+}
+
+void fileRemoveTmpFolder() {
+    if (const CTemporaryFolder* const folder = CTemporaryFolder::current) folder->Remove();
 }
 
 CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(name)); }
