@@ -62,7 +62,6 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
         CMaterialMap* const map = material->AddMaterialMap(
             FromNarrowText(file), channel == m_channelOfUVSet.end() ? unsigned(-1) : channel->second, MAP_DIFFUSE,
             PROJECTION_UV);
-        if (map) map->SetFlag(MAP_IGNORE_ALPHA, !isConnected("it"));
         if (const CMayaNode* const placement = texture->GetSource("uv"); map && placement)
             ReadTexturePlacement(*placement, *map);
     }

@@ -130,11 +130,6 @@ TEST_F(MayaConverter, ReadsSetsNormalsAndMaterials) {
     EXPECT_NEAR(scene->GetMaterialByName(L"bSG")->GetSpecularFactor(), 0.706, 1e-6);
     EXPECT_NEAR(scene->GetMaterialByName(L"bSG")->GetTransparencyFactor(), 0.5, 1e-6);
     EXPECT_NEAR(scene->GetMaterialByName(L"pSG")->GetSpecularFactor(), 0.2, 1e-6);
-    const auto ignoresAlpha = [](const C3DScene& of) {
-        return of.GetMaterialByName(L"bSG")->GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA);
-    };
-    EXPECT_TRUE(ignoresAlpha(*scene));
-    EXPECT_FALSE(ignoresAlpha(*ReadText(kRich + "connectAttr \"f.ot\" \"b.it\";")));
 }
 
 TEST_F(MayaConverter, InstancesHaveTheirOwnPlaceAndMaterialInBothKindsOfBinaryFiles) {
