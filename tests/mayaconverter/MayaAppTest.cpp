@@ -101,9 +101,12 @@ TEST_F(MayaProgram, ReplacesNoFileForAProgramThatHasGone) {
     CMemFile request;
     ASSERT_TRUE(
         StorePayload(request, [&](CArchiveEx& archive) { record.Serialize(archive), scene->Serialize(archive); }));
+    const int converter = FindConverter();
     CExchangeConnection gone = CExchangeConnection::ToClass(kMayaClientClass);
-    ASSERT_TRUE(gone.Send(EXCHANGE_SCENE, request.GetBytes()));
+    kill(converter, SIGSTOP); // or it may be quicker than the end of its client
+    EXPECT_TRUE(gone.Send(EXCHANGE_SCENE, request.GetBytes()));
     gone.Close();
+    kill(converter, SIGCONT);
     EXPECT_TRUE(Read(cube)) << "comes after it";
     EXPECT_EQ(folder.Read("result.ma"), "old");
 }

@@ -62,7 +62,8 @@ public:
 private:
     void Visit(const CVrmlNode& node, C3DSceneNode* group);
     void VisitSeparator(const CVrmlNode& node, C3DSceneNode* group);
-    void ConvertShape(const CVrmlNode& shape, C3DSceneNode* group);
+    /// Not a part of Visit, or each nested node would need its stack.
+    [[gnu::noinline]] void ConvertShape(const CVrmlNode& shape, C3DSceneNode* group);
     void ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* group);
     void ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* group);
     void BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape);
