@@ -118,7 +118,10 @@ C3DPointSymetryMap* C3DPointList::InitSymetryMap(_AXIS_INFO axis, double toleran
     GetBoundingBox(min, max);
     const double extent = double(max[axis]) - min[axis], middle = (double(max[axis]) + min[axis]) / 2;
     const double size = Distance(min, max);
-    const double radius = std::max(tolerance * extent / 20, size > 0 ? 1e-7 * size : 1e-7);
+    double farthest = 0; // from the origin, by which numbers are rounded: in text files often to six digits
+    for (int i = 0; i < 3; i++) farthest = std::max({farthest, std::abs(double(min[i])), std::abs(double(max[i]))});
+    const double rounding = std::clamp(5e-6 * farthest, 1e-7 * size, 1e-4 * size);
+    const double radius = std::max(tolerance * extent / 20, size > 0 ? rounding : 1e-7);
     // A wide radius spans a share of all points, so a mirror image is looked for close by first.
     std::deque<CIntCoordMap> maps;
     const double spacing = size / std::sqrt(double(points.size()));

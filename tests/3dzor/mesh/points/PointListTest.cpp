@@ -148,6 +148,14 @@ TEST(Proximity, RelativeDistanceIgnoresFlatExtents) {
     EXPECT_EQ(MakePoints(0)->InitIntCoordMap(1, true), nullptr);
 }
 
+TEST(Symmetry, SurvivesTheRoundingOfTextFiles) {
+    const auto points = MakePoints({{9, 0, 0}, {11, 0, 0}, {9.12345, 1, 0}, {10.8766, 1, 0}, {9.2, 1, 0}});
+    const CRef<C3DPointSymetryMap> map(points->InitSymetryMap(AXIS_X, 0));
+    EXPECT_EQ(map->GetMirror(0), 1);
+    EXPECT_EQ(map->GetMirror(2), 3);
+    EXPECT_EQ(map->GetMirror(4), -1);
+}
+
 TEST(Symmetry, PairsMirroredPoints) {
     // A cube's corners, their coordinates' bits in the index; two points on the mirror plane; one without a fellow.
     const auto points = MakePoints({{-1, -1, -1},
