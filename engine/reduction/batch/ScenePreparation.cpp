@@ -16,23 +16,6 @@ CWeldRule GetFreezeRule(unsigned mode) {
                                 (mode & OPTIMIZE_FREEZE_INVERT_SELECTION ? WELD_KEEP_OTHERS : 0u)};
 }
 
-/// Marks the faces of which the rule keeps every point; false when these are all.
-bool MarkFrozenFaces(C3DObject& object, const CWeldRule& rule) {
-    if (!rule.rule) return true;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
-    const auto isFrozen = [&](int point) {
-        return rule.rule & (points[size_t(point)].IsOneFlagSet(rule.flags) ? WELD_KEEP_FLAGGED : WELD_KEEP_OTHERS);
-    };
-    C3DFaceList& faces = *object.GetFaceList();
-    bool areAllFrozen = true;
-    for (uint32_t face = 0; face < uint32_t(faces.GetSize()); ++face) {
-        const bool isKept = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen);
-        faces.SetFaceFlags(face, FACE_LEFT_OUT, isKept);
-        areAllFrozen = areAllFrozen && isKept;
-    }
-    return !areAllFrozen;
-}
-
 /// Lets the optimizer's callback show what merging reports, and cancel it.
 bool ReportMerging(uint32_t message, const ProcessProgressInfo& info, void* data) {
     auto& optimizer = *static_cast<CSceneOptimizer*>(data);
@@ -77,6 +60,22 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode&, 
     }
 }
 
+bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode) {
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const auto isFrozen = [&](int point) {
+        return mode & (points[size_t(point)].IsFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION
+                                                                       : OPTIMIZE_FREEZE_INVERT_SELECTION);
+    };
+    C3DFaceList& faces = *object.GetFaceList();
+    bool areAllFrozen = true;
+    for (uint32_t face = 0; face < uint32_t(faces.GetSize()); ++face) {
+        const bool isKept = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen);
+        faces.SetFaceFlags(face, FACE_LEFT_OUT, isKept);
+        areAllFrozen = areAllFrozen && isKept;
+    }
+    return !areAllFrozen;
+}
+
 bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
     const CWeldRule rule = GetFreezeRule(settings.optimizeMode);
     const bool heals = isReduced && settings.healsSeams;
@@ -87,7 +86,7 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
                                                                      double stretch) {
         if (progressUserCancel() || object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes))
             return;
-        if (MarkFrozenFaces(object, rule)) {
+        if (!rule.rule || MarkFrozenFaces(object, settings.optimizeMode)) {
             const bool merges = settings.mergeDistance >= 0;
             if ((merges || (heals && HasTornSeams(object))) &&
                 object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL, {rule})) {

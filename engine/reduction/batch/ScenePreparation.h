@@ -2,6 +2,7 @@
 
 #include "engine/reduction/batch/BatchSettings.h"
 
+class C3DGeomObject;
 class C3DScene;
 
 // The steps from a scene that was read to one that is ready to be reduced, in their order. The command line, the batch
@@ -10,12 +11,15 @@ class C3DScene;
 /// Selects the points of the chosen faces, for OPTIMIZE_FREEZE_SELECTION.
 void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode& node, uint32_t material)>& isChosen);
 
+/// Marks the faces of which the mode freezes every point (FACE_LEFT_OUT), and no others; false when these are all.
+bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode);
+
 /// Merges points and faces in the optimizer's scene as the settings ask. Torn seams are joined only in a scene that
 /// will be reduced. False when the user cancelled.
 bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced);
 
-/// The prepared objects whose symmetry cannot be kept as the settings ask, since they have none; empty without any.
-CString ListWithoutSymetry(CSceneOptimizer& optimizer);
-
 /// Hands the settings to the optimizer and has it prepare its objects. False when the user cancelled.
 bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& settings);
+
+/// The prepared objects whose symmetry cannot be kept as the settings ask, since they have none; empty without any.
+CString ListWithoutSymetry(CSceneOptimizer& optimizer);

@@ -1,7 +1,6 @@
 #include "engine/reduction/scene/SceneOptimizer.h"
 
 #include "engine/reduction/levels/MultiresolutionObject.h"
-#include "engine/reduction/scene/OpenBorders.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -181,19 +180,6 @@ void CSceneOptimizer::ModifyScene(_ModifySceneMode mode) {
             object->EndModifyInitialObject(mode == MODIFYSCENE_END_UPDATE);
     }
     if (mode == MODIFYSCENE_END_UPDATE) MarkLeftOutFaces();
-}
-
-bool CSceneOptimizer::JoinTornSeams() {
-    bool isAnyJoined = false;
-    for (const auto& [object, node, instances] : GetObjects()) {
-        if (!object->GetPointList() || !object->GetFaceList()) continue;
-        object->BeginModifyInitialObject();
-        const bool isJoined = HasTornSeams(*object) && object->Weld3DPoints(0, true, CHANNEL_ALL);
-        object->EndModifyInitialObject(isJoined);
-        isAnyJoined = isAnyJoined || isJoined;
-    }
-    if (isAnyJoined) MarkLeftOutFaces();
-    return isAnyJoined;
 }
 
 /// Objects lose their marks with each change, and the flag may have been set without a word to them.

@@ -53,7 +53,7 @@ enum _MultiresolutionInfo {
 ///
 ///     optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
 ///     optimizer.SetScene(scene, false);                      // then the settings
-///     optimizer.JoinTornSeams();
+///     MergeBefore(optimizer, CReductionSettings(), true);    // or torn seams gape; see ScenePreparation.h
 ///     C3DScene* levels = optimizer.ComputeLevels();          // slow, and may be cancelled; again after a setting
 ///     optimizer.SetMultiresolutionRatio(0.3, 0, SIZE_FACES | SIZE_BY_RATIO);   // quick; draw `levels`
 ///     optimizer.SetMultiresolutionRatio(0, 5000, SIZE_POINTS | SIZE_BY_COUNT);
@@ -124,9 +124,6 @@ public:
     void LockInitialization() { ++m_lock; }
     void UnlockInitialization();
     void ModifyScene(_ModifySceneMode mode);
-    /// Joins the points that lie on one another in meshes that are torn along their seams, which would gape when they
-    /// are reduced. The command line does this first. True when a mesh changed.
-    bool JoinTornSeams();
     void ShowSelectedFaces(bool show);
 
     // Reduction

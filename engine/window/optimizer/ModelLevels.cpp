@@ -23,22 +23,9 @@ CModelSize Measure(const C3DScene& scene, bool withHidden = true) {
     return size;
 }
 
-/// Marks the faces that have only points which the mode freezes.
-void MarkLeftOutFaces(C3DScene& scene, unsigned mode) {
-    for (C3DGeomObject* mesh : GetMeshes(scene)) {
-        if (mesh->GetFaceNbr() == 0) continue;
-        const auto points = std::as_const(*mesh->GetPointList()).GetPoints();
-        const auto isFrozen = [&](int point) {
-            return mode & (points[size_t(point)].IsFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION
-                                                                           : OPTIMIZE_FREEZE_INVERT_SELECTION);
-        };
-        C3DFaceList& faces = *mesh->GetFaceList();
-        const std::span<unsigned> flags = faces.GetFlags();
-        for (size_t face = 0; face < flags.size(); ++face)
-            flags[face] = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen)
-                              ? flags[face] | FACE_LEFT_OUT
-                              : flags[face] & ~FACE_LEFT_OUT;
-    }
+void MarkLeftOutFaces(const C3DScene& scene, unsigned mode) {
+    for (C3DGeomObject* mesh : GetMeshes(scene))
+        if (mesh->GetFaceNbr() > 0) MarkFrozenFaces(*mesh, mode);
 }
 
 }
