@@ -1,3 +1,5 @@
+#include "engine/reduction/Texts.h"
+
 #include "platform/core/TextTable.h"
 
 namespace {
@@ -22,6 +24,8 @@ constexpr TextEntry kTexts[] = {
      L"%s : il reste %d faces au lieu de %d, car les petits objets sont épargnés."},
     {3187, L"%s: %d points are left in place of %d, since small objects are spared.",
      L"%s : il reste %d points au lieu de %d, car les petits objets sont épargnés."},
+    {TEXT_CANNOT_BE_READ, L"files of this kind cannot be read; these can: %s",
+     L"les fichiers de ce genre ne peuvent pas être lus ; ceux-ci le peuvent : %s"},
     {3195, L"%s: %s and %s share an open edge and may crack there; fixed borders (--borders fix) keep objects tight.",
      L"%s : %s et %s partagent un bord ouvert et peuvent s'y séparer ; des bords fixes (--borders fix) les gardent "
      L"joints."},

@@ -1,6 +1,8 @@
 #include "frontends/standalone/CommandLine.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "engine/reduction/batch/ModelFiles.h"
+#include "frontends/standalone/Texts.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -8,7 +10,6 @@
 
 #include <limits>
 #include <numbers>
-#include <set>
 
 namespace {
 
@@ -16,30 +17,38 @@ namespace {
     throw CUsageError(FormatString(text, first, second));
 }
 
+constexpr double kAnyNumber = std::numeric_limits<float>::max();
+
 /// An option's value, with the option's name for complaints.
 struct CValue {
     CString option, text;
 
+    /// Whoever is refused learns what the option takes.
+    [[noreturn]] void Refuse(const CString& taken) const {
+        throw CUsageError(FormatString(TEXT_WRONG_VALUE, option, text, taken));
+    }
     double GetNumber(double min, double max) const {
         const auto number = ParseDouble(ToUtf8(text));
-        if (!number || !(*number >= min && *number <= max)) Fail(1004, option, text);
-        return *number;
+        if (number && *number >= min && *number <= max) return *number;
+        Refuse(max < kAnyNumber ? FormatString(TEXT_TAKES_NUMBER, int(min), int(max))
+                                : FormatString(TEXT_TAKES_NUMBER_FROM, int(min)));
     }
     CStringArray GetList() const {
         CStringArray parts;
         for (int at = 0; at >= 0;)
-            if (CString part = text.Tokenize(L",", at); !part.IsEmpty()) parts.Add(std::move(part));
+            if (CString part = text.Tokenize(L",", at).Trim(); !part.IsEmpty()) parts.Add(std::move(part));
         return parts;
     }
     /// The modes of the word that the text is.
     unsigned Choose(std::initializer_list<std::pair<const wchar_t*, unsigned>> words) const {
-        for (const auto& [word, modes] : words)
+        CString taken;
+        for (const auto& [word, modes] : words) {
             if (text == word) return modes;
-        Fail(1004, option, text);
+            taken += (taken.IsEmpty() ? L"" : L", ") + CString(word);
+        }
+        Refuse(taken);
     }
 };
-
-constexpr double kAnyNumber = std::numeric_limits<float>::max();
 
 struct COption {
     const wchar_t* name;
@@ -52,15 +61,43 @@ void SetModes(CCommandLine& line, unsigned group, unsigned modes) {
     mode = (mode & ~group) | modes;
 }
 
-void SetLevels(CCommandLine& line, const CValue& value, unsigned sizeMode) {
-    line.settings.sizeMode = sizeMode;
-    line.settings.levels.clear();
-    const bool isShare = sizeMode & SIZE_BY_RATIO;
-    for (const CString& part : value.GetList()) {
-        const double number = CValue{value.option, part}.GetNumber(isShare ? 0 : 1, isShare ? 1 : INT_MAX);
-        line.settings.levels.push_back(isShare ? number : std::floor(number));
+/// Whether a number is written in groups of three digits, as 12,500 or 12.500.
+bool IsGrouped(const CString& text, wchar_t separator) {
+    const int first = text.Find(separator);
+    bool isGrouped = first >= 1 && first <= 3;
+    for (int at = first; isGrouped && at >= 0;) {
+        const int next = text.Find(separator, at + 1);
+        isGrouped = (next < 0 ? text.GetLength() : next) == at + 4;
+        at = next;
     }
-    if (line.settings.levels.empty()) Fail(1004, value.option, value.text);
+    return isGrouped;
+}
+
+void SetShares(CCommandLine& line, const CValue& value) {
+    line.settings.sizeMode = SIZE_FACES | SIZE_BY_RATIO;
+    line.settings.levels.clear();
+    for (const CString& part : value.GetList()) line.settings.levels.push_back(ParseDouble(ToUtf8(part)).value_or(-1));
+    const std::vector<double>& levels = line.settings.levels;
+    // A 0 among others is half of a number with a decimal comma.
+    const bool isWrong = levels.empty() || (levels.size() > 1 && std::ranges::count(levels, 0) > 0) ||
+                         !std::ranges::all_of(levels, [](double share) { return share >= 0 && share <= 1; });
+    if (isWrong) value.Refuse(LoadStringW(TEXT_TAKES_SHARES));
+}
+
+void SetCounts(CCommandLine& line, const CValue& value, unsigned elements) {
+    line.settings.sizeMode = elements | SIZE_BY_COUNT;
+    line.settings.levels.clear();
+    bool isWrong = false;
+    for (const CString& part : value.GetList()) {
+        const double count = ParseDouble(ToUtf8(part)).value_or(0);
+        isWrong = isWrong || !(count >= 1 && count <= INT_MAX) || count != std::floor(count) || IsGrouped(part, L'.');
+        line.settings.levels.push_back(count);
+    }
+    const std::vector<double>& levels = line.settings.levels;
+    // Levels go down as a rule; 12,500 is one number.
+    isWrong =
+        isWrong || levels.empty() || (IsGrouped(value.text, L',') && !std::ranges::is_sorted(levels, std::greater()));
+    if (isWrong) value.Refuse(LoadStringW(TEXT_TAKES_COUNTS));
 }
 
 /// keep: neighbours move to the feature, not it to them; protect: it resists moving sideways, too; fix: it does not
@@ -92,22 +129,20 @@ void AddNames(CCommandLine& line, CStringArray& names, const CValue& value) {
 
 CString GetExtension(const CValue& value) {
     const CString extension = value.text.Find(L'.') == 0 ? value.text : L"." + value.text;
-    if (!fileFindParser(extension, FILE_WRITABLE)) Fail(1005, extension);
+    if (!fileFindParser(extension, FILE_WRITABLE)) Fail(TEXT_CANNOT_BE_WRITTEN, extension);
     return extension;
 }
 
 constexpr COption kOptions[] = {
     {L"--help", false, [](CCommandLine& line, const CValue&) { line.wantsHelp = true; }},
     {L"-h", false, [](CCommandLine& line, const CValue&) { line.wantsHelp = true; }},
+    {L"--version", false, [](CCommandLine& line, const CValue&) { line.wantsVersion = true; }},
     {L"-us", false, [](CCommandLine&, const CValue&) { SetTextLanguage(TextLanguage::English); }},
     {L"-fr", false, [](CCommandLine&, const CValue&) { SetTextLanguage(TextLanguage::French); }},
 
-    {L"--ratio", true,
-     [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_RATIO); }},
-    {L"--faces", true,
-     [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_FACES | SIZE_BY_COUNT); }},
-    {L"--points", true,
-     [](CCommandLine& line, const CValue& value) { SetLevels(line, value, SIZE_POINTS | SIZE_BY_COUNT); }},
+    {L"--ratio", true, [](CCommandLine& line, const CValue& value) { SetShares(line, value); }},
+    {L"--faces", true, [](CCommandLine& line, const CValue& value) { SetCounts(line, value, SIZE_FACES); }},
+    {L"--points", true, [](CCommandLine& line, const CValue& value) { SetCounts(line, value, SIZE_POINTS); }},
     {L"--max-error", true,
      [](CCommandLine& line, const CValue& value) {
          const double distance = value.GetNumber(0, kAnyNumber);
@@ -116,7 +151,7 @@ constexpr COption kOptions[] = {
 
     {L"--to", true,
      [](CCommandLine& line, const CValue& value) {
-         if (value.text.IsEmpty()) Fail(1004, value.option, value.text);
+         if (value.text.IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option);
          line.settings.folder = value.text;
          fileSlashTerminate(line.settings.folder);
      }},
@@ -187,34 +222,23 @@ constexpr COption kOptions[] = {
 void TakeResultName(CCommandLine& line) {
     CBatchSettings& settings = line.settings;
     if (!settings.folder.IsEmpty()) return;
-    if (line.files.GetSize() < 2) Fail(1006);
+    if (line.files.GetSize() < 2) Fail(TEXT_NAME_RESULT);
     const CString result = line.files.back();
     if (fileIsSlashTerminated(result) || fileIsDirectory(result, true)) {
         settings.folder = result;
         fileSlashTerminate(settings.folder);
     } else {
-        if (line.files.GetSize() > 2) Fail(1007);
+        if (line.files.GetSize() > 2) Fail(TEXT_NEEDS_FOLDER);
         settings.folder = fileStripName(result);
         settings.name = fileStripPathAndExtension(result);
         if (settings.extension.IsEmpty()) {
-            if (fileGetExtension(result).IsEmpty()) Fail(1011, result);
+            if (fileGetExtension(result).IsEmpty()) Fail(TEXT_NAMES_NO_FORMAT, result);
             settings.extension = GetExtension({{}, fileGetExtension(result)});
         }
         // With another extension by --format it is no file that the user asked to replace.
         settings.replacesNamed = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
     }
     line.files.pop_back();
-}
-
-CString ListFormats(unsigned ability) {
-    CStringArray extensions;
-    fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, false);
-    std::erase(extensions, L".max"); // needs a program that is no part of this one
-    if (ability == FILE_WRITABLE) std::erase(extensions, L".mb");
-    CString list;
-    for (const CString& extension : std::set(extensions.begin(), extensions.end()))
-        list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
-    return list;
 }
 
 }
@@ -234,21 +258,21 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
         const int equals = word.Find(L'=');
         const CString name = equals < 0 ? word : word.Left(equals);
         const auto option = std::ranges::find_if(kOptions, [&](const COption& known) { return name == known.name; });
-        if (option == std::end(kOptions)) Fail(1001, name);
-        if (!option->hasValue && equals >= 0) Fail(1002, name);
+        if (option == std::end(kOptions)) Fail(TEXT_UNKNOWN_OPTION, name);
+        if (!option->hasValue && equals >= 0) Fail(TEXT_TAKES_NO_VALUE, name);
         CValue value{name, equals < 0 ? CString() : word.Mid(equals + 1)};
         if (option->hasValue && equals < 0) {
-            if (++i == arguments.size()) Fail(1003, name);
+            if (++i == arguments.size()) Fail(TEXT_NEEDS_VALUE, name);
             value.text = FromUtf8(arguments[i]);
         }
         option->apply(*this, value);
         hasLevels = hasLevels || name == L"--ratio" || name == L"--faces" || name == L"--points";
     }
-    if (wantsHelp) return;
-    if (files.IsEmpty()) Fail(1006);
-    if (!hasLevels && settings.highestCost < 0) Fail(1008);
+    if (wantsHelp || wantsVersion) return;
+    if (files.IsEmpty()) Fail(TEXT_NAME_RESULT);
+    if (!hasLevels && settings.highestCost < 0) Fail(TEXT_NEEDS_SIZE);
     if (!hasLevels) settings.levels = {0}; // as far as the error allows
     TakeResultName(*this);
 }
 
-CString GetHelp() { return FormatString(1000, ListFormats(FILE_READABLE), ListFormats(FILE_WRITABLE)); }
+CString GetHelp() { return FormatString(TEXT_HELP, ListModelFormats(FILE_READABLE), ListModelFormats(FILE_WRITABLE)); }

@@ -16,7 +16,7 @@ struct CCommandLine {
     /// The arguments without the program's name; throws CUsageError. The formats must be registered.
     explicit CCommandLine(std::span<char*> arguments);
 
-    bool wantsHelp = false;
+    bool wantsHelp = false, wantsVersion = false;
     CStringArray files;
     CBatchSettings settings;
     // Names of objects and materials.

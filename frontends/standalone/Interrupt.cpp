@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <system_error>
 #include <thread>
 
 namespace {
@@ -30,19 +31,23 @@ CInterrupt::CInterrupt() {
     const sigset_t signals = GetSignals();
     pthread_sigmask(SIG_BLOCK, &signals, nullptr); // for all threads to come
     std::signal(SIGPIPE, SIG_IGN);                 // a reader that went away must not cut a file short
-    std::thread([signals, worker = GetCurrentThreadId()] {
-        int signal = 0;
-        while (sigwait(&signals, &signal) != 0) {
-        }
-        g_signal = signal;
-        SetCancelThread(true, worker);
-        // Mostly the work ends by itself now. Where it does not, or the user signals again, it is cut off.
-        constexpr timespec kPatience{0, 700'000'000};
-        while (sigtimedwait(&signals, nullptr, &kPatience) < 0 && errno == EINTR) {
-        }
-        CSafeFile::AbandonAll();
-        EndAsRequested();
-    }).detach();
+    try {
+        std::thread([signals, worker = GetCurrentThreadId()] {
+            int signal = 0;
+            while (sigwait(&signals, &signal) != 0) {
+            }
+            g_signal = signal;
+            SetCancelThread(true, worker);
+            // Mostly the work ends by itself now. Where it does not, or the user signals again, it is cut off.
+            constexpr timespec kPatience{0, 700'000'000};
+            while (sigtimedwait(&signals, nullptr, &kPatience) < 0 && errno == EINTR) {
+            }
+            CSafeFile::AbandonAll();
+            EndAsRequested();
+        }).detach();
+    } catch (const std::system_error&) { // no thread to be had: the signals end the process at once
+        pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+    }
 }
 
 bool CInterrupt::IsRequested() { return g_signal != 0; }

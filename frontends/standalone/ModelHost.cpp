@@ -5,6 +5,7 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "frontends/standalone/Interrupt.h"
+#include "frontends/standalone/Texts.h"
 #include "platform/core/TerminalText.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -13,6 +14,39 @@
 #include <algorithm>
 #include <cstdio>
 #include <set>
+
+namespace {
+
+/// As it stands, unless the line could not be taken apart then; so the shell would read it.
+CString QuoteName(const CString& name) {
+    const auto isControl = [](wchar_t c) { return c < L' ' || c == L'\x7F'; };
+    const bool hasControls = std::ranges::any_of(name.Str(), isControl);
+    if (!hasControls && name.Find(L"->") < 0 && name.Find(L": ") < 0 && name.Find(L'\'') != 0 && name.Find(L"$'") != 0)
+        return name;
+    CString quoted = hasControls ? L"$'" : L"'";
+    for (const wchar_t c : name.Str()) {
+        if (isControl(c))
+            quoted += FormatString(L"\\%03o", unsigned(c));
+        else if (c == L'\'')
+            quoted += hasControls ? L"\\'" : L"'\\''";
+        else
+            quoted += c == L'\\' && hasControls ? CString(L"\\\\") : CString(c);
+    }
+    return quoted + L"'";
+}
+
+/// For a message: all that fit into a few lines.
+CString ListNames(const std::set<CString>& names) {
+    constexpr int kLongest = 600;
+    CString list;
+    for (const CString& name : names) {
+        if (list.GetLength() > kLongest) return list + L", ...";
+        list += (list.IsEmpty() ? L"\"" : L", \"") + name + L"\"";
+    }
+    return list;
+}
+
+}
 
 bool CModelHost::Run() {
     CCustomData settings = m_line.settings.GetRecord();
@@ -42,7 +76,7 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     const CString extension =
         m_line.settings.extension.IsEmpty() ? fileGetExtension(fileName) : m_line.settings.extension;
     if (!fileFindParser(extension, FILE_WRITABLE)) {
-        errorText = FormatString(1005, extension);
+        errorText = FormatString(TEXT_CANNOT_BE_WRITTEN, extension);
         return nullptr;
     }
     CIoOptions log(true);
@@ -54,31 +88,33 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_points = m_scene->GetPointNbr();
     m_objects = m_scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY);
     m_materials = m_scene->GetMaterialNumber();
-    Freeze(*m_scene);
-    return m_scene.Get();
+    return Freeze(*m_scene, errorText) ? m_scene.Get() : nullptr;
 }
 
-/// Marks the points of the faces that are to stay as they are.
-void CModelHost::Freeze(C3DScene& scene) {
-    if (m_line.frozen.IsEmpty() && m_line.reduced.IsEmpty()) return;
-    std::set<CString> found;
+/// Marks the points of the faces that are to stay as they are. A name that does not exist would cost what it was to
+/// keep.
+bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
+    if (m_line.frozen.IsEmpty() && m_line.reduced.IsEmpty()) return true;
+    std::set<CString> names;
     SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
         const C3DMaterial* const material = scene.GetMaterialByID(id);
-        const auto isNamed = [&](const CStringArray& names) {
-            bool isAnyNamed = false;
-            for (const CString& name : names) {
-                if (name != node.GetName() && (!material || name != material->GetName())) continue;
-                found.insert(name);
-                isAnyNamed = true;
-            }
-            return isAnyNamed;
+        names.insert(node.GetName());
+        if (material) names.insert(material->GetName());
+        const auto isNamed = [&](const CStringArray& asked) {
+            return std::ranges::any_of(asked, [&](const CString& name) {
+                return name == node.GetName() || (material && name == material->GetName());
+            });
         };
-        const bool isReduced = isNamed(m_line.reduced) || m_line.reduced.IsEmpty();
+        const bool isReduced = m_line.reduced.IsEmpty() || isNamed(m_line.reduced);
         return isNamed(m_line.frozen) || !isReduced;
     });
-    for (const CStringArray* const names : {&m_line.frozen, &m_line.reduced})
-        for (const CString& name : *names)
-            if (!found.contains(name)) Complain(FormatString(1010, m_fileName, name));
+    for (const CStringArray* const asked : {&m_line.frozen, &m_line.reduced})
+        for (const CString& name : *asked)
+            if (!names.contains(name)) {
+                errorText = FormatString(TEXT_UNKNOWN_NAME, name, ListNames(names));
+                return false;
+            }
+    return true;
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
@@ -87,14 +123,14 @@ bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3D
     CString losses = options.m_keepsFile ? CString() : GetLossesOfReplacing(fileName, scene, m_remarks);
     if (!losses.IsEmpty()) {
         losses.Replace(L"\n", L"; ");
-        Complain(FormatString(1012, fileName, losses));
+        Complain(FormatString(TEXT_LOST, fileName, losses));
     }
     const CClock::time_point now = CClock::now();
     const std::chrono::duration<double> seconds = now - std::exchange(m_start, now);
     m_progress.Clear();
     const CString line = FormatString(L"%s -> %s: faces %d -> %d, points %d -> %d, objects %d, materials %d, %.2f s\n",
-                                      m_fileName, fileName, m_faces, options.m_writtenFaces, m_points,
-                                      options.m_writtenPoints, m_objects, m_materials, seconds.count());
+                                      QuoteName(m_fileName), QuoteName(fileName), m_faces, options.m_writtenFaces,
+                                      m_points, options.m_writtenPoints, m_objects, m_materials, seconds.count());
     std::fputs(ToUtf8(line).c_str(), stdout);
     std::fflush(stdout);
     return true;

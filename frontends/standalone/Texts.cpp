@@ -1,9 +1,11 @@
+#include "frontends/standalone/Texts.h"
+
 #include "platform/core/TextTable.h"
 
 namespace {
 
 constexpr TextEntry kTexts[] = {
-    {1000, LR"(Usage: ombrevax MODEL RESULT --ratio 0.1
+    {TEXT_HELP, LR"(Usage: ombrevax MODEL RESULT --ratio 0.1
        ombrevax MODEL... --to FOLDER --ratio 0.5,0.1 [--format obj]
 Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
  --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
@@ -51,22 +53,34 @@ Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon
 Lit :   %s
 Ecrit : %s
 )"},
-    {1001, L"there is no option %s; --help shows them all", L"l'option %s n'existe pas ; --help les montre toutes"},
-    {1002, L"the option %s takes no value", L"l'option %s ne prend pas de valeur"},
-    {1003, L"the option %s needs a value", L"l'option %s demande une valeur"},
-    {1004, L"%s cannot be \"%s\"; see --help", L"%s ne peut pas être « %s » ; voir --help"},
-    {1005, L"files of the kind \"%s\" cannot be written; --help shows which can",
+    {TEXT_UNKNOWN_OPTION, L"there is no option %s; --help shows them all",
+     L"l'option %s n'existe pas ; --help les montre toutes"},
+    {TEXT_TAKES_NO_VALUE, L"the option %s takes no value", L"l'option %s ne prend pas de valeur"},
+    {TEXT_NEEDS_VALUE, L"the option %s needs a value", L"l'option %s demande une valeur"},
+    {TEXT_WRONG_VALUE, L"%s cannot be \"%s\"; it takes %s", L"%s ne peut pas être « %s » ; cette option prend %s"},
+    {TEXT_CANNOT_BE_WRITTEN, L"files of the kind \"%s\" cannot be written; --help shows which can",
      L"les fichiers du genre « %s » ne peuvent pas être écrits ; --help montre lesquels le peuvent"},
-    {1006, L"name a model and its result, or a folder with --to; see --help",
+    {TEXT_NAME_RESULT, L"name a model and its result, or a folder with --to; see --help",
      L"indiquez un modèle et son résultat, ou un dossier avec --to ; voir --help"},
-    {1007, L"several models need a folder for their results: --to FOLDER",
+    {TEXT_NEEDS_FOLDER, L"several models need a folder for their results: --to FOLDER",
      L"plusieurs modèles demandent un dossier pour leurs résultats : --to DOSSIER"},
-    {1008, L"say what is to be left: --ratio 0.1, --faces 5000 or, to convert only, --ratio 1",
+    {TEXT_NEEDS_SIZE, L"say what is to be left: --ratio 0.1, --faces 5000 or, to convert only, --ratio 1",
      L"dites ce qui doit rester : --ratio 0.1, --faces 5000 ou, pour convertir seulement, --ratio 1"},
-    {1010, L"%s: there is no object or material called %s", L"%s : aucun objet ou matériau ne s'appelle %s"},
-    {1011, L"%s names no format: add an extension such as .obj, or a / for a folder",
+    {TEXT_UNKNOWN_NAME, L"there is no object or material called \"%s\"; there are %s",
+     L"aucun objet ou matériau ne s'appelle « %s » ; il y a %s"},
+    {TEXT_NAMES_NO_FORMAT, L"%s names no format: add an extension such as .obj, or a / for a folder",
      L"%s n'indique aucun format : ajoutez une extension comme .obj, ou un / pour un dossier"},
-    {1012, L"%s was written anew, and has lost this: %s", L"%s a été réécrit, et a perdu ceci : %s"},
+    {TEXT_LOST, L"%s was written anew, and has lost this: %s", L"%s a été réécrit, et a perdu ceci : %s"},
+    {TEXT_TAKES_SHARES, L"shares from 0 to 1 with a decimal point, such as 0.1 or, for two results, 0.5,0.1",
+     L"des parts de 0 à 1 avec un point décimal, comme 0.1 ou, pour deux résultats, 0.5,0.1"},
+    {TEXT_TAKES_COUNTS,
+     L"whole numbers without separators, such as 12500 or, for two results, the larger first: 5000,500",
+     L"des nombres entiers sans séparateur, comme 12500 ou, pour deux résultats, le plus grand d'abord : 5000,500"},
+    {TEXT_TAKES_NUMBER, L"a number from %d to %d, with a decimal point", L"un nombre de %d à %d, avec un point décimal"},
+    {TEXT_TAKES_NUMBER_FROM, L"a number from %d up, with a decimal point",
+     L"un nombre à partir de %d, avec un point décimal"},
+    {TEXT_OUTPUT_CLOSED, L"the standard output is closed or full, so lines on the results are missing there",
+     L"la sortie standard est fermée ou pleine ; des lignes sur les résultats y manquent"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -3,12 +3,16 @@
 #include "frontends/standalone/CommandLine.h"
 #include "frontends/standalone/Interrupt.h"
 #include "frontends/standalone/ModelHost.h"
+#include "frontends/standalone/Texts.h"
 #include "platform/core/Settings.h"
 #include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/application/Version.h"
 #include "zortools/foundation/application/ZorTools.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <cstdio>
 #include <cstdlib>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -27,6 +31,14 @@ void RestartForLargeModels(char** arguments) {
     execv(ToUtf8(GetApplicationPath(false)).c_str(), arguments); // when it fails, this process does the work
 }
 
+/// A stream that the caller has closed would be taken by the first file that is opened, and our lines would go there.
+void OccupyClosedStreams() {
+    int stream;
+    do stream = open("/dev/null", O_RDONLY); // so that writing fails, as it should
+    while (stream >= 0 && stream <= STDERR_FILENO);
+    if (stream >= 0) close(stream);
+}
+
 enum EExitStatus { kAllWritten = 0, kSomeFailed = 1, kWrongUsage = 2 };
 
 EExitStatus Run(std::span<char*> arguments) {
@@ -34,6 +46,10 @@ EExitStatus Run(std::span<char*> arguments) {
         const CCommandLine line(arguments);
         if (line.wantsHelp) {
             std::fputs(ToUtf8(GetHelp()).c_str(), stdout);
+            return kAllWritten;
+        }
+        if (line.wantsVersion) {
+            std::printf("Ombrevax %s\n", ToUtf8(GetProductVersionText()).c_str());
             return kAllWritten;
         }
         return CModelHost(line).Run() ? kAllWritten : kSomeFailed;
@@ -46,6 +62,7 @@ EExitStatus Run(std::span<char*> arguments) {
 }
 
 int main(int count, char** arguments) {
+    OccupyClosedStreams();
     RestartForLargeModels(arguments);
     setenv("OMBREVAX_NO_WINDOWS", "1", 1); // nor does a converter that crashes open one
     const CInterrupt interrupt;
@@ -56,7 +73,10 @@ int main(int count, char** arguments) {
     InitOmbrevax(0);
 
     EExitStatus status = Run(std::span(arguments, size_t(count)).subspan(1));
-    if (std::fflush(stdout) != 0 || std::ferror(stdout)) status = kSomeFailed;
+    if (std::fflush(stdout) != 0 || std::ferror(stdout)) {
+        std::fprintf(stderr, "ombrevax: %s\n", ToUtf8(LoadStringW(TEXT_OUTPUT_CLOSED)).c_str());
+        status = kSomeFailed;
+    }
 
     CloseOmbrevax(0);
     Close3DZor(0);

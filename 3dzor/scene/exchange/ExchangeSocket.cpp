@@ -34,7 +34,7 @@ Folder OpenFolder() {
     struct stat status;
     if (!folder || fstat(folder.Get(), &status) != 0 || status.st_uid != geteuid() ||
         (status.st_mode & ACCESSPERMS) != S_IRWXU)
-        return {};
+        return {CDescriptor(), path};
     return {std::move(folder), path};
 }
 
@@ -53,6 +53,11 @@ CDescriptor OpenSocket(const Folder& folder, const std::string& name, int flags,
     return made;
 }
 
+}
+
+CString FindClosedExchangeFolder() {
+    const Folder folder = OpenFolder();
+    return folder.descriptor ? CString() : FromUtf8(folder.path);
 }
 
 CDescriptor::~CDescriptor() {

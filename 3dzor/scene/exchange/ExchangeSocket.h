@@ -12,6 +12,9 @@
 // lie in a folder that only the user can enter: "ombrevax" in $XDG_RUNTIME_DIR, or else "ombrevax-<user id>" among the
 // temporary files.
 
+/// That folder if it cannot serve, since it is missing or others can enter it; else empty.
+CString FindClosedExchangeFolder();
+
 /// Closes a file descriptor when it goes.
 class CDescriptor {
 public:

@@ -101,7 +101,9 @@ void CMayaIo::ShowMayaInfo(const CString& path) {
 bool CMayaIo::Connect(CIoOptions& options) {
     if (InitMayaLibrary()) return true;
     GetIoMgr().SetIoError(options.IsLoading() ? IO_CANNOT_OPEN : IO_WRONG_OPTIONS, &options);
-    options.AddLogInfo(IoLogInfo::error, FormatString(9770, C3DPreferences::kMayaConverterName));
+    const CString folder = FindClosedExchangeFolder();
+    options.AddLogInfo(IoLogInfo::error, folder.IsEmpty() ? FormatString(9770, C3DPreferences::kMayaConverterName)
+                                                          : FormatString(9773, folder));
     return false;
 }
 

@@ -32,6 +32,8 @@ constexpr TextEntry kTexts[] = {
      L"Le programme qui convertit ce fichier s'est arrêté avant d'avoir terminé."},
     {9772, L"3ds Max files can only be read and written by a running 3ds Max with the Kalmivor plugin.",
      L"Les fichiers 3ds Max ne peuvent être lus et écrits que par 3ds Max, lancé avec le module Kalmivor."},
+    {9773, L"Maya files are converted through the folder %s, which has to exist and be open to you alone.",
+     L"Les fichiers Maya sont convertis à travers le dossier %s, qui doit exister et n'être ouvert qu'à vous."},
 };
 const CTextTable kTable(kTexts);
 

@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/3DIo.h"
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -10,6 +11,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <set>
 #include <unistd.h>
 
 namespace {
@@ -45,6 +47,16 @@ bool CanWriteModel(const CString& fileName) {
     return fileFindParser(fileName, FILE_3D | FILE_WRITABLE) && !IsOnlyReadByBridge(fileName);
 }
 
+CString ListModelFormats(unsigned ability) {
+    CStringArray extensions;
+    fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, false);
+    if (ability == FILE_WRITABLE) std::erase_if(extensions, IsOnlyReadByBridge);
+    CString list;
+    for (const CString& extension : std::set(extensions.begin(), extensions.end()))
+        list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
+    return list;
+}
+
 CStringArray FindModels(CString folder) {
     fileSlashTerminate(folder);
     CStringArray models;
@@ -56,6 +68,10 @@ CStringArray FindModels(CString folder) {
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason) {
     if (access(ToUtf8(fileName).c_str(), R_OK) != 0) {
         reason = FromUtf8(std::strerror(errno));
+        return {};
+    }
+    if (!fileFindParser(fileName, FILE_3D | FILE_READABLE)) {
+        reason = FormatString(TEXT_CANNOT_BE_READ, ListModelFormats(FILE_READABLE));
         return {};
     }
     CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS | IMPORT_KEEP_FOR_UPDATE);

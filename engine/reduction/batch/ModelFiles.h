@@ -11,6 +11,9 @@ class CIoOptions;
 /// By the extension alone.
 bool CanWriteModel(const CString& fileName);
 
+/// The extensions that can be read, for FILE_READABLE, or written, for FILE_WRITABLE; with blanks between.
+CString ListModelFormats(unsigned ability);
+
 /// The files in a folder that some 3D format claims to read, as paths, in the order of their names.
 CStringArray FindModels(CString folder);
 

@@ -91,6 +91,15 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
                 HasSubstr("faces 200 -> 200, points 121 -> 121"));
 }
 
+TEST_F(ProgramTest, QuotesNamesThatWouldBreakTheLineOfAResult) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"my car.stl", "my car.stl"}, {"a -> b.stl", "'a -> b.stl'"}, {"a\n'b'\\.stl", "$'a\\012\\'b\\'\\\\.stl'"}};
+    folder.Write("a.obj", MakeField(1));
+    for (const auto& [name, shown] : cases)
+        EXPECT_THAT(Run({"a.obj", name, "--ratio", "1"}).output,
+                    testing::StartsWith("a.obj -> " + std::string(shown) + ": "));
+}
+
 TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
     for (const char* name : {"lighthouse.obj", "lighthouse.mtl", "lighthouse.png"})
         copy_file(SourceFolder() / "examples" / name, folder.Path() / name);
@@ -130,9 +139,14 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"no size", {model, "b.obj"}, "--ratio 0.1"},
         {"unknown option", {model, "b.obj", "--rato", "0.5"}, "--rato"},
         {"value missing", {model, "b.obj", "--ratio"}, "--ratio needs a value"},
-        {"ratio in percent", {model, "b.obj", "--ratio", "50"}, "\"50\""},
-        {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "\"many\""},
-        {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "\"maybe\""},
+        {"ratio in percent", {model, "b.obj", "--ratio", "50%"}, "\"50%\"; it takes shares from 0 to 1"},
+        {"decimal comma", {model, "b.obj", "--ratio", "0,1"}, "with a decimal point, such as 0.1"},
+        {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "many"},
+        {"thousands", {model, "b.obj", "--faces", "12,500"}, "such as 12500"},
+        {"thousands with a point", {model, "b.obj", "--points", "1.000"}, "such as 12500"},
+        {"part of a face", {model, "b.obj", "--faces", "12.5"}, "such as 12500"},
+        {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "protect, fix, free"},
+        {"angle", {model, "b.obj", "--ratio", "1", "--normal-tolerance", "100"}, "a number from 0 to 90"},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
         {"no format", {model, "b", "--ratio", "1"}, "b names no format"},
         {"several without a folder", {model, model, "b.obj", "--ratio", "1"}, "--to"},
@@ -422,7 +436,11 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     }
     Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"});
     EXPECT_EQ(countFaces("tower") + countFaces("hill"), 100);
-    EXPECT_THAT(Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "Tower,hill"}).errors, HasSubstr("Tower"));
+    folder.Write("small.obj", "old");
+    const Result mistyped = Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "hill, Tower"});
+    EXPECT_EQ(mistyped.status, 1);
+    EXPECT_THAT(mistyped.errors, HasSubstr("called \"Tower\"; there are \"hill\", \"tower\""));
+    EXPECT_EQ(folder.Read("small.obj"), "old");
 }
 
 TEST_F(ProgramTest, OnlyTheProgressiveRuleLeavesMoreThanTheShare) {

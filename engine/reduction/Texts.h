@@ -1,0 +1,5 @@
+#pragma once
+
+enum : unsigned {
+    TEXT_CANNOT_BE_READ = 3194,
+};
