@@ -22,6 +22,8 @@ constexpr TextEntry kTexts[] = {
      L"%s : il reste %d faces au lieu de %d, car les petits objets sont épargnés."},
     {3187, L"%s: %d points are left in place of %d, since small objects are spared.",
      L"%s : il reste %d points au lieu de %d, car les petits objets sont épargnés."},
+    {3188, L"Searching %s", L"Recherche dans %s"},
+    {3189, L"there is no model in this folder", L"il n'y a aucun modèle dans ce dossier"},
     {3195, L"%s: %s and %s share an open edge and may crack there; fixed borders (--borders fix) keep objects tight.",
      L"%s : %s et %s partagent un bord ouvert et peuvent s'y séparer ; des bords fixes (--borders fix) les gardent "
      L"joints."},

@@ -119,7 +119,15 @@ constexpr COption kOptions[] = {
          if (value.text.IsEmpty()) Fail(1004, value.option, value.text);
          line.settings.folder = value.text;
          fileSlashTerminate(line.settings.folder);
+         line.settings.besideEach = false;
      }},
+    {L"--beside", true,
+     [](CCommandLine& line, const CValue& value) {
+         if (value.text.IsEmpty() || !fileIsPathRelative(value.text)) Fail(1004, value.option, value.text);
+         line.settings.folder = value.text;
+         line.settings.besideEach = true;
+     }},
+    {L"-y", false, [](CCommandLine& line, const CValue&) { line.replaces = true; }},
     {L"--format", true, [](CCommandLine& line, const CValue& value) { line.settings.extension = GetExtension(value); }},
 
     {L"--borders", true,
@@ -193,7 +201,7 @@ void TakeResultName(CCommandLine& line) {
         settings.folder = result;
         fileSlashTerminate(settings.folder);
     } else {
-        if (line.files.GetSize() > 2) Fail(1007);
+        if (line.files.GetSize() > 2 || fileIsDirectory(line.files[0], true)) Fail(1007);
         settings.folder = fileStripName(result);
         settings.name = fileStripPathAndExtension(result);
         if (settings.extension.IsEmpty()) {
@@ -202,6 +210,7 @@ void TakeResultName(CCommandLine& line) {
         }
         // With another extension by --format it is no file that the user asked to replace.
         settings.replacesNamed = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
+        if (settings.replacesNamed && settings.levels.size() == 1) line.namedResult = result;
     }
     line.files.pop_back();
 }
@@ -245,6 +254,7 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
         hasLevels = hasLevels || name == L"--ratio" || name == L"--faces" || name == L"--points";
     }
     if (wantsHelp) return;
+    settings.withSubfolders = true;
     if (files.IsEmpty()) Fail(1006);
     if (!hasLevels && settings.highestCost < 0) Fail(1008);
     if (!hasLevels) settings.levels = {0}; // as far as the error allows

@@ -4,9 +4,10 @@ namespace {
 
 constexpr TextEntry kTexts[] = {
     {1000, LR"(Usage: ombrevax MODEL RESULT --ratio 0.1
-       ombrevax MODEL... --to FOLDER --ratio 0.5,0.1 [--format obj]
+       ombrevax MODEL|FOLDER... --to FOLDER --ratio 0.5,0.1 [--format obj]
 Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
  --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
+ --beside NAME    results go to that folder beside each model; -y: never asks
  --max-error D    how far points may leave their faces' planes; not a bound
  --borders HOW    open edges: protect, fix or free [protect]
  --materials HOW  where materials meet: keep, protect, fix or free [keep]
@@ -28,9 +29,10 @@ Reads:  %s
 Writes: %s
 )",
      LR"(Usage : ombrevax MODELE RESULTAT --ratio 0.1
-        ombrevax MODELE... --to DOSSIER --ratio 0.5,0.1 [--format obj]
+        ombrevax MODELE|DOSSIER... --to DOSSIER --ratio 0.5,0.1 [--format obj]
 Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon.
  --ratio R, --faces N, --points N   ce qui reste ; plusieurs niveaux : 0.5,0.1
+ --beside NOM     range les résultats près de chaque modèle ; -y : sans question
  --max-error D    écart permis des points aux plans des faces ; pas une borne
  --borders X      bords ouverts : protect, fix ou free [protect]
  --materials X    limites des matériaux : keep, protect, fix ou free [keep]
