@@ -1,16 +1,21 @@
 #include "engine/reduction/Ombrevax.h"
 
 #include "engine/reduction/batch/BatchRun.h"
-#include "platform/core/Settings.h"
+#include "platform/core/File.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FileSystem.h"
 
+#include <fstream>
 #include <unistd.h>
 
 namespace {
 int g_useCount = 0;
 bool (*g_runWithWindows)(const _BatchOmbrevaxOptions&) = nullptr;
+
+/// Apart from the settings, since replacing these takes longer than a small model.
+CString GetNotePath() { return GetUserApplicationDataPath() + L"current-model"; }
+
 }
 
 void InitOmbrevax(unsigned) {
@@ -26,9 +31,25 @@ void CloseOmbrevax(unsigned) {
 
 void SetCurrentOptimizedFile(const CString& file) {
     const CString path = file.IsEmpty() ? file : fileMakeAbsolutePath(fileGetCurrentDirectory(), file);
-    CSettings::GetUserSettings().SetValues(
-        GetProfileKey(L"settings"),
-        {{L"CurrentOptimizedFile", path}, {L"CurrentOptimizedProcess", uint32_t(getpid())}});
+    const std::string text = std::to_string(getpid()) + ' ' + ToUtf8(path);
+    fileCreateDirectory(GetUserApplicationDataPath(), true);
+    CFile note;
+    if (!note.Open(GetNotePath(), CFile::modeWrite | CFile::modeCreate | CFile::modeNoTruncate)) return;
+    try {
+        note.Write(text.data(), text.size());
+        note.SetLength(text.size());
+    } catch (const CFileException&) { // the work matters more
+    }
+}
+
+CString GetCurrentOptimizedFile(int& process) {
+    std::ifstream note(ToUtf8(GetNotePath()));
+    std::string path;
+    process = 0;
+    note >> process;
+    note.ignore();
+    std::getline(note, path, '\0');
+    return FromUtf8(path);
 }
 
 void SetBatchWindows(bool (*run)(const _BatchOmbrevaxOptions&)) { g_runWithWindows = run; }

@@ -13,8 +13,10 @@ class CSceneExportOptions;
 void InitOmbrevax(unsigned flags);
 void CloseOmbrevax(unsigned flags);
 
-/// Keeps the name of the file under optimisation in the user's settings, for the report of a crash; empty for none.
+/// Notes the file under optimisation among the user's files, for the report of a crash; empty for none.
 void SetCurrentOptimizedFile(const CString& file);
+/// The last note, and the process that made it; 0 when none did.
+CString GetCurrentOptimizedFile(int& process);
 
 enum _BATCH_FLAGS : unsigned {
     BATCH_PROPOSES_FOLDER = 0x3, ///< either bit: the wizard starts on the source folder

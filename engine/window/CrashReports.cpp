@@ -1,6 +1,5 @@
 #include "engine/reduction/Ombrevax.h"
 #include "engine/window/OmbrevaxUi.h"
-#include "platform/core/Settings.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/shell/crash/CrashHandler.h"
 
@@ -8,9 +7,9 @@ namespace {
 
 /// The file under optimisation, unless that is the business of another program that still runs.
 CString GetOptimizedFile(const CCrashHandler& handler) {
-    const int owner = GetProfileInt(L"settings", L"CurrentOptimizedProcess", 0);
-    if (owner > 0 && owner != handler.GetProcessId() && kill(owner, 0) == 0) return {};
-    return GetProfileString(L"settings", L"CurrentOptimizedFile");
+    int owner = 0;
+    const CString file = GetCurrentOptimizedFile(owner);
+    return owner > 0 && owner != handler.GetProcessId() && kill(owner, 0) == 0 ? CString() : file;
 }
 
 int AddOptimizedFile(CCrashHandler* handler) {

@@ -154,7 +154,15 @@ constexpr COption kOptions[] = {
          if (value.text.IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option);
          line.settings.folder = value.text;
          fileSlashTerminate(line.settings.folder);
+         line.settings.besideEach = false;
      }},
+    {L"--beside", true,
+     [](CCommandLine& line, const CValue& value) {
+         if (value.text.IsEmpty() || !fileIsPathRelative(value.text)) value.Refuse(LoadStringW(TEXT_TAKES_FOLDER_NAME));
+         line.settings.folder = value.text;
+         line.settings.besideEach = true;
+     }},
+    {L"-y", false, [](CCommandLine& line, const CValue&) { line.replaces = true; }},
     {L"--format", true, [](CCommandLine& line, const CValue& value) { line.settings.extension = GetExtension(value); }},
 
     {L"--borders", true,
@@ -228,7 +236,7 @@ void TakeResultName(CCommandLine& line) {
         settings.folder = result;
         fileSlashTerminate(settings.folder);
     } else {
-        if (line.files.GetSize() > 2) Fail(TEXT_NEEDS_FOLDER);
+        if (line.files.GetSize() > 2 || fileIsDirectory(line.files[0], true)) Fail(TEXT_NEEDS_FOLDER);
         settings.folder = fileStripName(result);
         settings.name = fileStripPathAndExtension(result);
         if (settings.extension.IsEmpty()) {
@@ -237,6 +245,7 @@ void TakeResultName(CCommandLine& line) {
         }
         // With another extension by --format it is no file that the user asked to replace.
         settings.replacesNamed = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
+        if (settings.replacesNamed && settings.levels.size() == 1) line.namedResult = result;
     }
     line.files.pop_back();
 }
@@ -269,6 +278,7 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
         hasLevels = hasLevels || name == L"--ratio" || name == L"--faces" || name == L"--points";
     }
     if (wantsHelp || wantsVersion) return;
+    settings.withSubfolders = true;
     if (files.IsEmpty()) Fail(TEXT_NAME_RESULT);
     if (!hasLevels && settings.highestCost < 0) Fail(TEXT_NEEDS_SIZE);
     if (!hasLevels) settings.levels = {0}; // as far as the error allows

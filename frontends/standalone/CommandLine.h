@@ -19,6 +19,8 @@ struct CCommandLine {
     bool wantsHelp = false, wantsVersion = false;
     CStringArray files;
     CBatchSettings settings;
+    CString namedResult;   ///< the file that the user gave as the single result
+    bool replaces = false; ///< it is replaced without a question
     // Names of objects and materials.
     CStringArray frozen;  ///< stay as they are
     CStringArray reduced; ///< unless empty, all others stay as they are

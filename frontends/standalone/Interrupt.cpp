@@ -31,6 +31,7 @@ CInterrupt::CInterrupt() {
     const sigset_t signals = GetSignals();
     pthread_sigmask(SIG_BLOCK, &signals, nullptr); // for all threads to come
     std::signal(SIGPIPE, SIG_IGN);                 // a reader that went away must not cut a file short
+    std::signal(SIGXFSZ, SIG_IGN);                 // a file that may not grow on is an error to tell
     try {
         std::thread([signals, worker = GetCurrentThreadId()] {
             int signal = 0;

@@ -6,9 +6,10 @@ namespace {
 
 constexpr TextEntry kTexts[] = {
     {TEXT_HELP, LR"(Usage: ombrevax MODEL RESULT --ratio 0.1
-       ombrevax MODEL... --to FOLDER --ratio 0.5,0.1 [--format obj]
+       ombrevax MODEL|FOLDER... --to FOLDER --ratio 0.5,0.1 [--format obj]
 Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
  --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
+ --beside NAME    results go to that folder beside each model; -y: never asks
  --max-error D    how far points may leave their faces' planes; not a bound
  --borders HOW    open edges: protect, fix or free [protect]
  --materials HOW  where materials meet: keep, protect, fix or free [keep]
@@ -30,9 +31,10 @@ Reads:  %s
 Writes: %s
 )",
      LR"(Usage : ombrevax MODELE RESULTAT --ratio 0.1
-        ombrevax MODELE... --to DOSSIER --ratio 0.5,0.1 [--format obj]
+        ombrevax MODELE|DOSSIER... --to DOSSIER --ratio 0.5,0.1 [--format obj]
 Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon.
  --ratio R, --faces N, --points N   ce qui reste ; plusieurs niveaux : 0.5,0.1
+ --beside NOM     range les résultats près de chaque modèle ; -y : sans question
  --max-error D    écart permis des points aux plans des faces ; pas une borne
  --borders X      bords ouverts : protect, fix ou free [protect]
  --materials X    limites des matériaux : keep, protect, fix ou free [keep]
@@ -76,11 +78,16 @@ Ecrit : %s
     {TEXT_TAKES_COUNTS,
      L"whole numbers without separators, such as 12500 or, for two results, the larger first: 5000,500",
      L"des nombres entiers sans séparateur, comme 12500 ou, pour deux résultats, le plus grand d'abord : 5000,500"},
-    {TEXT_TAKES_NUMBER, L"a number from %d to %d, with a decimal point", L"un nombre de %d à %d, avec un point décimal"},
+    {TEXT_TAKES_NUMBER, L"a number from %d to %d, with a decimal point",
+     L"un nombre de %d à %d, avec un point décimal"},
     {TEXT_TAKES_NUMBER_FROM, L"a number from %d up, with a decimal point",
      L"un nombre à partir de %d, avec un point décimal"},
     {TEXT_OUTPUT_CLOSED, L"the standard output is closed or full, so lines on the results are missing there",
      L"la sortie standard est fermée ou pleine ; des lignes sur les résultats y manquent"},
+    {TEXT_ASK_TO_REPLACE, L"%s exists, and another program made it. Replace it? [y/N] ",
+     L"%s existe, et un autre programme l'a fait. Le remplacer ? [o/N] "},
+    {TEXT_TAKES_FOLDER_NAME, L"the name of a folder that each model gets beside it",
+     L"le nom d'un dossier que chaque modèle reçoit à côté de lui"},
 };
 
 const CTextTable g_texts(kTexts);

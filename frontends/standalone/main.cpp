@@ -1,13 +1,16 @@
 #include "3dzor/scene/3DZor.h"
 #include "engine/reduction/Ombrevax.h"
+#include "engine/reduction/batch/ModelFiles.h"
 #include "frontends/standalone/CommandLine.h"
 #include "frontends/standalone/Interrupt.h"
 #include "frontends/standalone/ModelHost.h"
 #include "frontends/standalone/Texts.h"
 #include "platform/core/Settings.h"
+#include "platform/core/TerminalText.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/application/Version.h"
 #include "zortools/foundation/application/ZorTools.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cstdio>
@@ -39,6 +42,19 @@ void OccupyClosedStreams() {
     if (stream >= 0) close(stream);
 }
 
+/// A "*.stl" that stands for two models looks like a model and its result. So whoever sits at the terminal is asked
+/// before a model is replaced that is neither the source nor of our making.
+bool MayReplaceResult(const CCommandLine& line) {
+    const CString& result = line.namedResult;
+    const uint64_t size = fileGetSize(result);
+    if (line.replaces || size == 0 || size == UINT64_MAX || !isatty(STDIN_FILENO) || !isatty(STDERR_FILENO) ||
+        fileIsSameFile(result, line.files[0]) || IsOurModel(result))
+        return true;
+    std::fputs(ToTerminalText(FormatString(TEXT_ASK_TO_REPLACE, result)).c_str(), stderr);
+    const int answer = std::getchar();
+    return answer != EOF && std::string_view("yYoO").find(char(answer)) != std::string_view::npos;
+}
+
 enum EExitStatus { kAllWritten = 0, kSomeFailed = 1, kWrongUsage = 2 };
 
 EExitStatus Run(std::span<char*> arguments) {
@@ -52,6 +68,7 @@ EExitStatus Run(std::span<char*> arguments) {
             std::printf("Ombrevax %s\n", ToUtf8(GetProductVersionText()).c_str());
             return kAllWritten;
         }
+        if (!MayReplaceResult(line)) return kSomeFailed;
         return CModelHost(line).Run() ? kAllWritten : kSomeFailed;
     } catch (const CUsageError& error) {
         std::fprintf(stderr, "ombrevax: %s\n", error.what());

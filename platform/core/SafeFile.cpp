@@ -6,17 +6,15 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <sys/file.h>
+#include <sys/sendfile.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
+#include <utility>
+#include <vector>
 
 namespace {
-
-/// Read before there are threads, since it can only be read by changing it.
-const mode_t creationMask = [] {
-    const mode_t mask = ::umask(0);
-    ::umask(mask);
-    return mask;
-}();
 
 /// The temporary files of all threads. They are made, renamed and removed under the lock.
 struct CUnfinishedFiles {
@@ -24,6 +22,50 @@ struct CUnfinishedFiles {
     std::set<std::string> paths;
 };
 CUnfinishedFiles& unfinished = *new CUnfinishedFiles; // lives as long as the process
+
+/// A hidden name beside a file. It comes from the file's, so that the next save finds what a killed one has left, but
+/// does not grow with it: folders limit the length of names.
+std::string GetHiddenName(const std::string& path) {
+    const size_t name = path.rfind('/') + 1;
+    return path.substr(0, name) + ".ombrevax-" + std::to_string(std::hash<std::string>()(path.substr(name)));
+}
+
+/// Makes a file that is held as long as its descriptor is open. Nobody holds what a killed process has left, so that
+/// goes; where somebody does, the error is EEXIST.
+int MakeHeldFile(const std::string& path, mode_t mode) {
+    for (;;) {
+        int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        const bool isNew = file >= 0;
+        if (!isNew && errno != EEXIST) return -1;
+        if (!isNew) file = ::open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        if (file < 0 && errno == ENOENT) continue; // it has just gone
+        const bool isLocked = file >= 0 && ::flock(file, LOCK_EX | LOCK_NB) == 0;
+        const bool isRefused = !isLocked && (!isNew || errno == EWOULDBLOCK); // some disks know no locks
+        struct stat info {};
+        const bool isThere = file >= 0 && ::fstat(file, &info) == 0 && info.st_nlink > 0;
+        if (isNew && !isRefused && isThere) return file;
+        if (!isNew && isLocked && isThere) ::unlink(path.c_str());
+        if (file >= 0) ::close(file);
+        if (!isNew && isRefused) {
+            errno = EEXIST;
+            return -1;
+        }
+    }
+}
+
+/// Gives a new file the owner, the group, the access list and the mode of an old one, where the system allows it.
+bool TakeOverAccess(int file, const std::string& path, const struct stat& old) {
+    constexpr const char* kList = "system.posix_acl_access";
+    struct stat now {};
+    if (::fstat(file, &now) != 0) return false;
+    const bool isSameOwner = now.st_uid == old.st_uid && now.st_gid == old.st_gid;
+    if (!isSameOwner && ::fchown(file, old.st_uid, old.st_gid) != 0) return false;
+    std::vector<char> list(1 << 16);
+    const ssize_t size = ::getxattr(path.c_str(), kList, list.data(), list.size());
+    if (size > 0 && ::fsetxattr(file, kList, list.data(), size_t(size), 0) != 0) return false;
+    if (size <= 0) ::fremovexattr(file, kList); // which the folder gave it
+    return ::fchmod(file, old.st_mode & 07777) == 0 || ((now.st_mode ^ old.st_mode) & 07777) == 0;
+}
 
 }
 
@@ -47,10 +89,11 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     } else if (exists && !S_ISREG(old.st_mode)) {
         m_descriptor = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
     } else if (exists ? ::access(m_target.c_str(), W_OK) == 0 : errno == ENOENT) { // not a name that is too long
-        // The name has its own folder's length limit, so it does not grow from the target's.
         const std::lock_guard lock(unfinished.lock);
-        m_temporary = m_target.substr(0, m_target.rfind('/') + 1) + ".ombrevax-XXXXXX";
-        m_descriptor = ::mkostemp(m_temporary.data(), O_CLOEXEC);
+        const std::string name = GetHiddenName(m_target);
+        m_temporary = name;
+        for (int n = 1; (m_descriptor = MakeHeldFile(m_temporary, exists ? 0600 : 0666)) < 0 && errno == EEXIST; ++n)
+            m_temporary = name + '-' + std::to_string(n);
         if (m_descriptor < 0)
             m_temporary.clear();
         else
@@ -60,32 +103,72 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
         if (reason) *reason = CFileException::FromSystem(errno, path);
         return false;
     }
-    if (!m_temporary.empty()) {
-        ::fchmod(m_descriptor, exists ? old.st_mode & 07777 : 0666 & ~creationMask);
-    }
+    if (m_temporary.empty()) return true;
+    m_lock = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
+    m_replacesBytes = exists && old.st_size > 0;
+    m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
     return true;
 }
 
 void CSafeFile::Commit() {
     Flush();
+    // Else a power cut could leave neither the old bytes nor the new ones. A new name has nothing to lose.
+    if (m_replacesBytes && ::fsync(m_descriptor) != 0) throw CFileException::FromSystem(errno, m_path);
     Close();
     if (m_temporary.empty()) return;
-    const std::lock_guard lock(unfinished.lock);
-    if (::rename(m_temporary.c_str(), m_target.c_str()) != 0) throw CFileException::FromSystem(errno, m_path);
-    unfinished.paths.erase(m_temporary);
-    m_temporary.clear();
+    {
+        const std::lock_guard lock(unfinished.lock);
+        if (m_keepsOldFile ? !Overwrite() : ::rename(m_temporary.c_str(), m_target.c_str()) != 0)
+            throw CFileException::FromSystem(errno, m_path);
+        if (!m_keepsOldFile) unfinished.paths.erase(std::exchange(m_temporary, {}));
+    }
+    Abort();
+}
+
+/// Copies the whole new file into the old one, for which the disk has room then.
+bool CSafeFile::Overwrite() const {
+    struct stat info {};
+    const int old = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
+    bool isDone =
+        old >= 0 && ::fstat(m_lock, &info) == 0 &&
+        (info.st_size == 0 || ::fallocate(old, FALLOC_FL_KEEP_SIZE, 0, info.st_size) == 0 || errno == EOPNOTSUPP);
+    off_t at = 0;
+    while (isDone && at < info.st_size) isDone = ::sendfile(old, m_lock, &at, size_t(info.st_size - at)) > 0;
+    isDone = isDone && ::ftruncate(old, info.st_size) == 0 && ::fsync(old) == 0;
+    const int failure = errno;
+    if (old >= 0) ::close(old);
+    errno = failure;
+    return isDone;
 }
 
 void CSafeFile::Abort() {
     CFile::Abort();
-    if (m_temporary.empty()) return;
-    const std::lock_guard lock(unfinished.lock);
-    ::unlink(m_temporary.c_str());
-    unfinished.paths.erase(m_temporary);
-    m_temporary.clear();
+    if (!m_temporary.empty()) {
+        const std::lock_guard lock(unfinished.lock);
+        ::unlink(m_temporary.c_str());
+        unfinished.paths.erase(std::exchange(m_temporary, {}));
+    }
+    if (m_lock >= 0) ::close(std::exchange(m_lock, -1));
 }
 
 void CSafeFile::AbandonAll() {
     unfinished.lock.lock(); // for good
     for (const std::string& path : unfinished.paths) ::unlink(path.c_str());
+}
+
+bool CNameClaim::Take(const CString& path) {
+    Release();
+    const std::lock_guard lock(unfinished.lock);
+    m_path = GetHiddenName(ToUtf8(path)) + "-name";
+    m_lock = MakeHeldFile(m_path, 0600);
+    if (m_lock >= 0) unfinished.paths.insert(m_path);
+    return m_lock >= 0 || errno != EEXIST; // where no file can be made, nobody else makes one
+}
+
+void CNameClaim::Release() {
+    if (m_lock < 0) return;
+    const std::lock_guard lock(unfinished.lock);
+    ::unlink(m_path.c_str());
+    unfinished.paths.erase(m_path);
+    ::close(std::exchange(m_lock, -1));
 }

@@ -5,7 +5,8 @@
 #include <string>
 
 /// Writes a file that replaces the old one only when it is whole: the bytes go into a temporary file beside the
-/// target, and `Commit` renames it. Without `Commit` the target stays as it was.
+/// target, and `Commit` renames it. Without `Commit` the target stays as it was. The new file has the owner, the group,
+/// the mode and the access list of the old one.
 class CSafeFile : public CFile {
 public:
     CSafeFile() = default;
@@ -22,6 +23,29 @@ public:
     static void AbandonAll();
 
 private:
+    bool Overwrite() const;
+
     std::string m_target;    // what the temporary file becomes; links are followed
     std::string m_temporary; // empty when the target is no plain file (a pipe, a device) and is written directly
+    int m_lock = -1;         // holds the temporary file until it has its place
+    bool m_replacesBytes = false;
+    bool m_keepsOldFile = false; // which a new one cannot replace: only its owner could hand that over
+};
+
+/// Keeps other processes from choosing the same name for a new file, as long as the work on it lasts.
+class CNameClaim {
+public:
+    CNameClaim() = default;
+    ~CNameClaim() { Release(); }
+    CNameClaim(const CNameClaim&) = delete;
+    CNameClaim& operator=(const CNameClaim&) = delete;
+
+    /// Gives up the former name. False when somebody else works under this one. Whether there is a file of that name
+    /// can be trusted only afterwards.
+    bool Take(const CString& path);
+    void Release();
+
+private:
+    std::string m_path;
+    int m_lock = -1;
 };

@@ -10,6 +10,8 @@
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
+#include <unistd.h>
+
 namespace {
 
 constexpr unsigned kMayaClass = "MAYA"_4cc, kMaxClass = "3MAX"_4cc;
@@ -115,9 +117,14 @@ bool CBridgeIo::HandOver(const CString& fileName, C3DScene& scene, CSceneExportO
     if (ShouldCancelThread()) throw CIoCancelled();
     if (!Connect(options)) return false;
 
+    // The peer may serve several runs. A new file belongs to whom this one says, so this one makes it.
+    CFile empty;
+    const bool isNew = !fileExists(fileName) && empty.Open(fileName, CFile::modeWrite | CFile::modeCreate);
+    empty.Abort();
     CExchangeReply reply;
     if (!Send(nullptr, EXCHANGE_SCENE, file.GetBytes(), reply)) reply = {IO_EXCEPTION, LoadStringW(kPeerHasGone)};
     m_peer.Close();
+    if (isNew && fileGetSize(fileName) == 0) ::unlink(ToUtf8(fileName).c_str());
     if (reply.result != IO_SUCCESS && ShouldCancelThread()) throw CIoCancelled();
     Report(IO_FILE_RESULT(reply.result), reply.text, options);
     return reply.result == IO_SUCCESS;

@@ -15,6 +15,7 @@
 #include "zortools/foundation/user/WaitCursor.h"
 
 #include <atomic>
+#include <filesystem>
 #include <new>
 
 namespace {
@@ -52,6 +53,14 @@ void TellOfMissingXsi() {
     static std::atomic<bool> isTold = false;
     if (!isTold.exchange(true))
         GetUserInterface().ShowNotice(NOTICE_ERROR, kNotice, LoadStringW(9392), LoadStringW(9391));
+}
+
+/// The file that a link leads to: what a model names lies around the real one.
+CString FollowLink(const CString& path) {
+    std::error_code failure;
+    const std::filesystem::path link(ToUtf8(path));
+    const std::filesystem::path real = is_symlink(link, failure) ? canonical(link, failure) : link;
+    return failure ? path : FromUtf8(real.native());
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -168,7 +177,7 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
 
 C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options) {
     C3DParser& parser = *GetParser();
-    const CString fileName = GetCompleteName();
+    const CString fileName = FollowLink(GetCompleteName());
     const bool ask = showDialog && !IsSilentMode();
     if (useStoredOptions) {
         options.GetData() = GetCustomData();
@@ -236,7 +245,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     const bool hasStoredOptions = GetCustomData().HasData() || options.GetData().HasData();
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
-    options.m_fileName = GetCompleteName();
+    options.m_fileName = FollowLink(GetCompleteName());
 
     unsigned sourceClass = 0;
     void* sourceData = scene.GetParserData(sourceClass);

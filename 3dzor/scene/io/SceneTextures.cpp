@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -29,9 +30,13 @@ bool HasSameContent(const std::filesystem::path& a, const std::filesystem::path&
 
 thread_local CTextureCopies* g_copies = nullptr;
 
-/// Makes an empty file. False when the name is taken, be it by a run that does the same.
-bool ClaimName(const CString& path) {
-    const int file = ::open(ToUtf8(path).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
+/// Makes an empty file, which others may read if they may read the source. False when the name is taken, be it by a run
+/// that does the same.
+bool ClaimName(const CString& path, const CString& source) {
+    struct stat info {};
+    ::stat(ToUtf8(source).c_str(), &info);
+    const int file =
+        ::open(ToUtf8(path).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, (info.st_mode & 0777) | 0600);
     if (file < 0 && errno != EEXIST) throw CFileException::FromSystem(errno, path);
     return file >= 0 && ::close(file) == 0;
 }
@@ -45,7 +50,7 @@ CString CopyTexture(const CString& source, const CString& folder, int longest, i
         const CString end = (number ? FormatString(L"%d", number) : CString()) + extension;
         const CString target = folder + (longest ? name.Left(longest - end.GetLength()) : name) + end;
         if (HasSameContent(ToUtf8(source), ToUtf8(target))) return target;
-        if (!ClaimName(target)) continue;
+        if (!ClaimName(target, source)) continue;
         try {
             CFile picture(source, CFile::modeRead);
             CSafeFile copy(target);

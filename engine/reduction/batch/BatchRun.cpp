@@ -1,10 +1,13 @@
 #include "engine/reduction/batch/BatchRun.h"
 
 #include "3dzor/scene/io/3DIo.h"
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
+#include "platform/core/SafeFile.h"
+#include "zortools/foundation/files/BatchInfo.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -12,19 +15,10 @@
 
 #include <algorithm>
 #include <charconv>
-#include <filesystem>
 
 namespace {
 
-/// One name for each file on disk, whatever way leads there.
-std::string GetRealName(const CString& path) {
-    std::error_code none;
-    const std::filesystem::path name(ToUtf8(path));
-    const std::filesystem::path real = weakly_canonical(absolute(name, none), none);
-    return real.empty() ? name.native() : real.native();
-}
-
-/// Names the file under optimisation in the user's settings for as long as it lasts.
+/// Notes the file under optimisation for as long as it lasts.
 class CCurrentFile {
 public:
     explicit CCurrentFile(const CString& file) { SetCurrentOptimizedFile(file); }
@@ -56,7 +50,7 @@ void InitExportOptions(CSceneExportOptions& options, const CBatchSettings& setti
 }
 
 struct CElements {
-    double all = 0, left = 0;
+    double all = 0, removable = 0, left = 0;
 };
 
 /// The points or faces of a scene, shared objects counted at each node.
@@ -69,6 +63,7 @@ CElements CountElements(const C3DScene& scene, bool points) {
         if (!object) continue;
         const int all = object->GetElementNumber(points);
         sum.all += all;
+        sum.removable += points ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
         sum.left += all - (points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
     }
     return sum;
@@ -76,10 +71,33 @@ CElements CountElements(const C3DScene& scene, bool points) {
 
 }
 
-CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host)
-    : m_host(host), m_settings(*host.settings), m_files(GetSelectedFiles(host)) {
-    if (!m_settings.sourceFolder.IsEmpty()) m_files = FindModels(m_settings.sourceFolder);
+CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settings(*host.settings) {
+    if (!m_settings.sourceFolder.IsEmpty())
+        FindFiles(m_settings.sourceFolder);
+    else
+        for (const CString& file : GetSelectedFiles(host))
+            if (fileIsDirectory(file, true))
+                FindFiles(file);
+            else
+                m_files.Add(file);
     Protect(m_files);
+}
+
+void CBatchRun::FindFiles(const CString& folder) {
+    CString root = folder;
+    fileSlashTerminate(root);
+    const auto enters = [&](const CString& place) {
+        if (place == root) return true;
+        if (!m_settings.withSubfolders || IsCancelled()) return false;
+        Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SEARCHING_FOLDER, place);
+        const CString parent = place.Left(place.Left(place.GetLength() - 1).ReverseFind(L'/') + 1);
+        const bool isOfResults = fileIsSameFile(place, GetResultFolder(m_settings.besideEach ? parent : root, root));
+        return !isOfResults; // those would be reduced again and again
+    };
+    const CStringArray files = FindModels(root, enters);
+    if (files.IsEmpty()) m_emptyFolders.Add(folder);
+    for (const CString& file : files) m_roots[file] = root;
+    m_files.Append(files);
 }
 
 CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
@@ -90,6 +108,8 @@ CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
 }
 
 void CBatchRun::Run() {
+    for (const CString& folder : m_emptyFolders)
+        if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, folder, LoadStringW(TEXT_NO_MODELS));
     m_unreadFiles.insert(m_files.begin(), m_files.end());
     for (const CString& file : m_files) {
         if (IsCancelled()) return;
@@ -97,19 +117,19 @@ void CBatchRun::Run() {
         try {
             ReduceFile(file);
         } catch (const std::bad_alloc&) {
-            Tell(OmbrevaxProgressInfo::LineError, 3182, file, LoadStringW(5353));
+            Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, file, LoadStringW(TEXT_NO_MEMORY));
         } catch (const std::exception& error) {
-            Tell(OmbrevaxProgressInfo::LineError, 3182, file, error.what());
+            Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, file, error.what());
         }
     }
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
-    Tell(OmbrevaxProgressInfo::LineInfo, 3180, file);
+    Tell(OmbrevaxProgressInfo::LineInfo, TEXT_LOADING_FILE, file);
     CString reason;
     C3DScene* const scene = m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
     if (!scene) {
-        if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, 3182, file, reason);
+        if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, file, reason);
         return;
     }
     m_unreadFiles.erase(file);
@@ -135,34 +155,42 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     if (m_cancelled) return;
     if (isAnyReducing && !(m_settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
         if (const auto nodes = FindSharedBorder(scene))
-            Tell(OmbrevaxProgressInfo::LineWarning, 3195, file, nodes->first->GetName(), nodes->second->GetName());
+            Tell(OmbrevaxProgressInfo::LineWarning, TEXT_SHARED_BORDER, file, nodes->first->GetName(),
+                 nodes->second->GetName());
 
     bool isReduced = false;
     for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
         const double level = m_settings.levels[i];
-        const CString result = MakeResultName(file, level);
+        CNameClaim claim;
+        const CString result = MakeResultName(file, level, &claim);
         if (isReduced || isReducing(level)) { // else nothing needs to be prepared
-            Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
+            Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
             m_cancelled = !isReduced && !ApplySettings(optimizer, m_settings);
             if (m_cancelled) return;
             if (!isReduced)
                 if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())
-                    Tell(OmbrevaxProgressInfo::LineWarning, 3197, file, names);
+                    Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NO_SYMMETRY, file, names);
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;
         }
         const bool isLast = i + 1 == m_settings.levels.size(); // what the reduction needs is free before the last save
         C3DScene* const reduced = optimizer.GetScene(isReduced && isLast ? unsigned(GETSCENE_APPLY) : 0u);
 
-        Tell(OmbrevaxProgressInfo::LineInfo, 3181, result);
+        Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SAVING_FILE, result);
         CSceneExportOptions options(0);
         InitExportOptions(options, m_settings, result);
-        options.m_isProtected = [this](const CString& path) { return IsProtected(path); };
+        CStringArray written;
+        written.Add(result);
+        options.m_isProtected = [&](const CString& path) {
+            if (m_results.Contains(path) || IsProtected(path)) return true;
+            written.Add(path);
+            return false;
+        };
         CString reason;
-        if (const CString folder = fileStripName(result); !folder.IsEmpty()) fileCreateDirectory(folder, true);
-        if (!m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData) &&
-            !IsCancelled())
-            Tell(OmbrevaxProgressInfo::LineError, 3182, result, reason);
+        const bool isSaved =
+            m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData);
+        for (const CString& path : written) m_results.Add(path);
+        if (!isSaved && !IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, result, reason);
     }
 }
 
@@ -173,51 +201,80 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
 
     const bool countsPoints = m_settings.sizeMode & SIZE_POINTS, isShare = m_settings.sizeMode & SIZE_BY_RATIO;
     const CElements elements = CountElements(scene, countsPoints);
-    const double asked = isShare ? elements.all * level : level; // also of what is protected
+    const bool isFreezing = m_settings.optimizeMode & (OPTIMIZE_FREEZE_SELECTION | OPTIMIZE_FREEZE_INVERT_SELECTION);
+    const double shared = isFreezing ? elements.removable : elements.all; // also of what is protected, not of frozen
+    const double asked = isShare ? elements.all - shared * (1 - level) : level;
     constexpr int kFacesOfContraction = 2;
     if (level > 0 && elements.left > asked + kFacesOfContraction) {
         const bool isSpared = isShare && optimizer.IsProgressiveRatioEnabled();
-        Tell(OmbrevaxProgressInfo::LineWarning, isSpared ? (countsPoints ? 3187 : 3186) : (countsPoints ? 3184 : 3183),
-             result, int64_t(elements.left), int64_t(asked));
+        const unsigned text = countsPoints ? (isSpared ? TEXT_POINTS_SPARED : TEXT_POINTS_LEFT)
+                                           : (isSpared ? TEXT_FACES_SPARED : TEXT_FACES_LEFT);
+        Tell(OmbrevaxProgressInfo::LineWarning, text, result, int64_t(elements.left), int64_t(asked));
     }
     return true;
 }
 
-CString CBatchRun::MakeResultName(const CString& file, double level) {
-    const CString folder =
-        m_settings.folder.IsEmpty() && m_settings.name.IsEmpty() ? fileStripName(file) : m_settings.folder;
-    CString name = m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name;
-    const CString extension = GetResultExtension(m_settings, file);
-    name += m_settings.suffix;
-    if (m_settings.levels.size() > 1) name += L"-" + FormatLevel(level);
-    const auto isKept = [this](const CString& path) {
-        return !IsResultNamed() && (!fileIsPlainOrFree(path) || IsProtected(path));
+CString CBatchRun::GetResultFolder(const CString& file, const CString& root) const {
+    const CString& folder = m_settings.folder;
+    if (folder.IsEmpty()) return m_settings.name.IsEmpty() ? fileStripName(file) : CString();
+    if (root.IsEmpty() && !m_settings.besideEach) return folder;
+    const bool isFromHere = !m_settings.besideEach && m_settings.sourceFolder.IsEmpty() && fileIsPathRelative(folder);
+    const CString here = fileGetCurrentDirectory();
+    BatchInfo info;
+    info.m_source = BatchInfo::FOLDER;
+    info.m_srcFolder = root;
+    info.m_destination = m_settings.besideEach ? BatchInfo::SUB_FOLDER : BatchInfo::ONE_FOLDER;
+    info.m_dstFolder = isFromHere ? fileMakeAbsolutePath(here, folder) : folder;
+    info.m_recreateTree = m_settings.recreatesTree;
+    const CString found = info.GetDstFolder(file);
+    return isFromHere ? fileMakeRelativePath(here, found, true) : found;
+}
+
+CString CBatchRun::MakeResultName(const CString& file, double level, CNameClaim* claim) {
+    const auto root = m_roots.find(file);
+    CString start = GetResultFolder(file, root == m_roots.end() ? CString() : root->second);
+    if (claim && !start.IsEmpty()) fileCreateDirectory(start, true);
+    start += (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) + m_settings.suffix;
+    const bool hasLevel = m_settings.levels.size() > 1;
+    if (hasLevel) start += L"-" + FormatLevel(level);
+    const CString extension = GetResultExtension(m_settings, file), plain = start + extension;
+    if (IsResultNamed()) return plain;
+
+    const bool isBesideSource = !hasLevel && fileIsSameDir(plain, file);
+    const auto isKept = [&](const CString& path) {
+        return !fileIsPlainOrFree(path) || IsProtected(path) ||
+               (isBesideSource && fileExists(path) && !IsOurModel(path));
     };
-    CString result = folder + name + extension;
-    const bool isAmongModels = isKept(result); // where "car-2.obj" may be a model, too
+    const bool isAmongModels = isKept(plain); // where "car-2.obj" may be a model, too
     const auto isTaken = [&](const CString& path) {
-        return !m_takenNames.insert(GetRealName(path)).second || isKept(path) || (isAmongModels && fileExists(path));
+        return (claim && !claim->Take(path)) || m_results.Contains(path) || isKept(path) ||
+               (isAmongModels && fileExists(path));
     };
-    for (int number = 2; isTaken(result); ++number) result = folder + name + FormatString(L"-%d", number) + extension;
+    int& count = m_nameCounts[plain];
+    CString result;
+    do {
+        result = count++ == 0 ? plain : start + FormatString(L"-%d", count) + extension;
+    } while (isTaken(result));
+    m_results.Add(result);
     return result;
 }
 
 /// By the user, who may mean any file.
 bool CBatchRun::IsResultNamed() const {
-    return m_settings.replacesNamed && !m_settings.name.IsEmpty() && m_settings.levels.size() == 1;
+    return m_settings.replacesNamed && !m_settings.name.IsEmpty() && m_settings.levels.size() == 1 &&
+           m_files.GetSize() == 1;
 }
 
 void CBatchRun::Protect(const CStringArray& files) {
-    for (const CString& file : files) m_companions.insert(GetRealName(file));
+    for (const CString& file : files) m_companions.Add(file);
 }
 
 /// Whether any source, also one that is still to come, is read along with that file.
 bool CBatchRun::IsProtected(const CString& path) {
-    const std::string name = GetRealName(path);
-    if (m_companions.contains(name)) return true;
+    if (m_companions.Contains(path)) return true;
     if (!fileExists(path)) return false;
     for (const CString& file : std::exchange(m_unreadFiles, {})) Protect(C3DIo::GetCompanionFiles(file));
-    return m_companions.contains(name);
+    return m_companions.Contains(path);
 }
 
 bool CBatchRun::IsCancelled() {

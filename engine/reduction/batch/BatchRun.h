@@ -2,10 +2,12 @@
 
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/BatchSettings.h"
+#include "zortools/foundation/files/FileSet.h"
 
+#include <map>
 #include <set>
-#include <string>
 
+class CNameClaim;
 class CSceneOptimizer;
 
 /// Reduces the files of a host, one after the other, each to every level.
@@ -18,13 +20,16 @@ public:
     static CStringArray GetSelectedFiles(const _BatchOmbrevaxOptions& host);
     /// Those, or the models of the settings' source folder.
     const CStringArray& GetFiles() const { return m_files; }
-    /// The name counts as taken from then on. During a run it is none of a file that a source is read from.
-    CString MakeResultName(const CString& file, double level);
+    /// The name counts as taken from then on; a claim keeps it from other processes, too. During a run it is none of a
+    /// file that a source is read from.
+    CString MakeResultName(const CString& file, double level, CNameClaim* claim = nullptr);
 
 private:
     void ReduceFile(const CString& file);
     void ReduceScene(C3DScene& scene, const CString& file);
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
+    void FindFiles(const CString& folder);
+    CString GetResultFolder(const CString& file, const CString& root) const;
     bool IsResultNamed() const;
     void Protect(const CStringArray& files);
     bool IsProtected(const CString& path);
@@ -35,8 +40,11 @@ private:
     const _BatchOmbrevaxOptions& m_host;
     const CBatchSettings m_settings;
     CStringArray m_files;
-    std::set<std::string> m_takenNames; ///< no result replaces another one
-    std::set<std::string> m_companions; ///< the sources and what they are read with, such as material libraries
-    std::set<CString> m_unreadFiles;    ///< of this run, whose companions are not known yet
+    std::map<CString, CString> m_roots; ///< of the files that were found in a folder: that folder
+    CStringArray m_emptyFolders;
+    std::map<CString, int> m_nameCounts; ///< how many results have asked for each name
+    CFileSet m_results;                  ///< no result replaces another one, or what was written with it
+    CFileSet m_companions;               ///< the sources and what they are read with, such as material libraries
+    std::set<CString> m_unreadFiles;     ///< of this run, whose companions are not known yet
     bool m_cancelled = false;
 };

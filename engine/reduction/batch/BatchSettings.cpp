@@ -28,6 +28,9 @@ template <class Settings, class Visitor> void VisitSettings(Settings& settings, 
     visit("FSSA"_4cc, settings.formatOptions); // where a format chooser keeps them
     visit("SUFX"_4cc, settings.suffix);
     visit("SRCF"_4cc, settings.sourceFolder);
+    visit("SUBF"_4cc, settings.withSubfolders);
+    visit("BESI"_4cc, settings.besideEach);
+    visit("TREE"_4cc, settings.recreatesTree);
     visit("LOGF"_4cc, settings.writesLog);
     visit("EXPF"_4cc, settings.exportFlags);
 }

@@ -42,12 +42,17 @@ struct CBatchSettings : CReductionSettings {
     std::vector<double> levels{1};
     unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
 
-    CString sourceFolder; ///< its models are reduced in place of the host's files
+    CString sourceFolder;        ///< its models are reduced in place of the host's files
+    bool withSubfolders = false; ///< also the models in the sub-folders of that folder, and of those among the files
 
     // Results
     CString name;              ///< without extension; empty for each file's own
     bool replacesNamed = true; ///< a single result of that name replaces any file, also what its source is read from
-    CString folder;            ///< of all results; without folder and name they lie beside their files
+    /// Of all results; without folder and name they lie beside their files. It counts from the source folder, if one is
+    /// set, and holds the same sub-folders.
+    CString folder;
+    bool besideEach = false;   ///< the folder counts from each file's own instead, so there is one beside each
+    bool recreatesTree = true; ///< else the results of all sub-folders lie together
     CString extension;         ///< with its dot, chooses the format; empty for each file's own
     CString otherExtension;    ///< without `extension`: for the files whose own format cannot be written
     CCustomData formatOptions; ///< stored export options, each under the class of its format

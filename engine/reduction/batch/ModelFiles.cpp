@@ -11,6 +11,8 @@
 
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <set>
 #include <unistd.h>
 
@@ -20,7 +22,7 @@ namespace {
 CString GetReason(const CFileIo& io, const CIoOptions& options) {
     const CString result = io.GetIoErrorTxt();
     if (io.GetIoError() == IO_NO_INFORMATION) {
-        CString reason = LoadStringW(3196); // and what was left out, which tells why
+        CString reason = LoadStringW(TEXT_NO_GEOMETRY); // and what was left out, which tells why
         for (const IoLogInfo& entry : options.GetLog())
             if (entry.level == IoLogInfo::warning && entry.text != result) reason += L"; " + entry.text;
         return reason;
@@ -57,11 +59,25 @@ CString ListModelFormats(unsigned ability) {
     return list;
 }
 
-CStringArray FindModels(CString folder) {
+bool IsOurModel(const CString& fileName) {
+    constexpr std::string_view kMark = "Kalmivor"; // in whatever sentence the format has room for
+    char start[4096];
+    std::ifstream file(ToUtf8(fileName), std::ios::binary);
+    file.read(start, sizeof start);
+    return std::string_view(start, size_t(file.gcount())).find(kMark) != std::string_view::npos;
+}
+
+CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters) {
     fileSlashTerminate(folder);
     CStringArray models;
-    for (const CString& entry : fileFindFiles(folder))
-        if (!fileIsSlashTerminated(entry) && fileFindParser(entry, FILE_3D | FILE_READABLE)) models.Add(entry);
+    if (enters && !enters(folder)) return models;
+    for (CString entry : fileFindFiles(folder)) {
+        const bool isFolder = fileIsSlashTerminated(entry);
+        if (entry[folder.GetLength()] == L'.') continue;
+        if (!isFolder && fileFindParser(entry, FILE_3D | FILE_READABLE)) models.Add(entry);
+        fileRemoveSlashTermination(entry);
+        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry))) models.Append(FindModels(entry, enters));
+    }
     return models;
 }
 
@@ -82,7 +98,8 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
         reason = GetReason(io, options);
         return {};
     }
-    scene->SetFilename(CFileNameSpec(fileName, io.GetClass())); // of several with one extension, the one that fitted
+    // Of several formats with one extension, the one that fitted.
+    scene->SetFilename(CFileNameSpec(scene->GetFilename().GetFileName(), io.GetClass()));
     C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
     scene->ConvertToType(nullptr, &creator);
     return scene;
@@ -100,7 +117,7 @@ bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene) {
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow) {
     if (HasChangedMeanwhile(fileName, scene) && !options.m_replacesChangedFile) {
-        reason = LoadStringW(9167);
+        reason = LoadStringW(TEXT_FILE_CHANGED);
         return false;
     }
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)), FILE_PARSER_DEFAULT_OPTIONS,
@@ -132,10 +149,10 @@ CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, const CSt
     CFileExt before, after;
     if (newFormat != source.GetClass() && fileGetExtensionInfo(source.GetClass(), before) &&
         fileGetExtensionInfo(newFormat, after))
-        losses += L"\n" + FormatString(3198, before.GetDescription(), after.GetDescription());
+        losses += L"\n" + FormatString(TEXT_KIND_CHANGES, before.GetDescription(), after.GetDescription());
     constexpr unsigned kOfWholeScenes[] = {"CN4D"_4cc, "LXOI"_4cc, "MAYA"_4cc, "MYAS"_4cc,
                                            "SKET"_4cc, "TRUE"_4cc, "VRML"_4cc, "XSI "_4cc};
-    if (std::ranges::count(kOfWholeScenes, newFormat) > 0) losses += L"\n" + LoadStringW(3199);
+    if (std::ranges::count(kOfWholeScenes, newFormat) > 0) losses += L"\n" + LoadStringW(TEXT_ONLY_MESHES_STAY);
     return losses.TrimLeft(L'\n');
 }
 

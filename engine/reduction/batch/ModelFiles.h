@@ -3,6 +3,8 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "platform/core/Wnd.h"
 
+#include <functional>
+
 class CIoOptions;
 
 // How our own programs read and write the models that they reduce: silently, and whatever options the user has stored
@@ -14,8 +16,13 @@ bool CanWriteModel(const CString& fileName);
 /// The extensions that can be read, for FILE_READABLE, or written, for FILE_WRITABLE; with blanks between.
 CString ListModelFormats(unsigned ability);
 
-/// The files in a folder that some 3D format claims to read, as paths, in the order of their names.
-CStringArray FindModels(CString folder);
+/// Whether one of our writers made the file. Some formats have no place to say so.
+bool IsOurModel(const CString& fileName);
+
+/// The files in a folder that some 3D format claims to read, as paths, in the order of their names. With `enters` also
+/// those in its sub-folders, unless they are links: it is asked before each folder, and false passes that over. So it
+/// can show the search and stop it. Hidden files and folders are left alone.
+CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters = {});
 
 /// A scene of engine objects; null with the reason. `log` receives what the reader had to say.
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason);

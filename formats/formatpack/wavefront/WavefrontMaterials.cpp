@@ -226,16 +226,20 @@ void AppendFixed(std::string& text, double value) {
 CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, const CSceneExportOptions& options) {
     const auto isOurs = [&](const CString& path) {
         if (!fileIsPlainOrFree(path)) return false;
-        if (!fileExists(path)) return true;
-        std::string start(kLibraryHeading.size(), ' ');
-        std::ifstream(ToUtf8(path), std::ios::binary).read(start.data(), std::streamsize(start.size()));
-        const auto isPath = [&](const CString& companion) { return fileIsSameFile(companion, path); };
-        return start == kLibraryHeading && std::ranges::none_of(scene.GetCompanionFiles(), isPath) &&
-               !(options.m_isProtected && options.m_isProtected(path));
+        if (fileExists(path)) {
+            std::string start(kLibraryHeading.size(), ' ');
+            std::ifstream(ToUtf8(path), std::ios::binary).read(start.data(), std::streamsize(start.size()));
+            const auto isPath = [&](const CString& companion) { return fileIsSameFile(companion, path); };
+            if (start != kLibraryHeading || std::ranges::any_of(scene.GetCompanionFiles(), isPath)) return false;
+        }
+        return !(options.m_isProtected && options.m_isProtected(path));
     };
-    CString name = fileRemoveExtension(fileName) + L".mtl";
+    CString model = FromUtf8(ToLineText(fileStripPath(fileName))); // "mtllib" has to name the library in a line
+    if (model.Find(L' ') == 0) model = L"_" + model;
+    model = fileStripName(fileName) + model;
+    CString name = fileRemoveExtension(model) + L".mtl";
     for (int number = 1; !isOurs(name); number++)
-        name = fileName + (number == 1 ? CString() : FormatString(L"-%d", number)) + L".mtl";
+        name = model + (number == 1 ? CString() : FormatString(L"-%d", number)) + L".mtl";
     return name;
 }
 

@@ -218,6 +218,110 @@ TEST_F(ProgramTest, ReplacesNoLibraryOfASource) {
     EXPECT_EQ(folder.Read("car.mtl"), library) << "nor one of a model that this run knows nothing of";
 }
 
+TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
+    folder.Write("car.stl", "solid\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\n"
+                            "endloop\nendfacet\nendsolid\n");
+    const std::string artists = "# by hand\n" + MakeField(1);
+    folder.Write("car.obj", artists);
+    folder.Write("lods/car.obj", artists);
+    for (const char* target : {".", "lods"})
+        EXPECT_EQ(Run({"car.stl", "--to", target, "--format", "obj", "--ratio", "1"}).status, 0);
+    EXPECT_EQ(folder.Read("car.obj"), artists);
+    EXPECT_NE(folder.Read("lods/car.obj"), artists) << "a folder of results is replaced";
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"car.stl", "--to", ".", "--format", "ply", "--ratio", "1"}).status, 0);
+    EXPECT_THAT(GetFiles(), ElementsAre("car-2.mtl", "car-2.obj", "car.obj", "car.ply", "car.stl", "lods"));
+
+    const auto runAtTerminal = [&](const std::string& answer, const std::string& options) {
+        const std::string command = "cd '" + folder.Path().native() + "' && printf '" + answer + "\\n' | HOME='" +
+                                    home.Path().native() + "' script -qec '" PROGRAM + " car.stl car.obj --ratio 1 " +
+                                    options + "' /dev/null > /dev/null";
+        return std::system(command.c_str());
+    };
+    EXPECT_NE(runAtTerminal("n", ""), 0);
+    EXPECT_EQ(folder.Read("car.obj"), artists);
+    EXPECT_EQ(runAtTerminal("n", "-y"), 0);
+    EXPECT_NE(folder.Read("car.obj"), artists);
+    folder.Write("car.obj", artists);
+    EXPECT_EQ(runAtTerminal("y", ""), 0);
+    EXPECT_NE(folder.Read("car.obj"), artists);
+}
+
+TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
+    folder.Write("a.obj", MakeField(60));
+    std::vector<pid_t> runs;
+    for (int i = 0; i < 4; i++) runs.push_back(Start({"a.obj", "--to", ".", "--ratio", "0.5"}));
+    for (const pid_t run : runs) EXPECT_EQ(Wait(run).status, 0);
+    EXPECT_THAT(GetFiles(), testing::IsSupersetOf({"a-2.obj", "a-3.obj", "a-4.obj", "a-5.obj", "a.obj"}));
+}
+
+TEST_F(ProgramTest, KnowsASourceThroughASecondMount) {
+    if (std::system("unshare -m true 2> /dev/null") != 0) GTEST_SKIP() << "mounts need more rights";
+    const std::string model = MakeField(2);
+    folder.Write("models/a.obj", model);
+    create_directory(folder.Path() / "again");
+    const std::string command = "cd '" + folder.Path().native() + "' && HOME='" + home.Path().native() +
+                                "' unshare -m sh -c 'mount --bind models again && exec " PROGRAM
+                                " models/a.obj --to again --ratio 0.5' > /dev/null";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(folder.Read("models/a.obj"), model);
+    EXPECT_TRUE(exists(folder.Path() / "models/a-2.obj"));
+}
+
+TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
+    for (const char* name : {"models/a.obj", "models/deep/er/a.obj", "models/.trash/a.obj"})
+        folder.Write(name, MakeField(2));
+    create_directory_symlink("..", folder.Path() / "models/loop");
+    const auto run = [&](const std::vector<std::string>& options) {
+        std::vector<std::string> arguments = {"models", "--ratio", "1"};
+        arguments.insert(arguments.end(), options.begin(), options.end());
+        const Result result = Run(arguments);
+        EXPECT_EQ(result.status, 0) << result.errors;
+        return result.output;
+    };
+    const struct {
+        const char *option, *target, *first, *second;
+    } cases[] = {{"--to", "light", "light/a.obj", "light/deep/er/a.obj"},
+                 {"--to", "models/light", "models/light/a.obj", "models/light/deep/er/a.obj"},
+                 {"--beside", "light", "models/light/a.obj", "models/deep/er/light/a.obj"}};
+    for (const auto& [option, target, first, second] : cases) {
+        for (int i = 0; i < 2; ++i) // no result is a source of the second run
+            EXPECT_THAT(run({option, target}),
+                        MatchesRegex(std::string("models/a.obj -> ") + first + ": [^\n]*\nmodels/deep/er/a.obj -> " +
+                                     second + ": [^\n]*\n"));
+        std::filesystem::remove_all(folder.Path() / "models/light");
+    }
+    create_directory(folder.Path() / "none");
+    EXPECT_THAT(Run({"none", "--to", "light", "--ratio", "1"}).errors, HasSubstr("none: there is no model"));
+}
+
+TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
+    for (const char* colour : {"1 0 0", "0 1 0"}) {
+        const std::string number(1, colour[0]);
+        folder.Write(number + "/m.mtl", "newmtl paint\nKd " + std::string(colour) + "\n");
+        folder.Write(number + "/car." + (number == "1" ? "obj" : "OBJ"), "mtllib m.mtl\nusemtl paint\n" + MakeField(1));
+    }
+    EXPECT_EQ(Run({"1/car.obj", "0/car.OBJ", "--to", "out", "--ratio", "1"}).status, 0);
+    EXPECT_THAT(folder.Read("out/car.mtl"), HasSubstr("Kd 1."));
+    EXPECT_THAT(folder.Read("out/car.OBJ"), HasSubstr("mtllib car.OBJ.mtl\n"));
+    EXPECT_THAT(folder.Read("out/car.OBJ.mtl"), HasSubstr("Kd 0."));
+
+    for (const char* name : {" car.obj", "two\nlines.obj"}) {
+        EXPECT_EQ(Run({"1/car.obj", name, "--ratio", "1"}).status, 0);
+        EXPECT_THAT(Run({name, "plain.obj", "--ratio", "1"}).output, HasSubstr("materials 1")) << name;
+        EXPECT_THAT(folder.Read("plain.mtl"), HasSubstr("Kd 1.")) << name;
+    }
+
+    // What the model names lies around the real file.
+    folder.Write("1/maps/wood.png", "wood");
+    folder.Write("1/m.mtl", "newmtl paint\nKd 1 0 0\nmap_Kd maps/wood.png\n");
+    create_symlink("1/car.obj", folder.Path() / "link.obj");
+    EXPECT_EQ(Run({"link.obj", "link.obj", "--ratio", "1"}).status, 0);
+    EXPECT_TRUE(is_symlink(folder.Path() / "link.obj"));
+    EXPECT_FALSE(exists(folder.Path() / "link.mtl"));
+    EXPECT_THAT(folder.Read("1/car.obj"), HasSubstr("mtllib car.mtl\n"));
+    EXPECT_THAT(folder.Read("1/car.mtl"), HasSubstr("map_Kd maps/wood.png\n"));
+}
+
 TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
     folder.Write("rough.png", "a picture");
     folder.Write("car.mtl",

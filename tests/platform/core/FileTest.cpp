@@ -4,8 +4,11 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -73,6 +76,62 @@ TEST_F(SafeFile, AFullDiskIsReportedAndKeepsTheOldFile) {
 
     CSafeFile device(L"/dev/full");
     EXPECT_THROW(device.Write("x", 1), CFileException);
+}
+
+TEST_F(SafeFile, TheNextSaveRemovesWhatAKilledOneLeft) {
+    const auto getKilled = [&] {
+        CSafeFile file(m_path);
+        file.Write("new", 3);
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(getKilled(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_EQ(FilesInFolder(), 1u);
+    CSafeFile file(m_path), another(m_path); // which is no leftover
+    for (CSafeFile* each : {&another, &file}) {
+        each->Write("whole", 5);
+        each->Commit();
+    }
+    EXPECT_EQ(Content(), "whole");
+    EXPECT_EQ(FilesInFolder(), 1u);
+}
+
+TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    constexpr uid_t kAnn = 4001, kBob = 4002;
+    constexpr gid_t kTeam = 4000;
+    std::ofstream(m_target) << "old";
+    std::filesystem::permissions(m_folder, std::filesystem::perms::all);
+    ASSERT_EQ(chown(m_target.c_str(), kAnn, kTeam), 0);
+    ASSERT_EQ(chmod(m_target.c_str(), 0660), 0);
+    const auto save = [&](uid_t user) {
+        if (setgroups(1, &kTeam) != 0 || setgid(user) != 0 || setuid(user) != 0) std::_Exit(2);
+        CSafeFile file(m_path);
+        file.Write("by", 2);
+        file.Commit();
+        std::_Exit(0);
+    };
+    for (const uid_t user : {uid_t(0), kAnn, kBob}) {
+        EXPECT_EXIT(save(user), testing::ExitedWithCode(0), "") << user;
+        struct stat info {};
+        stat(m_target.c_str(), &info);
+        EXPECT_EQ(info.st_uid, kAnn) << user;
+        EXPECT_EQ(info.st_gid, kTeam) << user;
+        EXPECT_EQ(info.st_mode & 07777, 0660u) << user;
+        EXPECT_EQ(Content(), "by") << user;
+        std::ofstream(m_target) << "longer than before";
+    }
+    EXPECT_EQ(FilesInFolder(), 1u);
+}
+
+TEST_F(SafeFile, ANameIsClaimedByOneAtATime) {
+    CNameClaim first, second;
+    EXPECT_TRUE(first.Take(m_path));
+    EXPECT_FALSE(second.Take(m_path));
+    EXPECT_TRUE(first.Take(m_path + L"2"));
+    EXPECT_TRUE(second.Take(m_path));
+    first.Release();
+    second.Release();
+    EXPECT_EQ(FilesInFolder(), 0u);
 }
 
 TEST(MemFile, ChangesACopyOfTheCallersBytes) {

@@ -1,5 +1,6 @@
 #include "zortools/foundation/files/FilePath.h"
 
+#include "zortools/foundation/files/FileSet.h"
 #include "zortools/foundation/user/MessageBox.h"
 
 #include <filesystem>
@@ -60,8 +61,10 @@ bool fileIsDirectory(const CString& path, bool checkDisk) {
 }
 
 bool fileIsSameFile(const CString& a, const CString& b) {
-    std::error_code ignored;
-    return a == b || std::filesystem::equivalent(ToUtf8(a), ToUtf8(b), ignored);
+    if (a == b) return true;
+    CFileSet file;
+    file.Add(a);
+    return file.Contains(b);
 }
 
 bool fileIsSameDir(const CString& a, const CString& b) {

@@ -2,7 +2,6 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/BatchSettings.h"
-#include "platform/core/Settings.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/engine/reduction/TestMeshes.h"
 
@@ -17,9 +16,9 @@ namespace {
 /// A host whose models exist in memory only: "missing" cannot be loaded, "full" cannot be saved.
 class BatchTest : public testing::Test {
 protected:
-    BatchTest() { // the run keeps a setting
+    BatchTest() { // the run notes its file
         static const TemporaryFolder folder;
-        setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
+        setenv("XDG_DATA_HOME", folder.Path().c_str(), 1);
     }
 
     bool Run(const CBatchSettings& settings, CStringArray files, unsigned flags = BATCH_WITHOUT_WIZARD) {
@@ -42,7 +41,9 @@ protected:
     }
 
     C3DScene* Load(const CString& name, CString& error) {
-        EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile").Right(name.GetLength()), name);
+        int process = 0;
+        EXPECT_EQ(GetCurrentOptimizedFile(process).Right(name.GetLength()), name);
+        EXPECT_EQ(process, getpid());
         error = L"not there";
         if (name == L"missing") return nullptr;
         scene = CRef(new C3DScene);
@@ -94,7 +95,8 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
                                    "full-50.x 50", StartsWith("full-100.x "), "release"));
     EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full",
                                     "full-100.x: disk full"));
-    EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile"), L"");
+    int process = 0;
+    EXPECT_EQ(GetCurrentOptimizedFile(process), L"");
 }
 
 TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
@@ -129,6 +131,17 @@ TEST_F(BatchTest, SaysWhenThereIsNoSymmetryToKeep) {
     settings.optimizeMode = (settings.optimizeMode & ~kSymetryModes) | OPTIMIZE_SYMETRY_YZ;
     Run(settings, {L"flat"});
     EXPECT_THAT(warnings, ElementsAre());
+}
+
+TEST_F(BatchTest, OneNameForSeveralFilesReplacesNoSource) {
+    const TemporaryFolder folder;
+    folder.Write("part-2", "a source");
+    CBatchSettings settings;
+    settings.name = L"part";
+    settings.folder = folder.File("");
+    Run(settings, {L"a", folder.File("part-2")});
+    const std::string start = folder.Path().native() + "/part";
+    EXPECT_THAT(calls, ElementsAre(start + " 200", "release", start + "-3 200", "release"));
 }
 
 TEST_F(BatchTest, CancelEndsTheWholeRun) {

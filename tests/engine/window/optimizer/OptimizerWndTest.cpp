@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
+#include "engine/reduction/Ombrevax.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/SettingsPanel.h"
 #include "engine/window/optimizer/LevelPanel.h"
@@ -292,9 +293,10 @@ TEST_F(OptimizerWndTest, AHostIsHiddenMeanwhileAndGetsTheLevelThatWasApplied) {
     EXPECT_EQ(InitOptimizer(empty.Get(), {}, &host, 0), nullptr);
     EXPECT_TRUE(host.isVisible());
 
+    int process = 0;
     Open("lighthouse.obj", 0, &host);
     EXPECT_FALSE(host.isVisible() || shownTool.isVisible());
-    EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile"), folder.File("lighthouse.obj"));
+    EXPECT_EQ(GetCurrentOptimizedFile(process), folder.File("lighthouse.obj"));
     QTimer::singleShot(0, [&] {
         Compute();
         Click(Apply());
@@ -307,7 +309,7 @@ TEST_F(OptimizerWndTest, AHostIsHiddenMeanwhileAndGetsTheLevelThatWasApplied) {
     EXPECT_EQ(info->optimizer->GetScene(GETSCENE_WORKING), nullptr);
     Stop();
     EXPECT_TRUE(host.isVisible() && shownTool.isVisible() && !hiddenTool.isVisible());
-    EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile"), L"");
+    EXPECT_EQ(GetCurrentOptimizedFile(process), L"");
     EXPECT_NE(OmbrevaxResourceHandle(), nullptr);
 }
 

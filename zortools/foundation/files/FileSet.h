@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/core/Text.h"
+
+#include <set>
+#include <string>
+
+/// Files on disk, each known by whatever name leads to it: through links and mounts, or in another letter case where
+/// the disk ignores that. A free name counts, too; its file has to be added once more when it is there.
+class CFileSet {
+public:
+    void Add(const CString& path);
+    bool Contains(const CString& path) const;
+
+private:
+    std::set<std::string> m_marks;
+};
