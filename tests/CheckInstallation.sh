@@ -8,7 +8,6 @@ trap 'rm -rf "$folder"' EXIT
 cd "$folder"
 export HOME=$folder XDG_CONFIG_HOME=$folder XDG_DATA_HOME=$folder XDG_RUNTIME_DIR=$folder
 cmake --install "$build" --prefix usr >/dev/null
-libraries=$(dirname "$(find "$folder/usr" -name libplatformcore.so)")
 
 # Each plug-in, and the converter, writes a model and reads it again.
 usr/bin/ombrevax "$top/examples/lighthouse.obj" statue.obj --ratio 0.2
@@ -17,11 +16,29 @@ for format in 3ds c4d ma skp x xsi; do
     usr/bin/ombrevax statue.$format $format.obj --ratio 1
 done
 
-# The example of the README, as it stands there.
-sed -n '/^```cpp$/,/^```$/{/^```/!p}' "$top/README.md" >reduce.cpp
-command=$(grep '^g++ ' "$top/README.md" | sed "s|^g++||; s|/usr/local|usr|g")
-"$@" $command -L"$libraries" -Wl,-rpath,"$libraries"
-./a.out
+# The example of the README, as it stands there, in a project of its own.
+for kind in cpp cmake; do sed -n "/^\`\`\`$kind\$/,/^\`\`\`\$/{/^\`\`\`/!p}" "$top/README.md" >example.$kind; done
+mv example.cpp reduce.cpp
+mv example.cmake CMakeLists.txt
+compiler=$1
+shift
+cmake -B example -DCMAKE_PREFIX_PATH="$folder/usr" -DCMAKE_CXX_COMPILER="$compiler" \
+    -DCMAKE_CXX_FLAGS="-Wall -Wextra -Werror $*" >/dev/null
+cmake --build example >/dev/null
+example/reduce
 before=$(grep -c '^f ' statue.obj) after=$(grep -c '^f ' small.obj)
 echo "The example left $after of $before faces."
 ((after > 0 && after * 5 < before))
+
+# Desktops offer the program for each format that it reads.
+entry=usr/share/applications/ombrevax-desktop.desktop
+if [ -f $entry ]; then
+    XDG_DATA_DIRS=/usr/share update-mime-database usr/share/mime
+    for format in $(usr/bin/ombrevax --help | sed -n 's/^Reads: *//p'); do
+        cut -d: -f2,3 /usr/share/mime/globs2 usr/share/mime/globs2 | sed -n "s/:\*\.$format\$//p" |
+            grep -qFf <(sed -n 's/^MimeType=//p' $entry | tr ';' '\n' | grep .) || {
+            echo "The desktop entry lacks .$format." >&2
+            exit 1
+        }
+    done
+fi

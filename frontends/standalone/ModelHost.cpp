@@ -26,7 +26,7 @@ CString QuoteName(const CString& name) {
     CString quoted = hasControls ? L"$'" : L"'";
     for (const wchar_t c : name.Str()) {
         if (isControl(c))
-            quoted += FormatString(L"\\%03o", unsigned(c));
+            quoted += FormatString(L"\\x%02x", unsigned(c));
         else if (c == L'\'')
             quoted += hasControls ? L"\\'" : L"'\\''";
         else

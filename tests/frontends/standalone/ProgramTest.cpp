@@ -93,7 +93,7 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
 
 TEST_F(ProgramTest, QuotesNamesThatWouldBreakTheLineOfAResult) {
     const std::pair<const char*, const char*> cases[] = {
-        {"my car.stl", "my car.stl"}, {"a -> b.stl", "'a -> b.stl'"}, {"a\n'b'\\.stl", "$'a\\012\\'b\\'\\\\.stl'"}};
+        {"my car.stl", "my car.stl"}, {"a -> b.stl", "'a -> b.stl'"}, {"a\n'b'\\.stl", "$'a\\x0a\\'b\\'\\\\.stl'"}};
     folder.Write("a.obj", MakeField(1));
     for (const auto& [name, shown] : cases)
         EXPECT_THAT(Run({"a.obj", name, "--ratio", "1"}).output,
@@ -543,7 +543,7 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     folder.Write("small.obj", "old");
     const Result mistyped = Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "hill, Tower"});
     EXPECT_EQ(mistyped.status, 1);
-    EXPECT_THAT(mistyped.errors, HasSubstr("called \"Tower\"; there are \"hill\", \"tower\""));
+    EXPECT_THAT(mistyped.errors, HasSubstr("called \"Tower\"; there are \"Default material\", \"hill\", \"tower\""));
     EXPECT_EQ(folder.Read("small.obj"), "old");
 }
 

@@ -118,6 +118,10 @@ TEST_F(BatchTest, SaysWhenProtectionLeavesMoreThanAskedFor) {
     EXPECT_THAT(warnings, ElementsAre());
     settings.optimizeMode |= OPTIMIZE_FREEZE_INVERT_SELECTION; // and nothing is selected
     Run(settings, {L"frozen"});
+    EXPECT_THAT(warnings, ElementsAre()) << "a share is that of the faces that may go";
+    settings.levels = {100};
+    settings.sizeMode = SIZE_FACES | SIZE_BY_COUNT;
+    Run(settings, {L"frozen"});
     EXPECT_THAT(warnings, ElementsAre(HasSubstr(": 200 faces are left in place of 100:")));
 }
 
