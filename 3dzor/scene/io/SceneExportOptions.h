@@ -80,8 +80,8 @@ public:
     CString m_fileName;               ///< full name of the file being written
     CString m_textureFolder;          ///< relative to the written file
     unsigned m_extrasFormat = 0;      ///< the writer keeps the CMaterialExtras of this format class
-    /// Asked about an existing file that a writer would replace beside the one it was given: true makes it choose
-    /// another name.
+    /// Asked about each file that a writer is going to put beside the one it was given: true makes it choose another
+    /// name, false makes the name its own.
     std::function<bool(const CString& path)> m_isProtected;
     /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates.
     bool m_keepsTextureTransforms = false;

@@ -7,18 +7,22 @@
 
 namespace {
 
-/// A file that has one of these marks in common with another is the same.
+std::string Join(auto... numbers) { return ((std::to_string(numbers) + ':') + ...); }
+
+/// What a file is known by, without a name that costs a look at each folder on the way. Two files that have one of
+/// these in common are the same.
 std::array<std::string, 3> GetMarks(const CString& path) {
     std::error_code none;
-    const std::filesystem::path name(ToUtf8(path)), real = weakly_canonical(absolute(name, none), none);
-    const std::string text = real.empty() ? name.native() : real.native();
-    struct stat file {};
-    if (::stat(text.c_str(), &file) != 0) return {text};
-    const auto join = [](auto... numbers) { return ((std::to_string(numbers) + ':') + ...); };
+    const std::filesystem::path name = absolute(std::filesystem::path(ToUtf8(path)), none);
+    struct stat folder {
+    }, file{};
+    const bool hasFolder = ::stat(name.parent_path().c_str(), &folder) == 0;
+    const std::string place = hasFolder ? Join(folder.st_dev, folder.st_ino) + name.filename().native() : name.native();
+    if (::stat(ToUtf8(path).c_str(), &file) != 0) return {place};
     // Some disks without letter case number a file anew for each spelling.
-    return {text, join(file.st_dev, file.st_ino),
-            ToUtf8(CString(FromUtf8(text)).MakeLower()) + ':' +
-                join(file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec)};
+    const std::string anyCase = ToUtf8(CString(FromUtf8(name.lexically_normal().native())).MakeLower());
+    return {place, Join(file.st_dev, file.st_ino),
+            anyCase + ':' + Join(file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec)};
 }
 
 }
