@@ -73,6 +73,7 @@ constexpr TextEntry kTexts[] = {
     {9173, L"opacity", L"opacité"},
     {9175, L"exact colors", L"couleurs exactes"},
     {9176, L"textures", L"textures"},
+    {9185, L"tints of textures", L"teintes des textures"},
     {9196, L"Merging coplanar  faces", L"Fusion des faces coplanaires"},
     {9197, L"Merging confused points", L"Fusion des points confondus"},
     {9198, L"Merging...", L"Fusion..."},

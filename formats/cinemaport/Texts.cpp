@@ -46,6 +46,7 @@ constexpr TextEntry kTexts[] = {
      L"Ces primitives sont devenues des polygones sans leur subdivision ni leurs arêtes arrondies : %s"},
     {TEXT_NOT_IN_DOCUMENT, L"An update changes only the objects that the file had, and these are not written: %s",
      L"Une mise à jour ne modifie que les objets que le fichier contenait, ceux-ci ne sont pas écrits : %s"},
+    {TEXT_AMBIENT_TEXTURES, L"textures of the ambient color", L"textures de la couleur ambiante"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -29,6 +29,7 @@ enum Text : unsigned {
     TEXT_TAGS_DROPPED,
     TEXT_DETAIL_LOST,
     TEXT_NOT_IN_DOCUMENT,
+    TEXT_AMBIENT_TEXTURES, ///< takes nothing
 };
 
 /// What warnings call it: its name, else its kind.

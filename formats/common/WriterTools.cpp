@@ -99,6 +99,16 @@ void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& op
     warnings.Report();
 }
 
+CRGBColor GetSeenColor(const C3DMaterial& material) {
+    const CRGBColor color = material.GetDiffuseColor();
+    const float factor = material.GetDiffuseFactor();
+    if (factor == 1) return color;
+    CRGBColor seen = color * factor;
+    if (material.IsFlagSet(MATERIAL_GLOWS)) seen = seen + material.GetAmbientColor(0, true);
+    seen.a = color.a;
+    return seen;
+}
+
 std::string ToLineText(const CString& name) {
     std::string text = ToUtf8(name);
     std::replace_if(
@@ -111,6 +121,15 @@ void ReportOtherTextures(const C3DScene& scene, CIoOptions& log) {
         for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
             if (material->GetMaterialMap(type))
                 return log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_OTHER_TEXTURES));
+}
+
+void ReportLostTints(const C3DScene& scene, CIoOptions& log) {
+    const auto hasTint = [](const C3DMaterial* material) {
+        const auto [r, g, b, a] = material->GetDiffuseColor();
+        return material->GetDiffuseMaps() && !material->IsFlagSet(MATERIAL_UNTINTED) && (r != g || g != b);
+    };
+    if (std::ranges::any_of(GetMaterials(scene), hasTint))
+        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_TINTS)));
 }
 
 void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTexture) {

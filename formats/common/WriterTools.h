@@ -40,8 +40,13 @@ void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& op
 /// For formats that keep only the colours of materials, and perhaps their texture: tells the user what gets lost.
 void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTexture = false);
 
+/// The diffuse colour, for formats that keep no share of light that a material reflects.
+CRGBColor GetSeenColor(const C3DMaterial& material);
+
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
 
 /// For formats that are given only the texture of a material's colour: tells the user when there are others.
 void ReportOtherTextures(const C3DScene& scene, CIoOptions& log);
+/// For formats whose textures hide the material's colour: tells the user when that gives one its hue.
+void ReportLostTints(const C3DScene& scene, CIoOptions& log);

@@ -3,6 +3,9 @@
 #include "platform/core/Text.h"
 #include "platform/skp/Model.h"
 
+/// Of what stands in no group or component.
+inline const CString kNameOfModel = L"Default";
+
 /// What the content of a group or component takes from all that stands around it, while a reader walks down and up.
 class CSkpInheritanceManager {
 public:
@@ -25,7 +28,7 @@ public:
 
 private:
     struct Frame {
-        CString name = L"Default";
+        CString name = kNameOfModel;
         skp::Index material = skp::kNone, definition = skp::kNone, group = skp::kNone;
         bool hidden = false;
 

@@ -10,6 +10,7 @@
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/sketchport/SkpFaces.h"
+#include "formats/sketchport/SkpInheritanceManager.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/ModelFile.h"
 #include "platform/skp/Picture.h"
@@ -57,7 +58,7 @@ void GetUVs(const CUVWChannel* channel, int face, size_t count, std::vector<skp:
     const std::span<const CUVWPoint> points = std::as_const(*channel->GetUVWPointList()).GetPoints();
     for (const int corner : faces.GetCorners(face)) {
         if (size_t(corner) >= points.size()) return uvs.clear();
-        uvs.push_back({points[corner].u, -points[corner].v});
+        uvs.push_back({points[corner].u, 1 - points[corner].v});
     }
 }
 
@@ -96,7 +97,11 @@ bool CSkpWriter::WriteNodes(const C3DSceneNode* parent, skp::Entities& entities,
         const C3DGeomObject* object = node->GetGeomObject();
         C4x4TMatrix<float> matrix;
         node->GetNodeLocalTM(0, matrix);
-        if (node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity() &&
+        // The first faces that are called like what stands around them are its own; so the reader names them. Other
+        // objects would grow together without a group for each.
+        const bool isOwn = node->GetName() == (parent == m_scene.GetRoot() ? kNameOfModel : parent->GetName()) &&
+                           (node->GetObjectKindOf() == OBJECT_CURVE || entities.faces.empty());
+        if (isOwn && node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity() &&
             !node->IsFlagSet(NODE_HIDDEN)) {
             // What little the matrix does is done to the points.
             if (object) WriteObject(*object, matrix, entities);
@@ -188,19 +193,22 @@ const CSkpWriter::Paint& CSkpWriter::GetSUMaterial(unsigned id, const C3DGeomObj
     Paint& paint = entry->second;
     const C3DMaterial* source = isNew && id != C3DFaceList::kNoMaterial ? m_scene.GetMaterialByID(id) : nullptr;
     if (!source) return paint;
-
-    paint.material = skp::Index(m_model.materials.size());
-    const CRGBColor color = source->GetDiffuseColor();
-    skp::Material& material = m_model.materials.emplace_back(skp::Material{source->GetName().Str(),
-                                                                           {color.r, color.g, color.b, color.a},
-                                                                           skp::MATERIAL_COLOR,
-                                                                           1 - source->GetTransparencyFactor()});
-    const CMaterialMap* map = source->GetDiffuseMaps();
-    if (map) material.texture = GetTexture(*map);
-    if (!material.texture) return paint;
-    material.type = skp::MATERIAL_TEXTURE;
-    paint.channel = GetTextureChannel(object, map);
+    const auto [material, isFirstUse] = m_materials.try_emplace(id, skp::Index(m_model.materials.size()));
+    if (isFirstUse) m_model.materials.push_back(MakeMaterial(*source));
+    paint.material = material->second;
+    if (m_model.materials[paint.material].texture) paint.channel = GetTextureChannel(object, source->GetDiffuseMaps());
     return paint;
+}
+
+skp::Material CSkpWriter::MakeMaterial(const C3DMaterial& source) {
+    const CRGBColor color = GetSeenColor(source);
+    skp::Material material{source.GetName().Str(),
+                           {color.r, color.g, color.b, color.a},
+                           skp::MATERIAL_COLOR,
+                           1 - source.GetTransparencyFactor()};
+    if (const CMaterialMap* map = source.GetDiffuseMaps()) material.texture = GetTexture(*map);
+    if (material.texture) material.type = skp::MATERIAL_TEXTURE;
+    return material;
 }
 
 std::optional<skp::Texture> CSkpWriter::GetTexture(const CMaterialMap& map) {

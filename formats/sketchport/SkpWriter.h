@@ -5,6 +5,7 @@
 
 template <class T> class C4x4TMatrix;
 class C3DGeomObject;
+class C3DMaterial;
 class C3DScene;
 class C3DSceneNode;
 class CMaterialMap;
@@ -32,6 +33,7 @@ private:
     void WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, skp::CGeometryInput& input);
     void ReportLostChannels(const C3DGeomObject& object);
     const Paint& GetSUMaterial(unsigned id, const C3DGeomObject& object);
+    skp::Material MakeMaterial(const C3DMaterial& source);
     std::optional<skp::Texture> GetTexture(const CMaterialMap& map);
 
     const C3DScene& m_scene;
@@ -39,5 +41,6 @@ private:
     CWarnings m_warnings;
     skp::Model m_model;
     std::map<unsigned, Paint> m_paints;                                    // by id, of one object
+    std::map<unsigned, skp::Index> m_materials;                            // by id
     std::map<std::wstring, std::shared_ptr<const std::string>> m_pictures; // by name; null for those that can't be had
 };

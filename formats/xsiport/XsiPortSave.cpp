@@ -15,7 +15,7 @@ namespace {
 
 XsiMaterial ToXsiMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName) {
     XsiPlainMaterial plain;
-    material.GetDiffuseColor().GetColor4(plain.diffuse.data(), 255);
+    GetSeenColor(material).GetColor4(plain.diffuse.data(), 255);
     plain.diffuse[3] = GetOpacity(material);
     material.GetAmbientColor().Normalize(plain.ambient[0], plain.ambient[1], plain.ambient[2]);
     material.GetSpecularColor().Normalize(plain.specular[0], plain.specular[1], plain.specular[2]);
@@ -67,11 +67,10 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
 }
 
 void XsiPort::SaveDefaultOptions(CSceneExportOptions& options) {
-    constexpr unsigned kLongestName = 20;
     options.m_swap = 0;
     options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
-    options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_IDENTIFIER | kLongestName;
+    options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_IDENTIFIER;
 }
 
 bool XsiPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -1,5 +1,6 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "formats/common/TextureFiles.h"
+#include "formats/common/WriterTools.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/TexturePlacement.h"
 
@@ -62,7 +63,7 @@ bool CMayaConverter::WriteMaterials(const C3DGeomObject& object) {
         if (!material || m_shadingGroups.contains(id)) continue;
         CMayaNode& shader = CreateShader(material->GetName());
         const float transparency = material->GetTransparencyFactor();
-        shader.SetColor("c", FromColor(material->GetDiffuseColor()));
+        shader.SetColor("c", FromColor(GetSeenColor(*material)));
         shader.SetColor("ambc", FromColor(material->GetAmbientColor()));
         shader.SetColor("sc", FromColor(material->GetSpecularColor()));
         shader.SetNumber("cp", material->GetSpecularFactor() * 100);

@@ -128,7 +128,6 @@ void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene)
     material.SetAmbientColor(0, ambient);
     material.SetAmbientFactor(0, 0.2f);
     material.SetDiffuseColor(0, diffuse);
-    material.SetDiffuseFactor(0, 0.7f);
     material.SetSpecularColor(0, specular);
     material.SetSpecularFactor(0, shininess);
     material.SetTransparencyFactor(0, transparency);
@@ -148,7 +147,7 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
     out.Write(MATERIAL, [&] {
         writeValue(MATERIAL_NAME, name);
         writeColor(AMBIENT, material.GetAmbientColor());
-        writeColor(DIFFUSE, material.GetDiffuseColor());
+        writeColor(DIFFUSE, GetSeenColor(material));
         writeColor(SPECULAR, material.GetSpecularColor());
         writeFraction(SHININESS, material.GetSpecularFactor());
         writeFraction(TRANSPARENCY, material.GetTransparencyFactor());

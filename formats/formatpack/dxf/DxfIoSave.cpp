@@ -84,7 +84,7 @@ CWriter::CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(sc
 int CWriter::GetColor(uint32_t id) {
     const auto [found, isNew] = m_colors.try_emplace(id, kNeutralColor);
     if (const C3DMaterial* material = isNew ? m_scene.GetMaterialByID(id) : nullptr)
-        found->second = static_cast<int>(FindDxfColor(material->GetDiffuseColor()));
+        found->second = static_cast<int>(FindDxfColor(GetSeenColor(*material)));
     return found->second;
 }
 
@@ -219,7 +219,7 @@ void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& o
 /// Whether the nearest colour of the palette is visibly another one.
 bool HasOtherColor(const C3DMaterial* material) {
     constexpr int kVisible = 8;
-    const CRGBColor own = material->GetDiffuseColor(), written = GetDxfColor(FindDxfColor(own));
+    const CRGBColor own = GetSeenColor(*material), written = GetDxfColor(FindDxfColor(own));
     return std::max({std::abs(own.r - written.r), std::abs(own.g - written.g), std::abs(own.b - written.b)}) > kVisible;
 }
 

@@ -113,7 +113,7 @@ CChannel* CLayerToMesh::MakeChannel(IffMapKind kind, uint32_t id, std::span<cons
     const std::span<const uint32_t> used = m_numbering.GetIndices();
     if (kind == IFF_MAP_UV)
         SetMapValues(static_cast<CUVWPointList&>(list), m_layer, kind, used,
-                     [](const float* v) { return CUVWPoint(v[0], 0 - v[1], 0); });
+                     [](const float* v) { return CUVWPoint(v[0], 1 - v[1], 0); });
     else if (kind == IFF_MAP_NORMAL)
         SetMapValues(static_cast<C3DVectorList&>(list), m_layer, kind, used,
                      [](const float* v) { return C3DTVector<float>(v[0], v[1], v[2]); });

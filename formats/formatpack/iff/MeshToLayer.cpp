@@ -3,6 +3,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/materials/Material.h"
 #include "3dzor/scene/objects/GeomObject.h"
@@ -15,7 +16,7 @@ constexpr unsigned kToBeCut = 0x8000; // face flag
 std::array<float, 4> GetComponents(IffMapKind kind, const CPt& value) {
     if (kind == IFF_MAP_UV) {
         const auto& uv = static_cast<const CUVWPoint&>(value);
-        return {uv.u, 0 - uv.v};
+        return {uv.u, 1 - uv.v};
     }
     if (kind == IFF_MAP_NORMAL) {
         const auto& normal = static_cast<const C3DTVector<float>&>(value);
@@ -23,6 +24,25 @@ std::array<float, 4> GetComponents(IffMapKind kind, const CPt& value) {
     }
     const CRGBColor color = static_cast<const CVCPoint&>(value).color;
     return {color.r / 255.f, color.g / 255.f, color.b / 255.f, color.a / 255.f};
+}
+
+/// Readers take a polygon's normal from its first and its last edge, and files have its corners the other way round:
+/// finds the end of the corners that go first, so that the polygon begins with one that sticks out.
+size_t GetEndOfFirstCorners(std::span<const int> corners, std::span<const C3DTPoint<float>> points) {
+    constexpr double kFarLess = 0.1;
+    const size_t size = corners.size();
+    if (size < 4) return size;
+    const C3DTVector<double> normal = GetPolygonAreaVector(corners, points);
+    const auto getArea = [&](size_t corner) {
+        const C3DTPoint<float>& point = points[size_t(corners[corner])];
+        const C3DTVector<double> next(points[size_t(corners[(corner + 1) % size])] - point),
+            last(points[size_t(corners[(corner + size - 1) % size])] - point);
+        return Dot(Cross(next, last), normal);
+    };
+    const double usual = getArea(size - 1);
+    std::pair largest(usual, size);
+    for (size_t corner = 0; corner < size - 1; corner++) largest = std::max(largest, {getArea(corner), corner + 1});
+    return usual < kFarLess * largest.first ? largest.second : size;
 }
 
 }
@@ -109,6 +129,7 @@ FLAGRESULT CMeshToLayer::IsSubdivided() const {
 
 void CMeshToLayer::AddFaces(uint32_t subdividedType, const std::map<uint32_t, uint32_t>& tags) {
     const C3DFaceList& faces = *m_object->GetFaceList();
+    const std::span<const C3DTPoint<float>> points = std::as_const(*m_object->GetPointList()).GetPoints();
     const bool isPatch = m_object->GetKindOf() == OBJECT_PATCH;
     m_layer.corners.reserve(faces.GetCornerCount());
     m_faces.reserve(size_t(faces.GetSize()));
@@ -116,8 +137,12 @@ void CMeshToLayer::AddFaces(uint32_t subdividedType, const std::map<uint32_t, ui
         for (uint32_t face = 0; face < uint32_t(faces.GetSize()); face++) {
             const bool isSubdivided = isPatch || faces.GetFlags()[face] & FACE_SUBDIVIDED;
             if ((isSubdivided ? subdividedType : "FACE"_4cc) != type) continue;
-            const std::span<const int> corners = faces.GetCorners(face);
-            if (faces.IsValid(face)) m_layer.corners.insert(m_layer.corners.end(), corners.rbegin(), corners.rend());
+            if (faces.IsValid(face)) {
+                const std::span<const int> corners = faces.GetCorners(face);
+                const auto first = corners.rend() - ptrdiff_t(GetEndOfFirstCorners(corners, points));
+                m_layer.corners.insert(m_layer.corners.end(), first, corners.rend());
+                m_layer.corners.insert(m_layer.corners.end(), corners.rbegin(), first);
+            }
             m_layer.EndPolygon(type, faces.IsValid(face) ? tags.at(faces.GetMaterials()[face]) : kIffNone);
             m_faces.push_back(face);
         }

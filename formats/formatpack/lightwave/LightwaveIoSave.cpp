@@ -27,18 +27,21 @@ public:
     void Write(CIffWriter& out);
 
 private:
-    /// A surface names its vertex maps, which belong to one layer: a material that takes values from several becomes
-    /// as many surfaces.
+    /// A surface names the vertex maps that it takes from each layer: where meshes disagree on them, a material becomes
+    /// several surfaces.
     struct Surface {
         const C3DMaterial* material;
         CString name;
         std::string uvMap{}, colorMap{};
         bool isUsed = false;
     };
+    using MapNames = std::map<const CChannel*, std::string>;
 
     void NumberLayers();
     uint32_t GetParentLayer(const C3DSceneNode& node) const;
     void AddLayer(const C3DSceneNode& node, const C3DGeomObject& object);
+    /// As the surfaces expect them, as far as that goes.
+    MapNames NameMaps(const CMeshToLayer& mesh) const;
     uint32_t GetSurface(uint32_t material, const std::string& uvMap, const std::string& colorMap);
     void WriteSurface(CIffWriter& out, const Surface& surface, uint32_t clip) const;
     void WriteTexture(CIffWriter& out, const Surface& surface, uint32_t clip) const;
@@ -48,9 +51,9 @@ private:
     CWarnings m_warnings;
     CIffWriter m_layers;                               // they decide on the surfaces, whose names go before them
     std::map<const C3DSceneNode*, uint32_t> m_layerOf; // its own, or the nearest above it
-    std::array<int, IFF_MAP_KINDS> m_mapCounts{};
     std::vector<Surface> m_surfaces;
-    std::map<uint32_t, uint32_t> m_firstSurface; // of each material
+    std::map<uint32_t, uint32_t> m_firstSurface;                                 // of each material
+    std::map<std::tuple<uint32_t, std::string, std::string>, uint32_t> m_others; // by material and maps
     CHashTable<CString> m_names;
 };
 
@@ -132,10 +135,7 @@ void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& obje
     if (isCurve) {
         layer.AddCurveThroughPoints(kIffNone);
     } else {
-        std::map<const CChannel*, std::string> names;
-        for (const auto& [kind, title] : {std::pair(IFF_MAP_UV, "UV Texture "), {IFF_MAP_COLOR, "VC Texture "}})
-            for (const CChannel* channel : mesh.GetChannels(kind))
-                names[channel] = title + std::to_string(m_mapCounts[kind]++);
+        MapNames names = NameMaps(mesh);
         std::map<uint32_t, uint32_t> tags;
         for (const uint32_t id : mesh.GetMaterials()) {
             const C3DMaterial* material = m_scene.GetMaterialByID(id);
@@ -168,13 +168,37 @@ void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& obje
         for (const IffVertexMap& map : layer.maps) layer.WriteCornerMap(out, map, layer.runs[0]);
 }
 
+CObjectWriter::MapNames CObjectWriter::NameMaps(const CMeshToLayer& mesh) const {
+    MapNames names;
+    for (const auto& [kind, title] : {std::pair(IFF_MAP_UV, "UV Texture "), {IFF_MAP_COLOR, "VC Texture "}}) {
+        std::set<std::string> taken;
+        for (const uint32_t id : mesh.GetMaterials()) {
+            const C3DMaterial* material = m_scene.GetMaterialByID(id);
+            const CChannel* channel = material ? mesh.FindChannel(kind, *material) : nullptr;
+            if (!channel || names.contains(channel)) continue;
+            const Surface& surface = m_surfaces[m_firstSurface.at(id)];
+            const std::string& expected = kind == IFF_MAP_UV ? surface.uvMap : surface.colorMap;
+            if (!expected.empty() && taken.insert(expected).second) names[channel] = expected;
+        }
+        int number = 0;
+        for (const CChannel* channel : mesh.GetChannels(kind)) {
+            const auto [entry, isNew] = names.try_emplace(channel);
+            if (!isNew) continue;
+            do entry->second = title + std::to_string(number++);
+            while (!taken.insert(entry->second).second);
+        }
+    }
+    return names;
+}
+
 uint32_t CObjectWriter::GetSurface(uint32_t material, const std::string& uvMap, const std::string& colorMap) {
     const uint32_t index = m_firstSurface.at(material);
     Surface& first = m_surfaces[index];
     if (!std::exchange(first.isUsed, true)) first.uvMap = uvMap, first.colorMap = colorMap;
     if (first.uvMap == uvMap && first.colorMap == colorMap) return index;
-    m_surfaces.push_back({first.material, GetUniqueName(m_names, first.name), uvMap, colorMap, true});
-    return uint32_t(m_surfaces.size() - 1);
+    const auto [entry, isNew] = m_others.try_emplace({material, uvMap, colorMap}, uint32_t(m_surfaces.size()));
+    if (isNew) m_surfaces.push_back({first.material, GetUniqueName(m_names, first.name), uvMap, colorMap, true});
+    return entry->second;
 }
 
 void CObjectWriter::WriteSurface(CIffWriter& out, const Surface& surface, uint32_t clip) const {
@@ -238,6 +262,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportOtherTextures(*scene, options);
+    ReportLostTints(*scene, options);
     CIffWriter out;
     CObjectWriter(*scene, fileName, options).Write(out);
     return SaveChunks(out, fileName, *this, options);

@@ -16,7 +16,7 @@ struct LwoTexture {
     uint16_t projection = LWO_PLANAR;
     uint16_t axis = 0;
     std::string uvMap;
-    float widthRepeats = 0, heightRepeats = 0;
+    float widthRepeats = 1, heightRepeats = 1;
     IffVector centre{}, size{1, 1, 1};
     IffVector rotation{}; ///< heading, pitch, bank
 };

@@ -38,7 +38,10 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
     CMaterialMap* map = material.AddMaterialMap(ToSlashedPath(path), uvChannel, MAP_DIFFUSE, locator.projectionType);
     if (!map) return;
     map->SetFlag(MAP_IGNORE_ALPHA, !source.hasOpacityMap);
-    if (locator.projectionType <= PROJECTION_UV) return map->SetScale(0, {locator.wrapU, locator.wrapV, 1});
+    if (locator.projectionType <= PROJECTION_UV) {
+        map->SetScale(0, {locator.wrapU, locator.wrapV, 1});
+        return map->SetTranslation(0, {0, 1 - locator.wrapV, 0}); // the picture's bottom stays at the bottom
+    }
     map->SetTile(0, {locator.wrapU, locator.wrapV, 0});
     map->SetAxis(unsigned(locator.projectionAxis) <= MAP_AXIS_Z ? MapAxis(locator.projectionAxis) : MAP_AXIS_X);
     const auto [x, y, z] = locator.transform.position;

@@ -112,7 +112,7 @@ void CWriter::WriteFaces() {
         for (const int corner : corners) m_file.WriteInt(corner);
         const uint32_t id = m_faces.GetMaterials()[face];
         const C3DMaterial* material = m_scene.GetMaterialByID(id);
-        WriteColor(material ? material->GetDiffuseColor() : CRGBColor{});
+        WriteColor(material ? GetSeenColor(*material) : CRGBColor{});
         if (!m_textureFaces) continue;
         WriteListSize(2 * corners.size());
         const bool hasTexture = m_textureFaces->IsValid(face);

@@ -88,7 +88,7 @@ private:
         }
         const C3DMaterial* material = m_scene.GetMaterialByID(m_faces.GetMaterials()[face]);
         if (!material) return 0;
-        const CRGBColor color = material->GetDiffuseColor();
+        const CRGBColor color = GetSeenColor(*material);
         return GetBits(color.r, color.g, color.b);
     }
 

@@ -11,19 +11,24 @@
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/vrml/syntax/VrmlTexts.h"
 #include "platform/core/Words.h"
+#include "zortools/foundation/text/StringTools.h"
 
 namespace {
 
 using Faces = std::span<const uint32_t>;
 using Materials = std::vector<const C3DMaterial*>;
 
-/// The name's letters, which any reader takes behind "DEF".
-std::string MakeDefName(const CString& name) {
-    std::string letters = ToUtf8(name);
-    std::erase_if(letters, [](char c) { return !IsAsciiLetter(c); });
-    for (const char* keyword : {"DEF", "USE", "NULL", "TRUE", "FALSE"})
-        if (letters == keyword) letters += '_';
-    return letters.empty() ? ToUtf8(LoadStringW(TEXT_OBJECT, L"Object")) : letters;
+constexpr std::wstring_view kKeywords[] = {L"DEF", L"USE", L"NULL", L"TRUE", L"FALSE"};
+
+/// The name as it may stand behind "DEF".
+CString MakeDefName(CString name) {
+    const auto isForbidden = [](wchar_t c) {
+        return c <= L' ' || c == 0x7F || std::wstring_view(L"\"'\\{}+.,#[]").find(c) != std::wstring_view::npos;
+    };
+    std::ranges::replace_if(name.Str(), isForbidden, L'_');
+    if (name.IsEmpty()) return LoadStringW(TEXT_OBJECT, L"Object");
+    if (std::wstring_view(L"-0123456789").find(name[0]) != std::wstring_view::npos) return L'_' + name;
+    return std::ranges::find(kKeywords, name.Str()) == std::end(kKeywords) ? name : name + L'_';
 }
 
 std::string Quote(const CString& text) {
@@ -87,6 +92,7 @@ private:
     CWarnings m_warnings;
     std::string m_text; // not yet in the file
     std::string m_indentation;
+    CHashTable<CString> m_names;
     std::vector<int> m_texturePlaces;                          // -1 between runs
     std::map<const CMaterialMap*, std::string> m_textureNames; // each takes a search on the disk
     // What the runs before have left in force
@@ -133,7 +139,7 @@ void CWriter::WriteNodeBegin(const std::string& name, bool isDefined) {
 }
 
 void CWriter::WriteNode(const C3DSceneNode& node, const C3DGeomObject* object) {
-    WriteNodeBegin(MakeDefName(node.GetName()), true);
+    WriteNodeBegin(ToUtf8(GetUniqueName(m_names, MakeDefName(node.GetName()), 0, true)), true);
     if (object && object->GetPointList()) {
         if (object->GetKindOf() == OBJECT_CURVE)
             WriteCurve(*object);
@@ -214,7 +220,7 @@ void CWriter::WriteMaterials(const Materials& materials) {
     const auto writeColors = [&](std::string_view field, auto getColor) {
         WriteLine(field, " [");
         for (const C3DMaterial* material : materials) {
-            const CRGBColor color = (material->*getColor)(0, false);
+            const CRGBColor color = getColor(*material);
             WriteLine(color.r / 255.0f, " ", color.g / 255.0f, " ", color.b / 255.0f, ",");
         }
         WriteLine("]");
@@ -225,9 +231,9 @@ void CWriter::WriteMaterials(const Materials& materials) {
         WriteLine("]");
     };
     Open("Material {");
-    writeColors("diffuseColor", &C3DMaterial::GetDiffuseColor);
-    writeColors("ambientColor", &C3DMaterial::GetAmbientColor);
-    writeColors("specularColor", &C3DMaterial::GetSpecularColor);
+    writeColors("diffuseColor", GetSeenColor);
+    writeColors("ambientColor", [](const C3DMaterial& material) { return material.GetAmbientColor(); });
+    writeColors("specularColor", [](const C3DMaterial& material) { return material.GetSpecularColor(); });
     writeFactors("transparency", &C3DMaterial::GetTransparencyFactor);
     writeFactors("shininess", &C3DMaterial::GetSpecularFactor);
     Close();

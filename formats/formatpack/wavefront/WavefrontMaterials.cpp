@@ -260,7 +260,7 @@ std::string MakeWavefrontLibrary(const C3DScene& scene, const CString& fileName)
         };
         text += "newmtl " + ToLineText(material.GetName()) + '\n';
         appendColor("Ka", material.GetAmbientColor());
-        appendColor("Kd", material.GetDiffuseColor());
+        appendColor("Kd", GetSeenColor(material));
         appendColor("Ks", material.GetSpecularColor());
         append("d", {1 - material.GetTransparencyFactor()});
         append("Ns", {material.GetSpecularFactor() * kFullShininess});

@@ -18,3 +18,23 @@ TEST_F(WriterTools, SaysWhatTheFormatCannotHold) {
         EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning).Trim()), warning);
     }
 }
+
+TEST_F(WriterTools, SaysWhichTexturesAndTintsGetLost) {
+    folder.Write("model.mtl", "newmtl paint\nKd 1 0.5 0\nmap_Kd a.png\nmap_Ka b.png\n");
+    const CRef<C3DScene> scene =
+        Read(folder.Write("model.obj", "mtllib model.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nusemtl paint\n"
+                                       "f 1/1 2/1 3/1\n"));
+    ASSERT_TRUE(scene);
+    const std::pair<const char*, const char*> cases[] = {
+        {"a.skp", "tints of textures"},
+        {"a.lwo", "tints of textures"},
+        {"a.lxo", "tints of textures"},
+        {"a.c4d", "tints of textures"},
+        {"a.c4d", "textures of the ambient color"},
+    };
+    for (const auto& [name, warning] : cases) {
+        CSceneExportOptions options;
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_GE(options.GetLogText(IoLogInfo::warning).Find(CString(FromUtf8(warning))), 0) << name;
+    }
+}

@@ -148,7 +148,7 @@ const Sample kSamples[] = {
     {"truespace/spider_4_3_ascii.cob", {1368, 762, 1, 4}},
     {"truespace/spider_6_6.cob", {1368, 762, 1, 4}},
 
-    {"vrml1/castle.wrl", {628, 753, 14, 19}},
+    {"vrml1/castle.wrl", {628, 753, 14, 9}},
     {"vrml1/concave.wrl", {1, 10, 1, 0}},
     {"vrml1/cones_gzip_compressed.wrl.gz", {}, IO_UNKNOWN_TYPE},
     {"vrml1/indexedfaceset.wrl", {140, 224, 28, 9}},

@@ -39,8 +39,10 @@ protected:
 
 }
 
-TEST_F(SkpWriterTest, OnlyWhatNeedsAGroupGetsOne) {
-    AddNode(L"Plain", MakeSquare(), nullptr, 0.004);
+TEST_F(SkpWriterTest, OnlyFacesOfTheModelItselfStandInNoGroup) {
+    AddNode(L"Default", MakeSquare(), nullptr, 0.004);
+    AddNode(L"Default", MakeSquare(9));
+    AddNode(L"Plain", MakeSquare(7));
     AddNode(L"Hidden", MakeSquare(5))->SetFlag(NODE_HIDDEN, true);
     AddNode(L"Moved", MakeSquare(), nullptr, 0.01)->SetFlag(NODE_HIDDEN, true);
     auto* dot = new C3DCurve;
@@ -54,9 +56,9 @@ TEST_F(SkpWriterTest, OnlyWhatNeedsAGroupGetsOne) {
     EXPECT_THAT(Warnings(options), HasSubstr("lights left out: 1"));
 
     const CRef<C3DScene> back = Read(folder.File("out.skp"));
-    ASSERT_EQ(Tree(*back), "Child, Default, ~Hidden, ~Moved");
+    ASSERT_EQ(Tree(*back), "Child, Default, Default, ~Hidden, ~Moved, Plain");
     EXPECT_EQ(PointInWorld(*Meshes(*back)[0], 0).x, 12);
-    EXPECT_EQ(PointInWorld(*Meshes(*back)[1], 0).x, 0.004f);
+    EXPECT_EQ(PointInWorld(*Meshes(*back)[2], 0).x, 0.004f);
 }
 
 TEST_F(SkpWriterTest, LengthsBecomeInchesAndBentFacesTriangles) {
@@ -92,14 +94,13 @@ TEST_F(SkpWriterTest, TexturesOfBothSidesAndCurvesSurvive) {
     EXPECT_EQ(material.opacity, 0.5);
     EXPECT_EQ(*material.texture.value().picture, png);
     EXPECT_EQ(*model.materials.at(one.backMaterial).texture.value().picture, jpeg);
-    EXPECT_NE(model.materials.at(two.material).name, material.name);
-    EXPECT_EQ(model.materials[two.material].texture.value().picture, material.texture->picture);
+    EXPECT_EQ(two.material, one.material);
     EXPECT_FALSE(model.materials.at(two.backMaterial).texture);
     EXPECT_THAT(Warnings(options), HasSubstr("o-3.bmp is left out"));
     for (const skp::Side side : {skp::FRONT, skp::BACK}) {
         const skp::UV uv = skp::CUVHelper(model, one, side, *material.texture).GetUV({10, 10, 0}).value();
         EXPECT_NEAR(uv.u, 2, 1e-6);
-        EXPECT_NEAR(uv.v, -0.5, 1e-6); // the scene's v, negated
+        EXPECT_NEAR(uv.v, 0.5, 1e-6);
     }
     const std::vector<std::vector<skp::Index>> curves = skp::GetCurves(model, top);
     std::vector<skp::Vector> points;

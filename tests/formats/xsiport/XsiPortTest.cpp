@@ -205,7 +205,7 @@ TEST_F(Xsi, WritesTheTreeOfMeshesAndGroups) {
     ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.xsi"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
     EXPECT_THAT(folder.Read("a.xsi"), testing::ContainsRegex("MDL-b.*MDL-c[^M]*SI_Visibility .\\s*0,.*MDL-d"));
     const CRef<C3DScene> back = Read(folder.File("a.xsi"));
-    EXPECT_EQ(Outline(*back), "a(b c) d_of_more_than_twent");
+    EXPECT_EQ(Outline(*back), "a(b c) d_of_more_than_twenty_letters");
     const C3DSceneNode* shown = GetFirstMesh(*back);
     EXPECT_FALSE(shown->IsFlagSet(NODE_HIDDEN));
     EXPECT_TRUE(back->GetRightNode(shown)->IsFlagSet(NODE_HIDDEN));

@@ -40,6 +40,7 @@ LxoResult LxoLoader::Load(LxoContents& contents) {
     }
     CompleteObjects();
     ApplyTransforms();
+    ApplyConstants();
     BindImages();
     for (const auto& [tag, mask] : m_maskOfTag) m_contents.materials[tag] = m_masks[mask];
     contents = std::move(m_contents);
@@ -120,6 +121,7 @@ void LxoLoader::OnItemBegin(std::string_view type, std::string_view name, uint32
     static const std::map<std::string_view, ItemKind> kKinds = {
         {"mask", MASK},
         {"advancedMaterial", MATERIAL},
+        {"constant", CONSTANT},
         {"imageMap", IMAGE_MAP},
         {"txtrLocator", LOCATOR},
         {"videoStill", VIDEO_STILL},
@@ -145,6 +147,7 @@ void LxoLoader::OnItemBegin(std::string_view type, std::string_view name, uint32
         m_material = &mask->second;
         break;
     }
+    case CONSTANT: m_constants.emplace_back(); break;
     case IMAGE_MAP: m_imageMaps.emplace_back(); break;
     case LOCATOR: m_locators[id] = {}; break;
     case VIDEO_STILL: m_videoStills[id] = {}; break;
@@ -195,6 +198,8 @@ void LxoLoader::OnLink(std::string_view name, uint32_t target) {
         if (name == "meshInst" && object.geometryId == m_id) m_meshOfInstance[target] = m_id;
     } else if (m_kind == MATERIAL && name == "parent") {
         m_material = &m_masks[target];
+    } else if (m_kind == CONSTANT) {
+        if (name == "parent") m_constants.back().mask = target;
     } else if (m_kind == IMAGE_MAP) {
         if (name == "parent") m_masks.try_emplace(m_imageMaps.back().mask = target);
         if (name == "shadeLoc") m_imageMaps.back().links.push_back(target);
@@ -210,6 +215,9 @@ void LxoLoader::OnChannel(std::string_view name, const LxoValue& value) {
         if (name == "diffAmt") m_material->diffuseAmount = value.real;
         if (name == "specAmt") m_material->specularAmount = value.real;
         if (name == "radiance") m_material->radiance = value.real;
+    } else if (m_kind == CONSTANT) {
+        if (name == "enable") m_constants.back().isEnabled = value.integer != 0;
+        if (name == "opacity") m_constants.back().opacity = std::clamp(value.real, 0.0f, 1.0f);
     } else if (m_kind == LOCATOR) {
         LXtTextureLocator& locator = m_locators[m_id];
         if (name == "projType") locator.projectionType = ParseProjection(value.text);
@@ -228,7 +236,9 @@ void LxoLoader::OnChannel(std::string_view name, const LxoValue& value) {
 }
 
 void LxoLoader::OnText(std::string_view name, std::string_view text) {
-    if (m_kind == IMAGE_MAP && name == "effect") {
+    if (m_kind == CONSTANT && name == "effect") {
+        m_constants.back().givesColor = text == "diffColor";
+    } else if (m_kind == IMAGE_MAP && name == "effect") {
         m_imageMaps.back().givesColor = text == "diffColor" || text == "lumiColor";
         m_imageMaps.back().givesOpacity =
             text == "tranAmount" || text == "tranColor" || text == "stencil" || text == "dissolve";
@@ -253,6 +263,8 @@ LxoResult LxoLoader::ReadVectorChannel(CByteReader& in) {
         if (name == "lumiCol") vector = &m_material->lumiColor;
         if (name == "diffCol") vector = &m_material->diffColor;
         if (name == "specCol") vector = &m_material->specColor;
+    } else if (m_kind == CONSTANT && name == "color") {
+        vector = &m_constants.back().color;
     }
     for (size_t i = 0; vector && i < std::min<size_t>(count, vector->size()); i++) {
         ReadIffString(in); // the component's name
@@ -307,6 +319,16 @@ void LxoLoader::ApplyTransforms() {
         transform.isIncomplete |= value != neutral;
         value = *item.value;
         if (item.order) transform.rotationOrder = *item.order;
+    }
+}
+
+void LxoLoader::ApplyConstants() {
+    for (const Constant& constant : m_constants) {
+        LXtMaterialData* material = Find(m_masks, constant.mask);
+        if (!material || !constant.isEnabled || !constant.givesColor) continue;
+        for (size_t i = 0; i < constant.color.size(); i++)
+            material->diffColor[i] =
+                constant.opacity * constant.color[i] + (1 - constant.opacity) * material->diffColor[i];
     }
 }
 

@@ -42,7 +42,7 @@ struct LXtTextureLocator {
 struct LXtMaterialData {
     std::string tagName;
     IffVector lumiColor{0.2f, 0.2f, 0.2f}, diffColor{0.8f, 0.8f, 0.8f}, specColor{};
-    float transparencyAmount = 0, diffuseAmount = 0, specularAmount = 0, radiance = 0;
+    float transparencyAmount = 0, diffuseAmount = 1, specularAmount = 0, radiance = 0;
     std::string imageFile;
     LXtTextureLocator locator;
     int textureCount = 0; ///< its image maps, whatever their effect
@@ -68,8 +68,27 @@ public:
     LxoResult Load(LxoContents& contents);
 
 private:
-    enum ItemKind { OTHER, MASK, MATERIAL, IMAGE_MAP, LOCATOR, VIDEO_STILL, OBJECT, TRANSLATION, ROTATION, SCALE };
+    enum ItemKind {
+        OTHER,
+        MASK,
+        MATERIAL,
+        CONSTANT,
+        IMAGE_MAP,
+        LOCATOR,
+        VIDEO_STILL,
+        OBJECT,
+        TRANSLATION,
+        ROTATION,
+        SCALE
+    };
 
+    /// A layer of one colour, over that of the mask's material.
+    struct Constant {
+        uint32_t mask = kIffNone;
+        IffVector color{};
+        bool isEnabled = true, givesColor = false;
+        float opacity = 1;
+    };
     struct ImageMap {
         uint32_t mask = kIffNone;
         std::vector<uint32_t> links;
@@ -99,6 +118,7 @@ private:
     LxoResult ReadVectorChannel(CByteReader& in);
 
     void ApplyTransforms();
+    void ApplyConstants();
     void BindImages();
     void CompleteObjects();
 
@@ -113,6 +133,7 @@ private:
     std::map<uint32_t, LXtTextureLocator> m_locators;
     std::map<uint32_t, std::string_view> m_videoStills;
     std::map<uint32_t, uint32_t> m_meshOfInstance;
+    std::vector<Constant> m_constants;
     std::vector<ImageMap> m_imageMaps;
     std::vector<TransformItem> m_transforms;
 

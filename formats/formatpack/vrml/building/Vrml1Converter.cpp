@@ -67,11 +67,14 @@ private:
     void ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* group);
     void ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* group);
     void BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape);
+    /// Gives corners the colours of the Material in force, unless these are all the same.
+    void AddColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isIndexed);
     void AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape);
+    /// Without a name it is called after the nearest separator that has one.
     void AddShape(C3DSceneNode* group, C3DBaseObject* object, std::string_view name);
 
-    /// Of the Material and Texture2 in force.
-    const Materials& CollectMaterials();
+    /// Of the Material and Texture2 in force; at least the first `count`, if there are so many.
+    const Materials& CollectMaterials(size_t count = SIZE_MAX);
     /// Null for none; the same for the same name.
     const CString* GetTextureName();
     uint32_t AddMaterial(const Looks& looks, std::string_view name);
@@ -142,7 +145,11 @@ void CConverter::ConvertShape(const CVrmlNode& shape, C3DSceneNode* group) {
 }
 
 void CConverter::AddShape(C3DSceneNode* group, C3DBaseObject* object, std::string_view name) {
-    m_scene.SetMatrix(*m_scene.AddNode(group, object, FromNarrowText(name)), m_state.GetMatrix());
+    const C3DSceneNode* named = group;
+    for (; name.empty() && named && named->GetName().IsEmpty(); named = m_scene.Get().GetParent(named))
+        m_scene.SpendVisit();
+    m_scene.SetMatrix(*m_scene.AddNode(group, object, name.empty() && named ? named->GetName() : FromNarrowText(name)),
+                      m_state.GetMatrix());
 }
 
 void CConverter::ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* group) {
@@ -157,18 +164,32 @@ void CConverter::ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* gro
 }
 
 void CConverter::BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape) {
-    const Materials& materials = CollectMaterials();
-    const uint32_t first = GetMaterial(materials, 0, 0);
     const std::string_view binding = GetString(CVrml1State::MATERIAL_BINDING, "value");
+    const bool isPerFace = binding.starts_with("PER_FACE") || binding.starts_with("PER_PART");
+    const bool isIndexed = binding.ends_with("_INDEXED");
+    const Materials& materials = CollectMaterials(isPerFace ? SIZE_MAX : 1);
+    const uint32_t first = GetMaterial(materials, 0, 0);
     const std::span indices = shape.Get("materialIndex").integers;
-    if (binding.empty() || binding == "DEFAULT" || binding == "OVERALL")
-        mesh.SetMaterials([&](size_t) { return first; });
-    else if (binding == "PER_PART" || binding == "PER_FACE")
-        mesh.SetMaterials([&](size_t face) { return GetMaterial(materials, int64_t(face), first); });
-    else if (binding == "PER_FACE_INDEXED")
-        mesh.SetMaterials([&](size_t face) { return GetMaterial(materials, GetIndex(indices, face), first); });
-    else
-        m_scene.Warn(VRML_MATERIAL_BINDING, binding);
+    mesh.SetMaterials([&](size_t face) {
+        return isPerFace ? GetMaterial(materials, isIndexed ? GetIndex(indices, face) : int64_t(face), first) : first;
+    });
+    if (binding.starts_with("PER_VERTEX")) AddColors(mesh, shape, isIndexed);
+}
+
+void CConverter::AddColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isIndexed) {
+    const CVrmlNode* material = m_state.GetTop(CVrml1State::MATERIAL);
+    if (!material) return;
+    const std::span<const float> colors = material->Get("diffuseColor").reals;
+    if (std::equal(colors.begin() + std::min<ptrdiff_t>(3, colors.end() - colors.begin()), colors.end(),
+                   colors.begin()))
+        return;
+    const CVrmlMesh::Indices points = shape.Get("coordIndex").integers;
+    const CVrmlMesh::Indices own = shape.Get("materialIndex").integers;
+    if (isIndexed) return mesh.AddColors(own.size() == points.size() ? own : points, colors, false);
+    m_scene.Spend(points.size() * sizeof(int32_t));
+    std::vector<int32_t> inOrder;
+    for (int32_t next = 0; const int32_t point : points) inOrder.push_back(point == kEndOfIndices ? point : next++);
+    mesh.AddColors(inOrder, colors, false);
 }
 
 void CConverter::AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape) {
@@ -177,7 +198,7 @@ void CConverter::AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape) 
     if (values.empty()) return;
     if (indices.size() != shape.Get("coordIndex").integers.size())
         return m_scene.Warn(VRML_VALUES_LEFT_OUT, "TextureCoordinate");
-    if (!mesh.AddTextureCoordinates(indices, values, m_channel, 1, m_state.GetTextureMatrix())) return;
+    if (!mesh.AddTextureCoordinates(indices, values, m_channel, m_state.GetTextureMatrix())) return;
     mesh.GetObject().SetGlobalUVWChannel(m_channel);
     for (const auto& [id, faceCount] : *mesh.GetObject().GetMaterialsHashMap())
         if (CMaterialMap* map = id == 0 ? nullptr : m_scene.Get().GetMaterialByID(id)->GetDiffuseMaps())
@@ -206,15 +227,16 @@ void CConverter::ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* gro
     }
 }
 
-const Materials& CConverter::CollectMaterials() {
+const Materials& CConverter::CollectMaterials(size_t count) {
     const CVrmlNode* node = m_state.GetTop(CVrml1State::MATERIAL);
-    const auto [entry, isNew] = m_materialsOfNodes.try_emplace({node, m_state.GetTop(CVrml1State::TEXTURE)});
-    if (!isNew) return entry->second;
+    Materials& materials = m_materialsOfNodes[{node, m_state.GetTop(CVrml1State::TEXTURE)}];
+    count = std::min(count, node ? node->Get("diffuseColor").reals.size() / 3 : 1);
+    if (materials.size() >= count) return materials;
     const CString* texture = GetTextureName();
-    if (!node && texture) entry->second.push_back(AddMaterial({.texture = texture}, {})); // to carry it
-    for (size_t i = 0; node && i < node->Get("diffuseColor").reals.size() / 3; i++)
-        entry->second.push_back(AddMaterial(GetLooks(*node, i, texture), node->name));
-    return entry->second;
+    if (!node && texture) materials.push_back(AddMaterial({.texture = texture}, {})); // to carry it
+    for (size_t i = materials.size(); node && i < count; i++)
+        materials.push_back(AddMaterial(GetLooks(*node, i, texture), node->name));
+    return materials;
 }
 
 const CString* CConverter::GetTextureName() {
@@ -232,7 +254,6 @@ uint32_t CConverter::AddMaterial(const Looks& looks, std::string_view name) {
     if (!isNew) return entry->second;
     C3DMaterial& material = m_scene.AddMaterial(name);
     material.SetAmbientFactor(0, 0.2f);
-    material.SetDiffuseFactor(0, 0.7f);
     if (looks.ambient) material.SetAmbientColor(0, {looks.ambient->data(), 3});
     if (looks.diffuse) material.SetDiffuseColor(0, {looks.diffuse->data(), 3});
     if (looks.specular) material.SetSpecularColor(0, {looks.specular->data(), 3});

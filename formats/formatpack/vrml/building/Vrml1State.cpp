@@ -37,7 +37,7 @@ bool CVrml1State::Add(const CVrmlNode& node) {
         m_stacks[stack].push_back(&node);
         const auto get = [&](std::string_view field) { return std::span(node.Get(field).reals); };
         if (stack == TRANSFORM) m_matrix *= GetVrmlMatrix(get);
-        if (stack == TEXTURE_TRANSFORM) m_textureMatrix *= GetVrmlTextureMatrix(get);
+        if (stack == TEXTURE_TRANSFORM) m_textureMatrix *= GetVrmlTextureMatrix(get, VRML_1);
         return true;
     }
     return false;

@@ -45,56 +45,60 @@ int CVrml97Converter::NextNameNumber() {
 }
 
 CString CVrml97Converter::GetName(Place place) {
-    if (place->name.empty()) {
-        const auto [entry, isNew] = m_nameNumbers.try_emplace(place);
-        if (isNew) entry->second = NextNameNumber();
-        return FormatString(L"t%d", entry->second);
-    }
-    m_scene.Spend(place->name.size());
-    CString name = FromNarrowText(place->name);
+    if (!place->name.empty()) return GetDefinedName(place.node);
+    const auto [entry, isNew] = m_nameNumbers.try_emplace(place);
+    if (isNew) entry->second = NextNameNumber();
+    return FormatString(L"t%d", entry->second);
+}
+
+CString CVrml97Converter::GetDefinedName(const CVrmlNode* named) {
+    if (!named) return {};
+    m_scene.Spend(named->name.size());
+    CString name = FromNarrowText(named->name);
     for (const wchar_t c : {L'-', L':'}) name.Replace(c, L'_');
     return name;
 }
 
 void CVrml97Converter::Convert(const CVrml97Document& document) {
     NextNameNumber(); // the root's
-    ConvertDocument(nullptr, document);
+    ConvertDocument(nullptr, document, nullptr);
 }
 
-void CVrml97Converter::ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document) {
+void CVrml97Converter::ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document, const CVrmlNode* named) {
     m_openDocuments.push_back(&document);
-    for (const CVrmlNode* root : document.roots) ConvertChild(parent, {root}, false);
+    for (const CVrmlNode* root : document.roots) ConvertChild(parent, {root}, false, named);
     m_openDocuments.pop_back();
 }
 
-void CVrml97Converter::ConvertChild(C3DSceneNode* parent, Place written, bool isChoice) {
+void CVrml97Converter::ConvertChild(C3DSceneNode* parent, Place written, bool isChoice, const CVrmlNode* named) {
     const CVrmlLevel level(m_depth);
     m_scene.SpendVisit();
     const Place child = m_world.Unfold(written);
     if (!child) return;
+    if (!written->name.empty()) named = written.node;
     const bool isNamed = isChoice || IsNamedGroup(*child.node);
     if (isNamed || child->Is("Shape"))
-        parent = m_scene.AddNode(parent, new C3DGroup, isNamed ? GetName(written) : CString());
-    if (!child->Is("Shape")) return ConvertGroup(parent, child);
+        parent = m_scene.AddNode(parent, new C3DGroup, isNamed ? GetName(written) : GetDefinedName(named));
+    if (!child->Is("Shape")) return ConvertGroup(parent, child, named);
     ConvertShape(*parent, child, !written->name.empty() || m_nameNumbers.contains(written));
-    if (written != child) GetName(written); // an instance takes a number, though its node shows none
+    if (written != child) GetName(written); // an instance takes a number, though its node doesn't show it
 }
 
-void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group) {
+void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group, const CVrmlNode* named) {
     if (group->Is("Inline")) {
         const CVrmlValue& urls = m_world.Get(group, "url");
         const CVrml97Document* document = m_world.LoadInline(urls);
         if (std::ranges::count(m_openDocuments, document) > 0)
             throw CVrmlError{FormatString(VRML_CYCLE, FromNarrowText(urls.strings.front()))};
-        if (document) ConvertDocument(parent, *document);
+        if (document) ConvertDocument(parent, *document, named);
     } else if (IsNamedGroup(*group.node)) {
         if (group->Is("Transform")) m_scene.SetMatrix(*parent, GetVrmlMatrix(m_world.GetReals(group)));
-        for (const Place child : m_world.GetNodes(group, "children")) ConvertChild(parent, child, false);
+        for (const Place child : m_world.GetNodes(group, "children")) ConvertChild(parent, child, false, named);
     } else if (group->Is("Switch")) {
-        for (const Place choice : m_world.GetNodes(group, "choice")) ConvertChild(parent, choice, true);
+        for (const Place choice : m_world.GetNodes(group, "choice")) ConvertChild(parent, choice, true, named);
     } else if (group->Is("LOD")) {
         if (const auto levels = m_world.GetNodes(group, "level"); !levels.empty())
-            ConvertChild(parent, levels.front(), false);
+            ConvertChild(parent, levels.front(), false, named);
     } else if (!IsSurroundings(*group.node)) {
         m_scene.LeaveOut(*group.node);
     }

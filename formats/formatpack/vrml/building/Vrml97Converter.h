@@ -17,11 +17,14 @@ private:
     /// Groups without a name are called "t" and a number that no other of this process has.
     static int NextNameNumber();
     CString GetName(Place place);
+    /// Empty for null.
+    CString GetDefinedName(const CVrmlNode* named);
 
-    void ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document);
+    // `named` is the innermost node around that has a name. A Shape without one is called after it.
+    void ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document, const CVrmlNode* named);
     /// The choice of a Switch has a named node whatever it is.
-    void ConvertChild(C3DSceneNode* parent, Place written, bool isChoice);
-    void ConvertGroup(C3DSceneNode* parent, Place group);
+    void ConvertChild(C3DSceneNode* parent, Place written, bool isChoice, const CVrmlNode* named);
+    void ConvertGroup(C3DSceneNode* parent, Place group, const CVrmlNode* named);
 
     void ConvertShape(C3DSceneNode& node, Place shape, bool isNamed);
     /// Returns the id of the material.

@@ -79,7 +79,8 @@ CMaterialMap* CVrml97Converter::ConvertTexture(C3DMaterial& material, Place text
 void CVrml97Converter::ConvertTextureTransform(CMaterialMap& map, Place transform) {
     C4x4TMatrix<float> down; // as coordinates point in the scene
     down.SetScale(1, -1, 1);
-    map.SetMatrix(0, down * GetVrmlTextureMatrix(m_world.GetReals(transform)) * down);
+    down.SetTranslation(0, 1, 0);
+    map.SetMatrix(0, down * GetVrmlTextureMatrix(m_world.GetReals(transform), VRML_97) * down);
 }
 
 C3DBaseObject* CVrml97Converter::ConvertFaceSet(Place faceSet, uint32_t material) {
@@ -102,7 +103,7 @@ C3DBaseObject* CVrml97Converter::ConvertFaceSet(Place faceSet, uint32_t material
     mesh.AddColors(isColorPerFace ? getIntegers("colorIndex") : getCorners("colorIndex"),
                    getValues("color", "Color", "color"), isColorPerFace);
     mesh.AddTextureCoordinates(getCorners("texCoordIndex"), getValues("texCoord", "TextureCoordinate", "point"),
-                               kTextureChannel, 0);
+                               kTextureChannel);
     const CVrmlMesh::Reals normals = getValues("normal", "Normal", "vector");
     if (getIntegers("normalPerVertex")[0])
         mesh.AddNormals(getCorners("normalIndex"), normals);

@@ -98,15 +98,13 @@ bool CVrmlMesh::AddChannel(CRef<CChannel> channel, const char* className, Indice
     return true;
 }
 
-bool CVrmlMesh::AddTextureCoordinates(Indices indices, Reals values, unsigned channel, float top,
+bool CVrmlMesh::AddTextureCoordinates(Indices indices, Reals values, unsigned channel,
                                       const C4x4TMatrix<float>& transform) {
-    return AddChannel<CUVWPointList>(CRef(new CUVWChannel(channel)), "TextureCoordinate", indices, values.size() / 2,
-                                     false,
-                                     [&](size_t i) {
-                                         const C3DTPoint<float> value(
-                                             C3DTPoint<float>(values[2 * i], values[2 * i + 1], 0), transform);
-                                         return CUVWPoint(value.x, top - value.y, 0);
-                                     });
+    return AddChannel<CUVWPointList>(
+        CRef(new CUVWChannel(channel)), "TextureCoordinate", indices, values.size() / 2, false, [&](size_t i) {
+            const C3DTPoint<float> value(C3DTPoint<float>(values[2 * i], values[2 * i + 1], 0), transform);
+            return CUVWPoint(value.x, 1 - value.y, 0);
+        });
 }
 
 void CVrmlMesh::AddNormals(Indices indices, Reals values) {

@@ -30,8 +30,8 @@ public:
 
     // The indices of these lie side by side with those of the points. A face for which they don't fit has no values.
 
-    /// The scene's v is `top` minus the file's, after the file's own transformation. False when no face has any.
-    bool AddTextureCoordinates(Indices indices, Reals values, unsigned channel, float top,
+    /// They point up in files, and go through the file's own transformation first. False when no face has any.
+    bool AddTextureCoordinates(Indices indices, Reals values, unsigned channel,
                                const C4x4TMatrix<float>& transform = C4x4TMatrix<float>());
     void AddNormals(Indices indices, Reals values);
     /// With `isPerFace` there is one index for each face; without indices, then, one colour.

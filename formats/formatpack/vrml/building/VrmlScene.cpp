@@ -40,16 +40,18 @@ Matrix GetVrmlMatrix(const GetVrmlReals& get) {
            MakeTurn(orientation, 1) * matrix * MakeTurn(orientation, -1) * MakeMove(center, -1);
 }
 
-Matrix GetVrmlTextureMatrix(const GetVrmlReals& get) {
-    // They are scaled and turned about the centre, then moved.
-    const auto move = get("translation"), center = get("center");
-    Matrix fromCenter, scale, turn, toPlace;
+Matrix GetVrmlTextureMatrix(const GetVrmlReals& get, VrmlVersion version) {
+    const auto offset = get("translation"), center = get("center");
+    Matrix move, fromCenter, toCenter, scale, turn;
+    move.SetTranslation(offset[0], offset[1], 0);
     fromCenter.SetTranslation(-center[0], -center[1], 0);
-    for (const auto factors : {get("scale"), get("scaleFactor")})
-        if (!factors.empty()) scale.SetScale(factors[0], factors[1], 1);
+    toCenter.SetTranslation(center[0], center[1], 0);
     turn.SetRotation(-get("rotation")[0], 0, 0, 1);
-    toPlace.SetTranslation(center[0] + move[0], center[1] + move[1], 0);
-    return toPlace * turn * scale * fromCenter;
+    const auto factors = get(version == VRML_1 ? "scaleFactor" : "scale");
+    scale.SetScale(factors[0], factors[1], 1);
+    // The versions go through them in opposite orders.
+    return version == VRML_1 ? move * toCenter * turn * scale * fromCenter
+                             : fromCenter * scale * turn * toCenter * move;
 }
 
 CVrmlScene::CVrmlScene(CIoOptions& log) : m_scene(C3DScene::Create()), m_warnings(log) {

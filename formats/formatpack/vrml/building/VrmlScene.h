@@ -11,7 +11,7 @@ using GetVrmlReals = std::function<std::span<const float>(std::string_view field
 /// The matrix of a Transform of either version, or of a Translation, Rotation, Scale or MatrixTransform.
 C4x4TMatrix<float> GetVrmlMatrix(const GetVrmlReals& get);
 /// What a TextureTransform or Texture2Transform does to texture coordinates, which point up in files.
-C4x4TMatrix<float> GetVrmlTextureMatrix(const GetVrmlReals& get);
+C4x4TMatrix<float> GetVrmlTextureMatrix(const GetVrmlReals& get, VrmlVersion version);
 
 inline CRGBColor ToColor(const float* rgb) { return {rgb[0], rgb[1], rgb[2], 255.0f}; }
 

@@ -65,7 +65,7 @@ CClasses MakeVrml1Classes() {
                        {"SFBitMask", "style", "NONE", " NONE BOLD ITALIC "}}},
         {"Info", {{"SFString", "string", "\"<Undefined info>\""}}},
         {"LightModel", {{"SFEnum", "model", "BASE_COLOR", " BASE_COLOR PHONG "}}},
-        {"Material", {{"MFColor", "ambientColor", "0.2 0.2 0.2"}, {"MFColor", "diffuseColor", "0.2 0.2 0.2"},
+        {"Material", {{"MFColor", "ambientColor", "0.2 0.2 0.2"}, {"MFColor", "diffuseColor", "0.8 0.8 0.8"},
                       {"MFColor", "specularColor", "0 0 0"}, {"MFColor", "emissiveColor", "0 0 0"},
                       {"MFFloat", "shininess", "0.2"}, {"MFFloat", "transparency", "0"}}},
         {"MaterialBinding", {kBinding}},

@@ -87,7 +87,7 @@ TEST_F(LightwaveObject, SurfacesChooseTheirImagesAndVertexMaps) {
     EXPECT_TRUE(scene->GetMaterialByName(L"Café"));
     // The last face has a corner without a value.
     EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,0 0,0,200 100,0,0", "0,0,0 0,100,0 100,100,0",
-                                                   "0,0,0/0,-75 100,100,0/900,-800 100,0,0/25,-75"));
+                                                   "0,0,0/0,25 100,100,0/900,-700 100,0,0/25,25"));
     float intensity = 0;
     CVCFaceList* faces = nullptr;
     CVCPointList* values = nullptr;
@@ -105,18 +105,16 @@ TEST_F(LightwaveObject, FindsThePolygonsOfCornerMaps) {
     for (unsigned point = 0; point < 4; point++) uvs += U2(point) + F4({0, 0});
     for (const unsigned polygon : {0, 1}) {
         const auto scene = ReadPlain(
-            "a.lwo", Form("LWO2", Chunk("TAGS", S0("Wood")) + kPoints +
-                                      Chunk("VMAP", "TXUV" + U2(2) + S0("UVMap") + uvs) +
-                                      Chunk("POLS", "FACE" + U2s({3, 0, 1, 2})) +
-                                      Chunk("POLS", "FACE" + U2s({3, 0, 2, 3})) +
-                                      Chunk("VMAD", "TXUV" + U2(2) + S0("UVMap") + U2s({2, polygon}) + F4({9, 8})) +
-                                      Chunk("CLIP", U4(1) + Sub("STIL", S0("wood.tga"))) +
-                                      Chunk("SURF", S0("Wood") + S0("") +
-                                                        ImageBlock("\x40", 1, Sub("PROJ", U2(5)) +
-                                                                                  Sub("VMAP", S0("UVMap"))))));
+            "a.lwo",
+            Form("LWO2", Chunk("TAGS", S0("Wood")) + kPoints + Chunk("VMAP", "TXUV" + U2(2) + S0("UVMap") + uvs) +
+                             Chunk("POLS", "FACE" + U2s({3, 0, 1, 2})) + Chunk("POLS", "FACE" + U2s({3, 0, 2, 3})) +
+                             Chunk("VMAD", "TXUV" + U2(2) + S0("UVMap") + U2s({2, polygon}) + F4({9, 8})) +
+                             Chunk("CLIP", U4(1) + Sub("STIL", S0("wood.tga"))) +
+                             Chunk("SURF", S0("Wood") + S0("") +
+                                               ImageBlock("\x40", 1, Sub("PROJ", U2(5)) + Sub("VMAP", S0("UVMap"))))));
         ASSERT_TRUE(scene);
-        EXPECT_THAT(DescribeWorld(*scene),
-                    ElementsAre("0,0,0/0,0 0,100,0/0,0 100,100,0/900,-800", "0,0,0/0,0 100,100,0/0,0 100,0,0/0,0"))
+        EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,0/0,100 0,100,0/0,100 100,100,0/900,-700",
+                                                       "0,0,0/0,100 100,100,0/0,100 100,0,0/0,100"))
             << polygon;
     }
 }
@@ -140,6 +138,9 @@ TEST_F(LightwaveObject, ReadsTheOldForm) {
     EXPECT_EQ(ToUtf8(wall.GetDiffuseMaps()->GetFileName()), "D:/sky.iff");
     EXPECT_EQ(wall.GetDiffuseMaps()->GetProjection(), PROJECTION_SPHERICAL);
     EXPECT_EQ(wall.GetDiffuseMaps()->GetAxis(), MAP_AXIS_Y);
+    C3DTVector<float> repeats;
+    wall.GetDiffuseMaps()->GetTile(0, repeats);
+    EXPECT_EQ(InWords({repeats.x, repeats.y}), "100,100");
     EXPECT_FALSE(wall.GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA)) << "with an opacity texture";
 }
 
@@ -196,9 +197,63 @@ TEST_F(LightwaveObject, WritesTheChunksOfAQuadrangle) {
         ElementsAre(Chunk("TAGS", S0("Wood")), Chunk("CLIP", U4(1) + Sub("STIL", S0("Images/wood.png"))),
                     Layer(0, "Quad"), Chunk("PNTS", F4({0, 0, 0, 1, 0, 0, 1, 0, 1, 0, 0, 1})),
                     Chunk("POLS", "FACE" + U2s({4, 3, 2, 1, 0})), Chunk("PTAG", "SURF" + U2s({0, 0})),
-                    AllOf(HasSubstr("TXUV" + U2(2) + S0("UV Texture 0")), HasSubstr(U2s({2, 0}) + F4({0.5, -0.25}))),
+                    AllOf(HasSubstr("TXUV" + U2(2) + S0("UV Texture 0")), HasSubstr(U2s({2, 0}) + F4({0.5, 0.75}))),
                     AllOf(HasSubstr(Sub("COLR", F4({1, 0, 0.2}) + U2(0))), HasSubstr(Sub("SMAN", F4({1}) + U2(0))),
                           HasSubstr(Sub("IMAG", U2(1)) + Sub("VMAP", S0("UV Texture 0"))))));
+}
+
+// From the first and the last edge.
+TEST_F(LightwaveObject, EveryReaderFindsTheNormalsOfConcavePolygons) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    for (int first = 0; first < 4; first++)
+        AddNode(*scene, L"Dart",
+                MakeMesh({{0, 0, 0}, {2, -1, 0}, {0, 3, 0}, {-2, -1, 0}},
+                         {{first, (first + 1) % 4, (first + 2) % 4, (first + 3) % 4}}));
+    ASSERT_TRUE(Save(*scene, folder.File("a.lwo")));
+    const std::string file = folder.Read("a.lwo");
+    const auto object = LoadLwoObject(file);
+    ASSERT_EQ(object.value().layers.size(), 4u);
+    for (const LwoLayer& layer : object->layers) {
+        const auto [x, y, z] = ComputeLwoNormals(*object, layer)[0];
+        EXPECT_EQ(InWords({x, y, z}), "0,100,0");
+    }
+}
+
+TEST_F(LightwaveObject, MeshesShareTheSurfaceOfTheirMaterial) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    const C3DMaterial* wood = AddMaterial(*scene, L"Wood", PROJECTION_UV, 1);
+    for (const float shift : {0, 1, 2}) {
+        C3DObject* square = Paint(MakeSquare(), {wood, wood});
+        AddUV(*square, 1, shift);
+        Move(AddNode(*scene, L"Square", square), 0, 0, shift);
+    }
+    ExpectSameWorldAfterSaving(*scene, "a.lwo");
+    const auto chunks = SplitChunks(folder.Read("a.lwo"));
+    EXPECT_EQ(std::ranges::count_if(chunks, [](const std::string& chunk) { return chunk.starts_with("SURF"); }), 1);
+}
+
+TEST_F(LightwaveObject, OtherFormatsGetTheColorThatIsSeen) {
+    const auto read = [&](double diffuse, double luminosity) {
+        return ReadPlain(
+            "a.lwo", Form("LWO2", Chunk("TAGS", S0("A")) + kPoints + kTriangle +
+                                      Chunk("SURF", S0("A") + S0("") + Sub("COLR", F4({1, 0.4, 0})) +
+                                                        Sub("DIFF", F4({diffuse})) + Sub("LUMI", F4({luminosity})))));
+    };
+    const struct {
+        double diffuse, luminosity;
+        CRGBColor seen;
+    } cases[] = {{1, 0.5, {255, 102, 0}}, {0.5, 0, {127, 51, 0}}, {0, 1, {255, 102, 0}}};
+    for (const auto& [diffuse, luminosity, seen] : cases) {
+        const auto scene = read(diffuse, luminosity);
+        for (const char* name : {"a.wrl", "a.obj"}) {
+            ASSERT_TRUE(scene && Save(*scene, folder.File(name)));
+            const auto materials = Read(folder.File(name));
+            unsigned position = materials->GetFirstMaterial();
+            EXPECT_EQ(materials->GetNextMaterial(position)->GetDiffuseColor(), seen) << name << diffuse;
+        }
+        ASSERT_TRUE(Save(*scene, folder.File("b.lwo")));
+        EXPECT_THAT(folder.Read("b.lwo"), HasSubstr(Sub("DIFF", F4({diffuse}) + U2(0))));
+    }
 }
 
 TEST_F(LightwaveObject, ReadsBackTheSameWorld) {

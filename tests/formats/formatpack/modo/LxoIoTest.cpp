@@ -129,12 +129,16 @@ TEST_F(Modo, MasksBecomeMaterials) {
     EXPECT_EQ(glass.GetTransparencyFactor(), 0.75f);
     EXPECT_EQ(glass.GetAmbientFactor(), 0);
     EXPECT_EQ(ToUtf8(glass.GetDiffuseMaps()->GetFileName()), "./Textures/wood.png");
-    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/200,-25 100,0,0/100,-25 0,0,0/0,-25"));
-    EXPECT_THAT(DescribeWorld(*read("Gone")), ElementsAre(HasSubstr("/200,-50")));
+    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/200,75 100,0,0/100,75 0,0,0/0,75"));
+    EXPECT_THAT(DescribeWorld(*read("Gone")), ElementsAre(HasSubstr("/200,50")));
     EXPECT_EQ(GetWarnings(), "");
     EXPECT_TRUE(glass.GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA));
     const auto cutOut = read("Front", Item("imageMap", 7, Link("parent", 6) + Text("effect", "stencil")));
     EXPECT_FALSE(cutOut->GetMaterialByName(L"Glass")->GetDiffuseMaps()->IsFlagSet(MAP_IGNORE_ALPHA));
+    const auto layered = read(
+        "Front", Item("constant", 7, Link("parent", 6) + Text("effect", "diffColor") + Vector("color", 0, 0.2, 1)) +
+                     Item("constant", 8, Link("parent", 6) + Text("effect", "bump") + Vector("color", 1, 1, 1)));
+    EXPECT_EQ(layered->GetMaterialByName(L"Glass")->GetDiffuseColor(), CRGBColor(0, 51, 255));
     read("Front", Item("imageMap", 7, Link("parent", 6) + Text("effect", "bump")));
     EXPECT_THAT(GetWarnings(), HasSubstr("one colour image"));
 }
@@ -149,7 +153,7 @@ TEST_F(Modo, ALayerMayListTrianglesAndAValueForEachPoint) {
              Item("imageMap", 5,
                   Link("parent", 2) + Link("shadeLoc", 3) + Link("shadeLoc", 4) + Text("effect", "diffColor"))));
     ASSERT_TRUE(scene);
-    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/800,-900 100,0,0/200,-300 0,0,0/0,-100"));
+    EXPECT_THAT(DescribeWorld(*scene), ElementsAre("0,0,-200/800,-800 100,0,0/200,-200 0,0,0/0,0"));
 }
 
 TEST_F(Modo, RefusesWhatIsDamaged) {

@@ -15,20 +15,7 @@ std::string MakeSquare(const std::string& fields) {
            fields + " } }";
 }
 
-class Vrml97 : public VrmlTest {
-protected:
-    /// The red of each corner; none without colours.
-    std::vector<int> GetReds() const {
-        CVCFaceList* faces;
-        CVCPointList* values;
-        std::vector<int> reds;
-        if (!GetObject().GetChannels()->GetVCChannelByIndex(0, faces, values)) return reds;
-        for (int face = 0; face < faces->GetSize(); face++)
-            if (faces->IsValid(face))
-                for (const int corner : faces->GetCorners(face)) reds.push_back(values->ElementAt(corner)->color.r);
-        return reds;
-    }
-};
+class Vrml97 : public VrmlTest {};
 
 }
 
@@ -168,7 +155,7 @@ TEST_F(Vrml97, ALastFaceWithoutEndKeepsItsValuesWhenTurned) {
         ReadText(MakeSquare("ccw FALSE creaseAngle 1 texCoord TextureCoordinate { point [0 0, 1 0, 0.25 0.75, 0 1] }"
                             "normal Normal { vector [0 0 1, 0 1 0] } normalIndex [0 0 0 -1 1 0 0]")));
     EXPECT_EQ(GetFaces(GetObject()), (TinyFaces{{2, 1, 0}, {0, 3, 2}}));
-    EXPECT_EQ(GetUVs(GetObject(), 1), (Numbers{0, 0, 0, -1, 0.25, -0.75}));
+    EXPECT_EQ(GetUVs(GetObject(), 1), (Numbers{0, 1, 0, 0, 0.25, 0.25}));
     const CSpecNormalChannel* normals = GetObject().GetChannels()->GetSpecNormalChannel();
     ASSERT_TRUE(normals);
     EXPECT_EQ(normals->GetNormalVectorList()->ElementAt(normals->GetFaceList()->GetCorners(1)[2])->y, 1);
@@ -198,6 +185,16 @@ TEST_F(Vrml97, ColorsGoByVertexOrByFace) {
     }
 }
 
+TEST_F(Vrml97, ShapesAreCalledAfterTheNearestNameAroundThem) {
+    ASSERT_TRUE(ReadText(kHeader + "DEF Wheel Transform { children [" + kBox + "DEF Rim Group { children" + kBox +
+                         "} Transform { children DEF Hub" + kBox + "} ] } " + kBox));
+    std::vector<std::string> names;
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
+        names.push_back(ToUtf8(scene->GetNextNode(object, pos)->GetName()));
+    EXPECT_THAT(names, testing::UnorderedElementsAre("Wheel", "Rim", "Hub", testing::StartsWith("Polygonal object")));
+}
+
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     ASSERT_TRUE(ReadText(kHeader + R"(Shape { geometry Box { } appearance Appearance {
         material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 } texture ImageTexture { url [ "asset:a.png" "b" ] }
@@ -211,8 +208,8 @@ TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     EXPECT_THAT(ToUtf8(map.GetFileName()), testing::AnyOf("a.png", "./a.png"));
     C4x4TMatrix<float> matrix;
     map.GetMatrix(0, matrix);
-    const C3DTPoint<float> middle(C3DTPoint<float>(0.5f, -0.5f, 0), matrix); // v points down
-    const C3DTPoint<float> right(C3DTPoint<float>(0.6f, -0.5f, 0), matrix);
-    EXPECT_NEAR(Distance(middle, C3DTPoint<float>(0.75f, -0.625f, 0)), 0, 1e-5);
-    EXPECT_NEAR(Distance(right, C3DTPoint<float>(0.75f, -0.925f, 0)), 0, 1e-5) << "scaled, then turned";
+    const C3DTPoint<float> origin(C3DTPoint<float>(0, 1, 0), matrix); // v points down
+    const C3DTPoint<float> right(C3DTPoint<float>(1, 1, 0), matrix);
+    EXPECT_NEAR(Distance(origin, C3DTPoint<float>(-2.375f, -1.5f, 0)), 0, 1e-5) << "moved, turned, then scaled";
+    EXPECT_NEAR(Distance(right, C3DTPoint<float>(-2.375f, -5.5f, 0)), 0, 1e-5);
 }

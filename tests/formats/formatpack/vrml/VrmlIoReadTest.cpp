@@ -127,20 +127,39 @@ TEST_F(Vrml1, MaterialsAreBoundAndShared) {
         const char* binding;
         std::array<int, 2> reds; // of the faces that start at the points 0 and 2
     } cases[] = {
-        {"DEFAULT", {255, 255}}, {"PER_PART", {255, 0}}, {"PER_FACE_INDEXED", {0, 255}}, {"PER_VERTEX", {192, 192}}};
+        {"DEFAULT", {255, 255}}, {"PER_PART", {255, 0}}, {"PER_FACE_INDEXED", {0, 255}}, {"PER_VERTEX", {255, 255}}};
     for (const auto& [binding, reds] : cases) {
         ASSERT_TRUE(
             ReadText(materials + "MaterialBinding { value " + binding + " }" + kFaces + "materialIndex [1, 0] }"));
         for (const size_t face : {0, 1})
             EXPECT_EQ(GetMaterial(face).GetDiffuseColor().r, reds[GetFaces(GetObject())[face][0] / 2]) << binding;
     }
-    EXPECT_THAT(GetLog(), HasSubstr("PER_VERTEX"));
 
     ASSERT_TRUE(ReadText(materials + "Cube { } Cube { } Material { diffuseColor 1 0 0 ambientColor 0 0 1 } Cube { }"));
     EXPECT_EQ(scene->GetMaterialNumber(), 2);
     EXPECT_EQ(GetMaterial().GetName(), L"M");
     EXPECT_EQ(GetMaterial().GetAmbientColor(), CRGBColor(0, 0, 255));
-    EXPECT_EQ(GetMaterial().GetDiffuseFactor(), 0.7f);
+    EXPECT_EQ(GetMaterial().GetDiffuseFactor(), 1);
+}
+
+TEST_F(Vrml1, ColorsOfCornersLeaveFacesTheirTexture) {
+    const struct {
+        const char *binding, *colors, *indices;
+        std::vector<int> reds;
+    } cases[] = {
+        {"PER_VERTEX", "1 0 0, 0 0 0, 0 0 0, 0 0 0, 0 0 0, 1 0 0", "", {255, 0, 0, 0, 0, 255}},
+        {"PER_VERTEX_INDEXED", "1 0 0, 0 0 0, 0 0 0, 0 0 0", "", {255, 0, 0, 0, 0, 255}},
+        {"PER_VERTEX_INDEXED", "1 0 0, 0 0 0", "materialIndex [1, 1, 0, -1, 0, 0, 1]", {0, 0, 255, 255, 255, 0}},
+        {"PER_VERTEX_INDEXED", "1 1 1, 1 1 1, 1 1 1, 1 1 1", "", {}},
+    };
+    for (const auto& [binding, colors, indices, reds] : cases) {
+        ASSERT_TRUE(ReadText(kSquare + "Texture2 { filename a.png } Material { diffuseColor [" + colors +
+                             "] } MaterialBinding { value " + binding + " }" + kFaces + indices + " }"));
+        EXPECT_EQ(GetReds(), reds) << binding << colors;
+        EXPECT_TRUE(GetMaterial().GetDiffuseMaps());
+        EXPECT_EQ(scene->GetMaterialNumber(), 1);
+        EXPECT_EQ(GetLog(), "");
+    }
 }
 
 TEST_F(Vrml1, TexturesFindTheirCoordinates) {
@@ -153,8 +172,9 @@ TEST_F(Vrml1, TexturesFindTheirCoordinates) {
     EXPECT_EQ(GetMaterial().GetDiffuseMaps()->GetChannelID(), GetObject().GetGlobalUVWChannel());
 
     // The second works before the first, as with shapes, and the one in the separator not at all.
-    ASSERT_TRUE(ReadText(kHeader + "Separator { Texture2Transform { rotation 1 } } Texture2Transform { translation 1 0 }"
-                                   "Texture2Transform { center 0.5 0 scaleFactor 2 1 rotation 1.5707963 }" +
+    ASSERT_TRUE(ReadText(kHeader +
+                         "Separator { Texture2Transform { rotation 1 } } Texture2Transform { translation 1 0 }"
+                         "Texture2Transform { center 0.5 0 scaleFactor 2 1 rotation 1.5707963 }" +
                          textured.substr(kHeader.size()) + "textureCoordIndex [1, 0, 1, -1, 0, 0, 7] }"));
     EXPECT_THAT(GetUVs(*GetObjects().back(), 0), IsNear({0.75, 1.5, 1.5, 2, 0.75, 1.5}));
 
@@ -171,7 +191,7 @@ TEST_F(Vrml1, EachLineIsACurve) {
     EXPECT_EQ(curves[0]->GetPointNbr(), 3);
     EXPECT_EQ(static_cast<C3DCurve*>(curves[0])->GetMaterialID(), 0u);
     EXPECT_EQ(scene->GetMaterialByID(static_cast<C3DCurve*>(curves[1])->GetMaterialID())->GetDiffuseColor(),
-              CRGBColor(51, 51, 51));
+              CRGBColor(204, 204, 204));
 }
 
 TEST_F(Vrml1, WarnsOnceOfEachKindLeftOut) {

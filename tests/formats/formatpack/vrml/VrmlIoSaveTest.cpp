@@ -49,10 +49,11 @@ TEST_F(VrmlSave, WritesThisText) {
     std::erase(text, '\t');
     EXPECT_THAT(
         text,
-        HasSubstr("DEF Box Separator { # Box beginning\nWWWAnchor {\nname \"Box\"\n}\nShapeHints {\ncreaseAngle 0.5\n"
-                  "vertexOrdering UNKNOWN_ORDERING\nfaceType UNKNOWN_FACE_TYPE\n}\nCoordinate3 {\npoint [\n0 0 2,\n1 0 "
-                  "2,\n1 1 2,\n0 1 2,\n]\n}\n"
-                  "MaterialBinding {\nvalue OVERALL\n}\nMaterial {\ndiffuseColor [\n"));
+        HasSubstr(
+            "DEF Box01 Separator { # Box01 beginning\nWWWAnchor {\nname \"Box01\"\n}\nShapeHints {\ncreaseAngle 0.5\n"
+            "vertexOrdering UNKNOWN_ORDERING\nfaceType UNKNOWN_FACE_TYPE\n}\nCoordinate3 {\npoint [\n0 0 2,\n1 0 "
+            "2,\n1 1 2,\n0 1 2,\n]\n}\n"
+            "MaterialBinding {\nvalue OVERALL\n}\nMaterial {\ndiffuseColor [\n"));
     EXPECT_THAT(text, testing::Not(testing::AnyOf(HasSubstr("materialIndex"), HasSubstr("Group"))));
 }
 
@@ -63,9 +64,20 @@ TEST_F(VrmlSave, NumbersNamesAndCurvesComeBack) {
     for (const float x : {-1.f, -2.f, -3.f}) curve->GetPointList()->Add(C3DTPoint<float>(x, 0, 0));
     AddNode(*source, L"USE", curve);
     const std::string text = SaveAndRead();
-    EXPECT_THAT(text, testing::AllOf(HasSubstr("DEF Object "), HasSubstr("DEF USE_ "), HasSubstr("0, 1, 2, -1,")));
+    EXPECT_THAT(text, testing::AllOf(HasSubstr("DEF _12__ "), HasSubstr("DEF USE_ "), HasSubstr("0, 1, 2, -1,")));
     EXPECT_EQ(GetBox(), (Numbers{-3, 0, 0, 1e-7f, 1 / 3e6f, 1.2345678e-5f}));
     EXPECT_EQ(scene->GetNodeNbr(nullptr, OBJECT_CURVE), 1);
+}
+
+TEST_F(VrmlSave, NamesStayDistinct) {
+    const wchar_t* const names[] = {L"rad11", L"rad12", L"Größe", L"a.b", L"a+b", L""};
+    for (const wchar_t* name : names) AddNode(*source, name, MakeSquare());
+    SaveAndRead();
+    std::vector<std::string> read;
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
+        read.push_back(ToUtf8(scene->GetNextNode(object, pos)->GetName()));
+    EXPECT_THAT(read, testing::UnorderedElementsAre("rad11", "rad12", "Größe", "a_b", "a_b0", "Object"));
 }
 
 TEST_F(VrmlSave, EveryFaceKeepsItsColor) {

@@ -57,6 +57,17 @@ protected:
             numbers.insert(numbers.end(), {values->ElementAt(corner)->u, values->ElementAt(corner)->v});
         return numbers;
     }
+    /// The red of each corner; none without colours.
+    std::vector<int> GetReds() const {
+        CVCFaceList* faces;
+        CVCPointList* values;
+        std::vector<int> reds;
+        if (!GetObject().GetChannels()->GetVCChannelByIndex(0, faces, values)) return reds;
+        for (int face = 0; face < faces->GetSize(); face++)
+            if (faces->IsValid(face))
+                for (const int corner : faces->GetCorners(face)) reds.push_back(values->ElementAt(corner)->color.r);
+        return reds;
+    }
 
     CRef<C3DScene> scene;
 };
