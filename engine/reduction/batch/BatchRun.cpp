@@ -4,7 +4,6 @@
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
-#include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/BatchInfo.h"
@@ -12,11 +11,16 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Progress.h"
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 
 namespace {
+
+constexpr double kLoading = 0.2; ///< of the time that a file takes
+constexpr double kMerging = 0.3; ///< of the rest
 
 /// Notes the file under optimisation for as long as it lasts.
 class CCurrentFile {
@@ -53,7 +57,7 @@ struct CElements {
     double all = 0, removable = 0, left = 0;
 };
 
-/// The points or faces of a scene, shared objects counted at each node.
+/// The points or faces of a scene, shared objects counted at each node; all are those before points and faces merged.
 CElements CountElements(const C3DScene& scene, bool points) {
     CElements sum;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
@@ -62,8 +66,10 @@ CElements CountElements(const C3DScene& scene, bool points) {
         auto* const object = dynamic_cast<C3DExtObject*>(geom);
         if (!object) continue;
         const int all = object->GetElementNumber(points);
-        sum.all += all;
-        sum.removable += points ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber();
+        const double merged = double(object->GetMerged().Get(points));
+        sum.all += all + merged;
+        sum.removable +=
+            merged + (points ? object->GetInitialRemovablePointsNumber() : object->GetInitialRemovableFacesNumber());
         sum.left += all - (points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
     }
     return sum;
@@ -127,7 +133,7 @@ void CBatchRun::Run() {
 void CBatchRun::ReduceFile(const CString& file) {
     Tell(OmbrevaxProgressInfo::LineInfo, TEXT_LOADING_FILE, file);
     CString reason;
-    C3DScene* const scene = m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+    C3DScene* const scene = Load(file, reason);
     if (!scene) {
         if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, file, reason);
         return;
@@ -145,31 +151,45 @@ void CBatchRun::ReduceFile(const CString& file) {
     ReduceScene(*scene, file);
 }
 
+C3DScene* CBatchRun::Load(const CString& file, CString& reason) {
+    CSceneOptimizer messenger;
+    messenger.SetProgressCallback(m_host.progress, m_host.userData);
+    const CSceneOptimizer::CProgressPart part(messenger, 0, kLoading);
+    const CPushedProgress merging(ReportMerging, &messenger);
+    return m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+}
+
 void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     CSceneOptimizer optimizer;
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
     const bool isAnyReducing = std::ranges::any_of(m_settings.levels, isReducing);
-    m_cancelled = !MergeBefore(optimizer, m_settings, isAnyReducing);
+    const CSceneOptimizer::CProgressPart ofFile(optimizer, kLoading, 1);
+    const double merging = m_settings.MergesBefore() ? kMerging : 0;
+    if (isAnyReducing || merging > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
+    {
+        const CSceneOptimizer::CProgressPart part(optimizer, 0, merging);
+        m_cancelled = !MergeBefore(optimizer, m_settings, isAnyReducing);
+    }
     if (m_cancelled) return;
-    if (isAnyReducing && !(m_settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
-        if (const auto nodes = FindSharedBorder(scene))
-            Tell(OmbrevaxProgressInfo::LineWarning, TEXT_SHARED_BORDER, file, nodes->first->GetName(),
-                 nodes->second->GetName());
 
     bool isReduced = false;
     for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
-        const double level = m_settings.levels[i];
+        const double level = m_settings.levels[i], levels = double(m_settings.levels.size());
+        const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / levels),
+                                                  std::lerp(merging, 1, double(i + 1) / levels));
         CNameClaim claim;
         const CString result = MakeResultName(file, level, &claim);
+        if (const CString folder = fileStripName(result); !folder.IsEmpty() && !fileIsDirectory(folder, true)) {
+            Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, result, FormatString(TEXT_NO_FOLDER, folder));
+            return;
+        }
         if (isReduced || isReducing(level)) { // else nothing needs to be prepared
-            Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
+            if (isReduced) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
             m_cancelled = !isReduced && !ApplySettings(optimizer, m_settings);
             if (m_cancelled) return;
-            if (!isReduced)
-                if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())
-                    Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NO_SYMMETRY, file, names);
+            if (!isReduced) TellPreparation(optimizer, file);
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;
         }
@@ -192,6 +212,13 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         for (const CString& path : written) m_results.Add(path);
         if (!isSaved && !IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, result, reason);
     }
+}
+
+void CBatchRun::TellPreparation(CSceneOptimizer& optimizer, const CString& file) {
+    for (const CString& warning : GetWarnings(optimizer, m_settings))
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
+    if (const int edges = optimizer.GetSymetricPairsNumber())
+        Tell(OmbrevaxProgressInfo::LineNote, TEXT_OF_FILE, file, FormatString(TEXT_SYMMETRIC_EDGES, edges));
 }
 
 /// False when the user cancelled.
@@ -233,7 +260,7 @@ CString CBatchRun::GetResultFolder(const CString& file, const CString& root) con
 CString CBatchRun::MakeResultName(const CString& file, double level, CNameClaim* claim) {
     const auto root = m_roots.find(file);
     CString start = GetResultFolder(file, root == m_roots.end() ? CString() : root->second);
-    if (claim && !start.IsEmpty()) fileCreateDirectory(start, true);
+    if (claim && !start.IsEmpty()) fileCreateDirectory(start, true); // whoever writes there tells when it failed
     start += (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) + m_settings.suffix;
     const bool hasLevel = m_settings.levels.size() > 1;
     if (hasLevel) start += L"-" + FormatLevel(level);

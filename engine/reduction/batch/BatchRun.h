@@ -26,7 +26,9 @@ public:
 
 private:
     void ReduceFile(const CString& file);
+    C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file);
+    void TellPreparation(CSceneOptimizer& optimizer, const CString& file);
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
     void FindFiles(const CString& folder);
     CString GetResultFolder(const CString& file, const CString& root) const;

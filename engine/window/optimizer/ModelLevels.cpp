@@ -88,7 +88,7 @@ CRef<C3DScene> CModelLevels::CopyModel(const CLevelRecipe& recipe, CReductionSet
 /// False when the user cancelled.
 bool CModelLevels::MakeMergedModel(const CLevelRecipe& recipe) {
     m_mergedModel = {};
-    if (recipe.settings.mergeDistance < 0 && !recipe.settings.mergesCoplanar) return true;
+    if (!recipe.settings.MergesBefore()) return true;
     CReductionSettings settings;
     const CRef<C3DScene> copy = CopyModel(recipe, settings);
     m_optimizer.SetScene(*CRef(copy).Detach(), true);
@@ -101,13 +101,24 @@ bool CModelLevels::MakeMergedModel(const CLevelRecipe& recipe) {
 bool CModelLevels::Compute(const CLevelRecipe& recipe) {
     m_optimizer.CleanMultiresolutionScene();
     m_optimizer.SetFlag(SCENEOPTIMIZER_SHOW_SELECTED, false);
-    if (!MakeMergedModel(recipe)) return false;
+    const double merging = recipe.settings.MergesBefore() ? 0.15 : 0; // of the time, and once more for the levels
+    {
+        const CSceneOptimizer::CProgressPart part(m_optimizer, 0, merging);
+        if (!MakeMergedModel(recipe)) return false;
+    }
     m_fullSize = Measure(m_mergedModel ? *m_mergedModel : *m_model, recipe.settings.hiddenNodes);
     CReductionSettings settings;
     m_optimizer.SetScene(*CopyModel(recipe, settings).Detach(), true);
-    if (!MergeBefore(m_optimizer, settings, true) || !ApplySettings(m_optimizer, settings)) return false;
-    m_removableFaces = m_optimizer.GetInitialRemovableFacesNumber();
-    if (m_removableFaces == 0 || !m_optimizer.ComputeLevels()) return false;
+    {
+        const CSceneOptimizer::CProgressPart part(m_optimizer, merging, 2 * merging);
+        if (!MergeBefore(m_optimizer, settings, true)) return false;
+    }
+    const CSceneOptimizer::CProgressPart part(m_optimizer, 2 * merging, 1);
+    if (!ApplySettings(m_optimizer, settings)) return false;
+    const int removable = m_optimizer.GetInitialRemovableFacesNumber(), merged = m_optimizer.GetMergedFacesNumber();
+    m_facesOfShare = removable + merged;
+    m_highestShare = 1 - double(merged) / m_facesOfShare;
+    if (removable == 0 || !m_optimizer.ComputeLevels()) return false;
     m_optimizer.ShowSelectedFaces(true);
     return true;
 }
@@ -131,7 +142,7 @@ CModelSize CModelLevels::GetLevelSize() const {
 
 double CModelLevels::GetLevelShare() const {
     const int64_t removed = m_optimizer.GetPlacedLevelInfo(MRINFO_MAX_FACES) - GetLevelSize().faces;
-    return 1 - double(removed) / m_removableFaces;
+    return m_highestShare - double(removed) / m_facesOfShare;
 }
 
 bool CModelLevels::IsLowestLevel() const {

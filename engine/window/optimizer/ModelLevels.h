@@ -60,6 +60,8 @@ public:
     /// Of the level that was last shown.
     CModelSize GetLevelSize() const;
     double GetLevelShare() const;
+    /// What merging has left of the model before its reduction.
+    double GetHighestShare() const { return m_highestShare; }
     bool IsLowestLevel() const;
     /// What the full level is where the settings merge points or faces, with the same marks; else null, and it is the
     /// model.
@@ -77,5 +79,6 @@ private:
     CRef<C3DScene> m_model, m_shownModel, m_mergedModel;
     CModelSize m_modelSize, m_fullSize;
     CSceneOptimizer m_optimizer;
-    int m_removableFaces = 0;
+    int m_facesOfShare = 0;
+    double m_highestShare = 1;
 };
