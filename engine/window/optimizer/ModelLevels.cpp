@@ -3,6 +3,11 @@
 #include "3dzor/scene/tree/SceneSize.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "engine/reduction/scene/OpenBorders.h"
+#include "engine/reduction/scene/SceneObjects.h"
+#include "engine/window/optimizer/Texts.h"
+#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 namespace {
 
@@ -98,18 +103,45 @@ bool CModelLevels::MakeMergedModel(const CLevelRecipe& recipe) {
     return true;
 }
 
+void CModelLevels::Warn(unsigned text, const CString& first, const CString& second) {
+    m_warnings += (m_warnings.IsEmpty() ? L"" : L"\n") + FormatString(text, first, second);
+}
+
 bool CModelLevels::Compute(const CLevelRecipe& recipe) {
+    m_warnings.Empty();
     m_optimizer.CleanMultiresolutionScene();
     m_optimizer.SetFlag(SCENEOPTIMIZER_SHOW_SELECTED, false);
     if (!MakeMergedModel(recipe)) return false;
     m_fullSize = Measure(m_mergedModel ? *m_mergedModel : *m_model, recipe.settings.hiddenNodes);
     CReductionSettings settings;
     m_optimizer.SetScene(*CopyModel(recipe, settings).Detach(), true);
-    if (!MergeBefore(m_optimizer, settings, true) || !ApplySettings(m_optimizer, settings)) return false;
+    if (!MergeBefore(m_optimizer, settings, true)) return false;
+    if (!(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
+        if (const auto nodes = FindSharedBorder(*m_optimizer.GetScene(GETSCENE_WORKING)))
+            Warn(TEXT_SHARED_BORDER, nodes->first->GetName(), nodes->second->GetName());
+    if (!ApplySettings(m_optimizer, settings)) return false;
+    if (const CString names = ListWithoutSymetry(m_optimizer); !names.IsEmpty()) Warn(TEXT_NO_SYMMETRY, names);
     m_removableFaces = m_optimizer.GetInitialRemovableFacesNumber();
     if (m_removableFaces == 0 || !m_optimizer.ComputeLevels()) return false;
     m_optimizer.ShowSelectedFaces(true);
     return true;
+}
+
+int CModelLevels::CountSymetricEdges(const CLevelRecipe& recipe) const {
+    CReductionSettings settings;
+    CSceneOptimizer optimizer;
+    const CRef<C3DScene> copy = CopyModel(recipe, settings);
+    optimizer.SetScene(*CRef(copy).Detach(), true);
+    if (!MergeBefore(optimizer, settings, true)) return 0;
+    int count = 0;
+    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(copy.Get())) {
+        if (ShouldCancelThread()) break;
+        if (node->IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes) continue;
+        object->SetOptimizeMode(int(settings.optimizeMode));
+        if (settings.symetryTolerance >= 0) object->SetSymetryTolerance(settings.symetryTolerance);
+        count += object->GetSymetricPairsNumber();
+    }
+    return count;
 }
 
 bool CModelLevels::IsFull(const CLevel& level) const {

@@ -50,6 +50,11 @@ public:
 
     /// Takes long; the optimizer's callback is told how long and may cancel. False then, or when nothing can go.
     bool Compute(const CLevelRecipe& recipe);
+    /// What the recipe asked for and the model does not give, or may cost, in lines; empty when all is well.
+    const CString& GetWarnings() const { return m_warnings; }
+
+    /// The edges whose mirror image is an edge, too. Takes a while, and may be called during `Compute`.
+    int CountSymetricEdges(const CLevelRecipe& recipe) const;
 
     // With levels:
 
@@ -73,9 +78,11 @@ private:
     CRef<C3DScene> CopyModel(const CLevelRecipe& recipe, CReductionSettings& settings) const;
     bool MakeMergedModel(const CLevelRecipe& recipe);
     void Freeze(C3DScene& copy, const CLevelRecipe& recipe) const;
+    void Warn(unsigned text, const CString& first, const CString& second = {});
 
     CRef<C3DScene> m_model, m_shownModel, m_mergedModel;
     CModelSize m_modelSize, m_fullSize;
     CSceneOptimizer m_optimizer;
     int m_removableFaces = 0;
+    CString m_warnings;
 };

@@ -7,8 +7,11 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {TEXT_SETTINGS_TAB, L"S&ettings", L"&Réglages"},
     {TEXT_PARTS_TAB, L"&Objects and Materials", L"O&bjets et matériaux"},
-    {TEXT_PARTS_HINT, L"Uncheck what must stay as it is. It is hatched in blue in the view.",
-     L"Décochez ce qui doit rester tel quel. Ces parties sont hachurées de bleu dans la vue."},
+    {TEXT_PARTS_HINT,
+     L"Uncheck what must stay as it is. It is hatched in blue in the view.\nA double click on a material shows its "
+     L"textures.",
+     L"Décochez ce qui doit rester tel quel. Ces parties sont hachurées de bleu dans la vue.\nUn double clic sur un "
+     L"matériau montre ses textures."},
     {TEXT_PARTS_NAME, L"What is reduced", L"Ce qui est réduit"},
     {TEXT_ALL_OBJECTS, L"Objects", L"Objets"},
     {TEXT_ALL_MATERIALS, L"Materials", L"Matériaux"},
@@ -81,6 +84,11 @@ constexpr TextEntry kTexts[] = {
     {TEXT_CHANGED_MEANWHILE,
      L"Another program has changed %s since it was opened here. Replace the file and lose those changes?",
      L"Un autre programme a modifié %s depuis son ouverture ici. Remplacer le fichier et perdre ces modifications ?"},
+    {TEXT_SHOW_TEXTURES, L"Show &Textures", L"Voir les &textures"},
+    {TEXT_SHARED_BORDER, L"%s and %s share an open edge and may crack there. Excluded borders keep objects tight.",
+     L"%s et %s partagent un bord ouvert et peuvent s'y séparer. Des bords exclus les gardent joints."},
+    {TEXT_NO_SYMMETRY, L"No symmetry was found in %s. It works within one object, along the object's own axes.",
+     L"Aucune symétrie trouvée dans %s. Elle vaut au sein d'un objet, selon ses propres axes."},
 };
 
 const CTextTable g_texts(kTexts);
