@@ -2,11 +2,14 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
+#include "3dzor/scene/io/3DParser.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Progress.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <cfloat>
 #include <map>
@@ -73,11 +76,29 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
     object.FreeExtra();
 }
 
+/// Hands on what merging reports, and cancels it with the thread that reads.
+class CMergingProgress {
+public:
+    CMergingProgress() : m_callback(progressGetCallback(m_userData)), m_pushed(Receive, this) {}
+
+private:
+    static bool Receive(uint32_t message, const ProcessProgressInfo& info, void* merging) {
+        const auto& outer = *static_cast<const CMergingProgress*>(merging);
+        return (outer.m_callback && outer.m_callback(message, info, outer.m_userData)) ||
+               (message & progressAskCancel && ShouldCancelThread());
+    }
+
+    void* m_userData;
+    ProcessProgressCallback m_callback;
+    CPushedProgress m_pushed;
+};
+
 }
 
 void C3DScene::CheckoutNode(CSceneImportOptions& options) {
     std::map<unsigned, int> countOfKind;
     bool isTooFar = false;
+    const CMergingProgress progress;
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = GetFirstNode(OBJECT_ALL, WALK_OBJECTS_ONCE); pos;) {
         C3DSceneNode* node = GetNextNode(object, pos);
@@ -91,6 +112,7 @@ void C3DScene::CheckoutNode(CSceneImportOptions& options) {
             options.AddLogInfo(IoLogInfo::warning, FormatString(9163, node->GetName()));
         }
         TreatObject(*mesh, node->GetName(), options);
+        if (progressUserCancel()) throw CIoCancelled();
     }
     Sort(GetRoot(), [](const CTreeNode* a, const CTreeNode* b) {
         return static_cast<const C3DSceneNode*>(a)->GetName().CompareNoCase(

@@ -21,7 +21,14 @@ namespace {
 
 using CPositions = std::span<const C3DTPoint<float>>;
 
-/// For each point the first one at the same place.
+/// Tells now and then how many points are done; true when the user cancelled.
+bool IsCancelledAt(uint32_t point, ProcessProgressInfo& progress) {
+    if (point % 1024 != 0) return false;
+    progress.position = int(point);
+    return progressCallCallback(progressPosition | progressAskCancel, progress);
+}
+
+/// For each point the first one at the same place; empty when cancelled.
 CUIntArray FindEqualPoints(CPositions points) {
     struct CHash {
         size_t operator()(const C3DTPoint<float>& p) const {
@@ -35,7 +42,12 @@ CUIntArray FindEqualPoints(CPositions points) {
     std::unordered_map<C3DTPoint<float>, uint32_t, CHash> firsts(points.size());
     CUIntArray merged;
     merged.reserve(points.size());
-    for (uint32_t i = 0; i < points.size(); i++) merged.push_back(firsts.try_emplace(points[i], i).first->second);
+    ProcessProgressInfo progress;
+    progress.maximum = int(points.size());
+    for (uint32_t i = 0; i < points.size(); i++) {
+        if (IsCancelledAt(i, progress)) return {};
+        merged.push_back(firsts.try_emplace(points[i], i).first->second);
+    }
     return merged;
 }
 
@@ -103,10 +115,7 @@ CUIntArray FindNearPoints(const C3DPointList& points, double distance, const CWe
     for (const bool mustStay : {true, false}) // those that must stay first, or others beside them would stay, too
         for (uint32_t i = 0; i < merged.size(); i++) {
             if (rules.MayBeMerged(positions[i].flags) == mustStay) continue;
-            if (i % 1024 == 0) {
-                progress.position = int(i);
-                if (progressCallCallback(progressPosition | progressAskCancel, progress)) return {};
-            }
+            if (IsCancelledAt(i, progress)) return {};
             if (merged[i] == kOpen) absorbNear(i);
         }
     return merged;
@@ -194,8 +203,8 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
     const double distance = absolute ? tolerance : GetAbsoluteDistance(tolerance, *m_points);
     CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
                                      : FindEqualPoints(std::as_const(*m_points).GetPoints());
-    if (distance <= 0 && rules.size() > 0) ApplyRules(merged, std::as_const(*m_points).GetPoints(), {rules});
     if (merged.IsEmpty()) return false;
+    if (distance <= 0 && rules.size() > 0) ApplyRules(merged, std::as_const(*m_points).GetPoints(), {rules});
 
     bool changed = false;
     if (m_faces) {

@@ -3,6 +3,13 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/tree/Scene.h"
 
+int64_t CountTriangles(const C3DFaceList& faces) {
+    int64_t sum = faces.GetSize();
+    for (size_t face = 0; face < size_t(faces.GetSize()) && !faces.IsTriangular(); ++face)
+        sum += std::max<int64_t>(std::ssize(faces.GetCorners(face)), 3) - 3;
+    return sum;
+}
+
 int64_t CountTriangles(const C3DScene& scene, bool withHidden) {
     int64_t sum = 0;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
@@ -10,11 +17,7 @@ int64_t CountTriangles(const C3DScene& scene, bool withHidden) {
         if (scene.GetNextNode(object, position)->IsFlagSet(NODE_HIDDEN) && !withHidden) continue;
         const auto* const mesh = ObjectAs<C3DGeomObject>(object->GetFinalObject());
         const C3DFaceList* const faces = mesh ? mesh->GetFaceList() : nullptr;
-        if (!faces) continue;
-        sum += faces->GetSize();
-        if (faces->IsTriangular()) continue;
-        for (size_t face = 0; face < size_t(faces->GetSize()); ++face)
-            sum += std::max<int64_t>(std::ssize(faces->GetCorners(face)), 3) - 3;
+        if (faces) sum += CountTriangles(*faces);
     }
     return sum;
 }

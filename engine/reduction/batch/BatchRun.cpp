@@ -1,20 +1,25 @@
 #include "engine/reduction/batch/BatchRun.h"
 
 #include "3dzor/scene/io/3DIo.h"
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
-#include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Progress.h"
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <filesystem>
 
 namespace {
+
+constexpr double kLoading = 0.2; ///< of the time that a file takes
+constexpr double kMerging = 0.3; ///< of the rest
 
 /// One name for each file on disk, whatever way leads there.
 std::string GetRealName(const CString& path) {
@@ -59,7 +64,7 @@ struct CElements {
     double all = 0, left = 0;
 };
 
-/// The points or faces of a scene, shared objects counted at each node.
+/// The points or faces of a scene, shared objects counted at each node; all are those before points and faces merged.
 CElements CountElements(const C3DScene& scene, bool points) {
     CElements sum;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
@@ -68,7 +73,7 @@ CElements CountElements(const C3DScene& scene, bool points) {
         auto* const object = dynamic_cast<C3DExtObject*>(geom);
         if (!object) continue;
         const int all = object->GetElementNumber(points);
-        sum.all += all;
+        sum.all += all + double(object->GetMerged().Get(points));
         sum.left += all - (points ? object->GetRemovedPointsNumber() : object->GetRemovedFacesNumber());
     }
     return sum;
@@ -107,7 +112,7 @@ void CBatchRun::Run() {
 void CBatchRun::ReduceFile(const CString& file) {
     Tell(OmbrevaxProgressInfo::LineInfo, 3180, file);
     CString reason;
-    C3DScene* const scene = m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+    C3DScene* const scene = Load(file, reason);
     if (!scene) {
         if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, 3182, file, reason);
         return;
@@ -125,29 +130,40 @@ void CBatchRun::ReduceFile(const CString& file) {
     ReduceScene(*scene, file);
 }
 
+C3DScene* CBatchRun::Load(const CString& file, CString& reason) {
+    CSceneOptimizer messenger;
+    messenger.SetProgressCallback(m_host.progress, m_host.userData);
+    const CSceneOptimizer::CProgressPart part(messenger, 0, kLoading);
+    const CPushedProgress merging(ReportMerging, &messenger);
+    return m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+}
+
 void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     CSceneOptimizer optimizer;
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
     const bool isAnyReducing = std::ranges::any_of(m_settings.levels, isReducing);
-    m_cancelled = !MergeBefore(optimizer, m_settings, isAnyReducing);
+    const CSceneOptimizer::CProgressPart ofFile(optimizer, kLoading, 1);
+    const double merging = m_settings.MergesBefore() ? kMerging : 0;
+    if (isAnyReducing || merging > 0) Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
+    {
+        const CSceneOptimizer::CProgressPart part(optimizer, 0, merging);
+        m_cancelled = !MergeBefore(optimizer, m_settings, isAnyReducing);
+    }
     if (m_cancelled) return;
-    if (isAnyReducing && !(m_settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
-        if (const auto nodes = FindSharedBorder(scene))
-            Tell(OmbrevaxProgressInfo::LineWarning, 3195, file, nodes->first->GetName(), nodes->second->GetName());
 
     bool isReduced = false;
     for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
-        const double level = m_settings.levels[i];
+        const double level = m_settings.levels[i], levels = double(m_settings.levels.size());
+        const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / levels),
+                                                  std::lerp(merging, 1, double(i + 1) / levels));
         const CString result = MakeResultName(file, level);
         if (isReduced || isReducing(level)) { // else nothing needs to be prepared
-            Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
+            if (isReduced) Tell(OmbrevaxProgressInfo::LineInfo, 3185, file);
             m_cancelled = !isReduced && !ApplySettings(optimizer, m_settings);
             if (m_cancelled) return;
-            if (!isReduced)
-                if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())
-                    Tell(OmbrevaxProgressInfo::LineWarning, 3197, file, names);
+            if (!isReduced) TellPreparation(optimizer, file);
             isReduced = true;
             if (!Reduce(optimizer, scene, level, result)) return;
         }
@@ -164,6 +180,13 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
             !IsCancelled())
             Tell(OmbrevaxProgressInfo::LineError, 3182, result, reason);
     }
+}
+
+void CBatchRun::TellPreparation(CSceneOptimizer& optimizer, const CString& file) {
+    for (const CString& warning : GetWarnings(optimizer, m_settings))
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
+    if (const int edges = optimizer.GetSymetricPairsNumber())
+        Tell(OmbrevaxProgressInfo::LineNote, TEXT_OF_FILE, file, FormatString(TEXT_SYMMETRIC_EDGES, edges));
 }
 
 /// False when the user cancelled.

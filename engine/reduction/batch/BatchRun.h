@@ -23,7 +23,9 @@ public:
 
 private:
     void ReduceFile(const CString& file);
+    C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file);
+    void TellPreparation(CSceneOptimizer& optimizer, const CString& file);
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
     bool IsResultNamed() const;
     void Protect(const CStringArray& files);

@@ -22,6 +22,8 @@ struct CReductionSettings {
     float mergeDistance = -1;    ///< points that lie closer are merged before; -1 leaves them
     bool mergesCoplanar = false; ///< flat areas become single faces before
 
+    bool MergesBefore() const { return mergeDistance >= 0 || mergesCoplanar; }
+
     unsigned exportFlags = 0;
 
     /// The options of a CSceneOptimizer.

@@ -1,8 +1,12 @@
 #include "engine/reduction/batch/ScenePreparation.h"
 
 #include "3dzor/scene/io/StoredMeshes.h"
+#include "3dzor/scene/objects/MeshCheck.h"
+#include "3dzor/scene/tree/SceneSize.h"
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
+#include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Progress.h"
 
 #include <algorithm>
@@ -16,13 +20,8 @@ CWeldRule GetFreezeRule(unsigned mode) {
                                 (mode & OPTIMIZE_FREEZE_INVERT_SELECTION ? WELD_KEEP_OTHERS : 0u)};
 }
 
-/// Lets the optimizer's callback show what merging reports, and cancel it.
-bool ReportMerging(uint32_t message, const ProcessProgressInfo& info, void* data) {
-    auto& optimizer = *static_cast<CSceneOptimizer*>(data);
-    if (message & progressText) optimizer.SetProgressStatus(info.text);
-    if (message & progressRange) optimizer.SetProgressRange(unsigned(info.minimum), unsigned(info.maximum));
-    if (message & progressPosition) optimizer.SetProgressPos(unsigned(info.position));
-    return message & progressAskCancel && optimizer.CheckCancelButton();
+CElementCount Count(const C3DGeomObject& object) {
+    return {size_t(CountTriangles(*object.GetFaceList())), size_t(object.GetPointNbr())};
 }
 
 /// Calls visit(object, node, stretch) for each object of a class, with the first node that shows it and how far the
@@ -39,6 +38,18 @@ template <class Object, class Visitor> void VisitPlaced(const C3DScene* scene, c
     });
     for (size_t i = 0; i < objects.size(); ++i)
         visit(*objects[i].object, *objects[i].node, stretches[i] > 0 ? stretches[i] : 1);
+}
+
+/// The objects whose symmetry cannot be kept as the settings ask, since they have none; empty without any.
+CString ListWithoutSymetry(CSceneOptimizer& optimizer) {
+    constexpr int kLongest = 120;
+    CString names;
+    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(optimizer.GetScene(GETSCENE_WORKING))) {
+        if (object->CanKeepSymetry()) continue;
+        if (names.GetLength() > kLongest) return names + L"...";
+        names += (names.IsEmpty() ? L"\"" : L", \"") + node->GetName() + L"\"";
+    }
+    return names;
 }
 
 }
@@ -76,29 +87,57 @@ bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode) {
     return !areAllFrozen;
 }
 
+bool ReportMerging(uint32_t message, const ProcessProgressInfo& info, void* data) {
+    auto& optimizer = *static_cast<CSceneOptimizer*>(data);
+    if (message & progressText) optimizer.SetProgressStatus(info.text);
+    if (message & progressRange) optimizer.SetProgressRange(unsigned(info.minimum), unsigned(info.maximum));
+    if (message & progressPosition) optimizer.SetProgressPos(unsigned(info.position));
+    return message & progressAskCancel && optimizer.CheckCancelButton();
+}
+
 bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
     const CWeldRule rule = GetFreezeRule(settings.optimizeMode);
     const bool heals = isReduced && settings.healsSeams;
+    const C3DScene* const scene = optimizer.GetScene(GETSCENE_WORKING);
     optimizer.ModifyScene(MODIFYSCENE_BEGIN);
     progressPushCallback(ReportMerging, &optimizer);
+    optimizer.SetProgressMeshRange(1);
+    double allPoints = 0, pointsDone = 0;
+    for (const auto& entry : FindObjects<C3DObject>(scene)) allPoints += entry.object->GetPointNbr();
+    const auto runPart = [&](double begin, double end, const auto& merge) {
+        const CSceneOptimizer::CProgressPart part(optimizer, begin, end);
+        return merge();
+    };
     bool isModified = false;
-    VisitPlaced<C3DObject>(optimizer.GetScene(GETSCENE_WORKING), [&](C3DObject& object, const C3DSceneNode& node,
-                                                                     double stretch) {
+    std::vector<std::pair<C3DObject*, CElementCount>> before;
+    VisitPlaced<C3DObject>(scene, [&](C3DObject& object, const C3DSceneNode& node, double stretch) {
+        const double begin = pointsDone / allPoints;
+        pointsDone += object.GetPointNbr();
+        const double end = pointsDone / allPoints, middle = settings.mergesCoplanar ? (begin + end) / 2 : end;
         if (progressUserCancel() || object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes))
             return;
+        before.push_back({&object, Count(object)});
         if (!rule.rule || MarkFrozenFaces(object, settings.optimizeMode)) {
             const bool merges = settings.mergeDistance >= 0;
-            if ((merges || (heals && HasTornSeams(object))) &&
-                object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL, {rule})) {
+            if ((merges || (heals && HasTornSeams(object))) && runPart(begin, middle, [&] {
+                    return object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL,
+                                               {rule});
+                })) {
                 isModified = true;
+                RemoveDoubledFaces(object);           // shells that lay on one another have become one
                 if (merges) ForgetStoredMesh(object); // joined points alone are to be written too
             }
             if (settings.mergesCoplanar && !progressUserCancel())
-                isModified |= object.MergeCoplanarFaces(0, CHANNEL_ALL);
+                isModified |= runPart(middle, end, [&] { return object.MergeCoplanarFaces(0, CHANNEL_ALL); });
         }
         if (rule.rule) object.GetFaceList()->SetFacesFlags(FACE_LEFT_OUT, false);
     });
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
+    for (const auto& [object, size] : before)
+        if (auto* const reduced = dynamic_cast<C3DExtObject*>(object)) {
+            const CElementCount left = Count(*object);
+            reduced->SetMerged({size.faces - left.faces, size.points - left.points});
+        }
     return !progressPopCallback();
 }
 
@@ -122,13 +161,12 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
     return isPrepared;
 }
 
-CString ListWithoutSymetry(CSceneOptimizer& optimizer) {
-    constexpr int kLongest = 120;
-    CString names;
-    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(optimizer.GetScene(GETSCENE_WORKING))) {
-        if (object->CanKeepSymetry()) continue;
-        if (names.GetLength() > kLongest) return names + L"...";
-        names += (names.IsEmpty() ? L"\"" : L", \"") + node->GetName() + L"\"";
-    }
-    return names;
+CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings) {
+    CStringArray warnings;
+    if (!(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
+        if (const auto nodes = FindSharedBorder(*optimizer.GetScene(GETSCENE_WORKING)))
+            warnings.Add(FormatString(TEXT_SHARED_BORDER, nodes->first->GetName(), nodes->second->GetName()));
+    if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())
+        warnings.Add(FormatString(TEXT_NO_SYMMETRY, names));
+    return warnings;
 }

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <optional>
 
 namespace {
 
 constexpr uint32_t kNone = ~0u;
-constexpr int kBetweenQuestions = 3000; ///< contractions
+constexpr int kBetweenQuestions = 3000;           ///< contractions
+constexpr double kRecorded = 0.6, kOrdered = 0.8; ///< of the work, after the first steps
 
 /// Where the values of a working channel, which each belong to one point, lie in the list of the mesh's channel.
 class CValuePlaces {
@@ -172,7 +174,8 @@ public:
     }
 
     /// Finds the order of everything and puts the records in its terms.
-    CRef<CTrackContractions> Finish(CLevelOrder& order, const std::function<bool()>& isCancelled) {
+    CRef<CTrackContractions> Finish(CLevelOrder& order, const CRecordProgress& isCancelled) {
+        const int count = m_records->GetContractionNumber();
         for (const auto& channel : m_channels) order.addedValues.push_back(channel ? channel->CountAdded() : 0);
         order.points.assign(m_points.size(), kNone);
         order.faces.assign(m_isGone.size(), kNone);
@@ -191,8 +194,8 @@ public:
         }
         uint32_t nextFace = uint32_t(order.minFaces);
         std::vector<CTrackInvalidFace*> gone;
-        for (int i = m_records->GetContractionNumber(); i-- > 0;) {
-            if (i % kBetweenQuestions == 1 && isCancelled()) return {};
+        for (int i = count; i-- > 0;) {
+            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, kRecorded, double(i) / count))) return {};
             placePoint(uint32_t(m_records->GetContraction(i).removed));
             gone.clear();
             m_records->ForEachRecord(i, [&](CTrackInfo& record) {
@@ -208,8 +211,8 @@ public:
                 (*record)->SetCode(points);
             }
         }
-        for (int i = 0; i < m_records->GetContractionNumber(); ++i) {
-            if (i % kBetweenQuestions == 1 && isCancelled()) return {};
+        for (int i = 0; i < count; ++i) {
+            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, 1, double(i) / count))) return {};
             CTrackEdgeContraction& edge = m_records->GetContraction(i);
             edge.removed = int32_t(order.points[size_t(edge.removed)]);
             edge.kept = int32_t(order.points[size_t(edge.kept)]);
@@ -264,13 +267,14 @@ private:
 
 CRef<CTrackContractions> RecordContractions(const CMeshParts& mesh, const CWorkMesh& work, CContractionLog& log,
                                             const CContractionLog::CLevel& level, ERecordUse use,
-                                            const std::function<bool()>& isCancelled, CLevelOrder& order) {
+                                            const CRecordProgress& isCancelled, CLevelOrder& order) {
     log.Sort();
     CRecorder recorder(mesh, work, use);
     size_t count = 0;
     bool isStopped = false;
     log.ForEach(level, [&](const CContraction& contraction, std::span<const CValueChange> changes) {
-        isStopped = isStopped || (++count % kBetweenQuestions == 0 && isCancelled());
+        isStopped = isStopped || (++count % kBetweenQuestions == 0 &&
+                                  isCancelled(kRecorded * double(count) / double(level.contractions)));
         if (!isStopped) recorder.Record(contraction, changes);
     });
     return isStopped ? CRef<CTrackContractions>() : recorder.Finish(order, isCancelled);

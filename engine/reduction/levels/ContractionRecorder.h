@@ -18,8 +18,11 @@ enum class ERecordUse {
     Stored ///< the value stays as it was, since stored records must fit the mesh's own lists. So do all colours.
 };
 
+/// Told now and then which share is done; returns true to stop everything.
+using CRecordProgress = std::function<bool(double done)>;
+
 /// Records what was done to a mesh up to a level, in the indices of the new order. The mesh, of which `work` was made,
-/// has neither invalid faces nor unused points. Null when the question, asked now and then, is answered with true.
+/// has neither invalid faces nor unused points. Null when stopped.
 CRef<CTrackContractions> RecordContractions(const CMeshParts& mesh, const CWorkMesh& work, CContractionLog& log,
                                             const CContractionLog::CLevel& level, ERecordUse use,
-                                            const std::function<bool()>& isCancelled, CLevelOrder& order);
+                                            const CRecordProgress& isCancelled, CLevelOrder& order);

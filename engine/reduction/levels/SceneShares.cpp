@@ -10,6 +10,7 @@ namespace {
 constexpr size_t kStepShare = 64; ///< a step takes one in so many of the faces that are left
 /// A dear step may open the way to cheap ones: it is priced together with up to so many that follow.
 constexpr size_t kLookAhead = 8;
+constexpr double kAlreadyGone = -1; ///< as a price, below all others
 /// An object's shape is at stake from this share of the movement that would draw all of it into its middle.
 constexpr double kShapeAtStake = 0.001;
 /// Then it keeps the scene's share to this power: nearly all of it, and less where hardly any shape can be kept.
@@ -29,9 +30,9 @@ double ScaleMovement(double scale) { return scale * scale * scale * scale; }
 void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLevel& level, const CWorkMesh& mesh) {
     log.Sort();
     const double toModel = ScaleMovement(1 / mesh.scale);
-    std::vector<CStep> steps(1);
+    CStep now{uint32_t(merged.faces), uint32_t(merged.points)};
+    std::vector<CStep> steps{now};
     steps.reserve(std::min(level.contractions + 2, kStepShare));
-    CStep now;
     log.ForEach(level, [&](const CContraction& contraction, std::span<const CValueChange>) {
         const uint32_t start = steps.back().faces;
         if (!contraction.follows && now.faces - start > (removable.faces - start) / kStepShare) steps.push_back(now);
@@ -42,7 +43,8 @@ void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLev
     if (isComplete && now.faces > steps.back().faces) steps.push_back(now);
 
     stages.clear();
-    soundStages = 0;
+    if (merged.faces + merged.points > 0) stages.push_back({steps[0].faces, steps[0].points, kAlreadyGone});
+    soundStages = stages.size();
     for (size_t i = 1; i + (isComplete ? 0 : kLookAhead) < steps.size(); ++i) {
         const CStep& start = steps[i - 1];
         const double before = stages.empty() ? -1 : stages.back().price; // steps can only be had in their order

@@ -29,8 +29,9 @@ struct CMovementCurve {
     /// shape, and the object has few faces left. The number of stages if there is none.
     size_t FindStageToSpare(double shareOfScene) const;
 
-    CElementCount all, removable;
-    bool isComplete = true; ///< no stage will follow
+    CElementCount all, removable; ///< with those that were merged before
+    CElementCount merged;         ///< the first stage, if there are any
+    bool isComplete = true;       ///< no stage will follow
     std::vector<CStage> stages;
     size_t soundStages = 0; ///< those that leave the object's shape alone
 };

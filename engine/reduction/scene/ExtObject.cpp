@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <set>
 
 IMPLEMENT_SERIAL(C3DExtObject, C3DObject, 1)
 
@@ -44,6 +43,7 @@ C3DExtObject::C3DExtObject(C3DPointList* points, C3DFaceList* faces, CDependentC
 void C3DExtObject::SetFaceList(C3DFaceList* faces, bool release) {
     C3DObject::SetFaceList(faces, release);
     m_initial.faces = CRef<C3DFaceList>::Share(faces);
+    m_merged = {};
     ForgetResult();
 }
 
@@ -165,22 +165,24 @@ bool C3DExtObject::ContainMaterialFrontier() const {
 
 int C3DExtObject::GetSymetricPairsNumber() const {
     if (!IsKept(kSymetryModes) || !m_initial.points || !m_initial.faces || m_initial.points->GetSize() == 0) return 0;
-    C3DFaceList& faces = *m_initial.faces;
     const CRef<C3DPointSymetryMap> map(
         m_initial.points->InitSymetryMap(m_features.GetMirrorAxis(), m_features.symetryTolerance));
-    const CGeomInfo geom(&faces, m_initial.points.Get());
-    faces.InitPointToFaceGraph(&geom);
-    std::set<std::pair<int, int>> edges;
-    for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
-        const std::span<const int> corners = std::as_const(faces).GetCorners(f);
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const auto [a, b] = std::minmax(corners[i], corners[(i + 1) % corners.size()]);
-            C3DEdge mirror;
-            if (map->GetSymetricEdge(&faces, {a, b}, mirror, false) != EDGE_WITHOUT_MIRROR) edges.emplace(a, b);
-        }
+    std::vector<C3DEdge> edges, images;
+    for (size_t f = 0; f < size_t(m_initial.faces->GetSize()); ++f) {
+        const std::span<const int> corners = std::as_const(*m_initial.faces).GetCorners(f);
+        for (size_t i = 0; i < corners.size(); ++i)
+            edges.push_back(C3DEdge::Ordered(corners[i], corners[(i + 1) % corners.size()]));
     }
-    faces.DeletePointToFaceGraph();
-    return int(edges.size());
+    std::ranges::sort(edges);
+    edges.erase(std::ranges::unique(edges).begin(), edges.end());
+    for (const C3DEdge& edge : edges) {
+        const int a = map->GetMirror(edge.first), b = map->GetMirror(edge.second);
+        if (a >= 0 && b >= 0) images.push_back(C3DEdge::Ordered(a, b));
+    }
+    std::ranges::sort(images);
+    std::vector<C3DEdge> mirrored;
+    std::ranges::set_intersection(edges, images, std::back_inserter(mirrored));
+    return int(mirrored.size());
 }
 
 bool C3DExtObject::CanKeepSymetry() {
@@ -316,10 +318,17 @@ int C3DExtObject::GetElementNumber(bool points) {
     return points ? m_allPoints : m_removableFaces + int(m_reduction->GetMesh().idleFaces);
 }
 
+double C3DExtObject::GetShareSize(double ratio, bool points) {
+    const double all = GetElementNumber(points), merged = double(m_merged.Get(points));
+    return std::min(all, all + merged - (1 - ratio) * ((points ? m_removablePoints : m_removableFaces) + merged));
+}
+
 size_t C3DExtObject::GetNumberToRemove(double size, unsigned sizeMode) {
     const bool countsPoints = sizeMode & SIZE_POINTS;
-    const int removable = countsPoints ? m_removablePoints : m_removableFaces;
-    return CountToRemove(size_t(sizeMode & SIZE_BY_RATIO ? removable : GetElementNumber(countsPoints)), size, sizeMode);
+    if (!(sizeMode & SIZE_BY_RATIO)) return CountToRemove(size_t(GetElementNumber(countsPoints)), size, sizeMode);
+    const size_t removable = size_t(countsPoints ? m_removablePoints : m_removableFaces);
+    const size_t merged = m_merged.Get(countsPoints);
+    return std::max(CountToRemove(removable + merged, size, sizeMode), merged) - merged;
 }
 
 bool C3DExtObject::OptimizeAhead(double size, unsigned sizeMode, const CMeshReduction::CProgress& goOn) {
@@ -334,8 +343,9 @@ CMovementCurve C3DExtObject::GetMovementCurve() {
 
 CMovementCurve C3DExtObject::MakeCurve(const CContractionLog::CLevel& level, bool isComplete) {
     CMovementCurve curve;
-    curve.all = {size_t(GetElementNumber(false)), size_t(m_allPoints)};
-    curve.removable = {size_t(m_removableFaces), size_t(m_removablePoints)};
+    curve.all = {size_t(GetElementNumber(false)) + m_merged.faces, size_t(m_allPoints) + m_merged.points};
+    curve.removable = {size_t(m_removableFaces) + m_merged.faces, size_t(m_removablePoints) + m_merged.points};
+    curve.merged = m_merged;
     curve.isComplete = isComplete;
     curve.SetStages(m_reduction->GetLog(), level, m_reduction->GetMesh());
     return curve;
@@ -397,6 +407,7 @@ void C3DExtObject::ApplyOptimization() {
     const CSceneOptimizer* const optimizer = GetOptimizer();
     if (optimizer && optimizer->IsFlagSet(SCENEOPTIMIZER_KEEP_ORIGINAL)) return;
     if (m_result.parts.faces) m_initial = m_result.parts;
+    m_merged = {};
     SetResult({});
 }
 
@@ -424,6 +435,7 @@ void C3DExtObject::EndModifyInitialObject(bool modified) {
     if (modified) { // the edit may have given the object lists of its own
         m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
                      CRef<CDependentChannels>::Share(GetChannels())};
+        m_merged = {};
         ForgetResult();
     }
     PrepareDisplayedObject(true);

@@ -93,6 +93,12 @@ public:
     int GetRemovedPointsNumber() const { return int(m_result.level.contractions); }
     /// All faces, or points, before the reduction; larger faces count as the triangles they are split into.
     int GetElementNumber(bool points);
+    /// Faces and points that were merged away before the reduction. A share is one of the mesh with them, until the
+    /// mesh changes again.
+    void SetMerged(const CElementCount& merged) { m_merged = merged; }
+    const CElementCount& GetMerged() const { return m_merged; }
+    /// How many faces, or points, a share leaves.
+    double GetShareSize(double ratio, bool points);
     /// Forgets what was reduced; the mesh that is shown stays.
     void InvalidateOptimization();
     /// Goes back to the initial mesh, of which nothing is removed.
@@ -169,4 +175,5 @@ private:
     std::unique_ptr<CMeshReduction> m_reduction; ///< null until prepared
     bool m_isCleaned = false;                    ///< the reduction is one of a mesh that records can be made of
     int m_removableFaces = 0, m_removablePoints = 0, m_allPoints = 0;
+    CElementCount m_merged;
 };

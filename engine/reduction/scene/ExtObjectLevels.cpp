@@ -73,16 +73,26 @@ CMultiresolutionObject* C3DExtObject::GetMultiresolutionObject(bool& cancelled) 
 CRef<CMultiresolutionObject> C3DExtObject::MakeLevels(ERecordUse use, bool& cancelled) {
     cancelled = false;
     const auto isCancelled = [&] { return cancelled = cancelled || AskForCancel(); };
+    CSceneOptimizer* const optimizer = GetOptimizer();
+    constexpr unsigned kSteps = 1000;
+    if (optimizer) optimizer->SetProgressRange(0, kSteps);
+    const auto report = [&](double done) {
+        if (optimizer) optimizer->SetProgressPos(unsigned(kSteps * done));
+        return isCancelled();
+    };
     if (!IsRecorded() || !Prepare(isCancelled)) return {};
     // The lowest level is that of the last reduction, which is done again if it was invalidated since.
     const size_t removed = m_result.level.facesRemoved;
-    if ((cancelled = !Reduce(removed, false))) return {};
+    if (!m_reduction->Reduce(removed, false, [&](size_t) { return !isCancelled(); })) {
+        InvalidateOptimization();
+        return {};
+    }
     const CContractionLog::CLevel lowest = m_reduction->GetLog().FindLevel(removed, false);
     CMovementCurve curve = MakeCurve(lowest, true);
     if (isCancelled()) return {};
     CLevelOrder order;
     const CRef<CTrackContractions> records =
-        RecordContractions(m_triangles, m_reduction->GetMesh(), m_reduction->GetLog(), lowest, use, isCancelled, order);
+        RecordContractions(m_triangles, m_reduction->GetMesh(), m_reduction->GetLog(), lowest, use, report, order);
     if (isCancelled()) return {};
     CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(m_triangles, m_reduction->GetMesh(), order));
     if (isCancelled()) return {};

@@ -3,19 +3,24 @@
 #include "platform/core/Text.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
+#include <algorithm>
+#include <cmath>
+
 /// What a progress message tells, besides the operation it belongs to.
 struct OmbrevaxProgressInfo {
-    enum ELine { LineInfo = 1, LineWarning = 2, LineError = 3 };
+    /// A batch run tells in an info what it does now, and in a note what is worth knowing afterwards.
+    enum ELine { LineInfo = 1, LineWarning = 2, LineError = 3, LineNote = 4 };
 
     unsigned threadId = unsigned(GetCurrentThreadId()); ///< of the thread that made the record
     CString status;
     int meshIndex = 0, meshCount = 1;
     int rangeMin = 0, rangeMax = 100, rangePos = 0;
-    int operation = 0;        ///< a _PROGRESS_OPERATION
-    int lineKind = 0;         ///< of a batch message, an ELine
-    bool replaceLine = false; ///< a batch message takes the place of the one before
+    int operation = 0;                 ///< a _PROGRESS_OPERATION
+    int lineKind = 0;                  ///< of a batch message, an ELine
+    bool replaceLine = false;          ///< a batch message takes the place of the one before
+    double partBegin = 0, partEnd = 1; ///< what the operation makes up of all the work
 
-    /// From 0 to 1, over all meshes, for a message with PROGRESS_POS or PROGRESS_MESH_POS.
+    /// Of all the work, from 0 to 1, for a message with PROGRESS_POS or PROGRESS_MESH_POS.
     double GetShareDone(unsigned message) const;
 };
 
@@ -46,7 +51,7 @@ enum _PROGRESS_MESSAGE : unsigned {
 
 inline double OmbrevaxProgressInfo::GetShareDone(unsigned message) const {
     const double ofMesh = message & PROGRESS_POS && rangeMax > 0 ? double(rangePos) / rangeMax : 0;
-    return meshCount > 0 ? (meshIndex + ofMesh) / meshCount : 0;
+    return std::lerp(partBegin, partEnd, meshCount > 0 ? std::min((meshIndex + ofMesh) / meshCount, 1.0) : 0);
 }
 
 /// Called on the thread that runs the operation. The answer counts for PROGRESS_CANCEL alone.

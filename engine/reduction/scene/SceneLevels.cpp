@@ -22,8 +22,13 @@ int GetInfo(const CMultiresolutionObject& levels, _MultiresolutionInfo what) {
 C3DScene* CSceneOptimizer::ComputeLevels() {
     CleanMultiresolutionScene();
     SetFlag(SCENEOPTIMIZER_OBJECT_RATIO, true);
+    constexpr double kReducing = 0.6; // of the time; the rest goes into recording
     bool cancelled;
-    Optimize(0, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+    {
+        const CProgressPart part(*this, 0, kReducing);
+        Optimize(0, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+    }
+    const CProgressPart part(*this, kReducing, 1);
     C3DScene* const levels = cancelled ? nullptr : GetScene(GETSCENE_MULTIRES_LIVE);
     for (const CEntry& entry : GetObjects()) entry.object->ResetOptimization();
     MarkLeftOutFaces();
@@ -129,8 +134,8 @@ void CSceneOptimizer::SetLevelByMovement(const std::vector<CLevelEntry>& objects
     const std::vector<CSceneShares::CShare> shares =
         m_shares->Share(CSceneShares::GetNumberToRemove(m_shares->GetMembers(), size, sizeMode), countsPoints);
     for (size_t i = 0; i < objects.size(); ++i) {
-        const int all = GetInfo(*objects[i].object, countsPoints ? MRINFO_MAX_POINTS : MRINFO_MAX_FACES);
-        objects[i].object->SetObjectRatio(0, all - int(shares[i].removed),
+        const size_t all = m_shares->GetMembers()[i].curve.all.Get(countsPoints);
+        objects[i].object->SetObjectRatio(0, int(all - shares[i].removed),
                                           (countsPoints ? SIZE_POINTS : SIZE_FACES) | SIZE_BY_COUNT);
     }
 }

@@ -238,6 +238,9 @@ int CSceneOptimizer::GetRemovedElementNumber(bool faces) const {
 int CSceneOptimizer::GetSymetricPairsNumber() const {
     return Sum([](C3DExtObject& object) { return object.GetSymetricPairsNumber(); });
 }
+int CSceneOptimizer::GetMergedFacesNumber() const {
+    return Sum([](C3DExtObject& object) { return int(object.GetMerged().faces); });
+}
 
 // Progress
 

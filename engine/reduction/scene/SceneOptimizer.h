@@ -171,6 +171,7 @@ public:
     int GetRemovedFacesNumber() const { return GetRemovedElementNumber(true); }
     int GetRemovedPointsNumber() const { return GetRemovedElementNumber(false); }
     int GetSymetricPairsNumber() const;
+    int GetMergedFacesNumber() const; ///< that went before the reduction, see C3DExtObject::SetMerged
 
     // Progress. Without a callback nothing is sent and nobody can cancel.
 
@@ -191,6 +192,22 @@ public:
     void SetProgressPos(unsigned position);
     void SetProgressStatus(const CString& status);
     bool CheckCancelButton() { return Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL); }
+    /// For as long as it lives, what is done counts as that part of the work around it.
+    class CProgressPart {
+    public:
+        CProgressPart(CSceneOptimizer& optimizer, double begin, double end)
+            : m_info(optimizer.m_progress), m_begin(m_info.partBegin), m_end(m_info.partEnd) {
+            m_info.partBegin = std::lerp(m_begin, m_end, begin);
+            m_info.partEnd = std::lerp(m_begin, m_end, end);
+        }
+        CProgressPart(const CProgressPart&) = delete;
+        CProgressPart& operator=(const CProgressPart&) = delete;
+        ~CProgressPart() { m_info.partBegin = m_begin, m_info.partEnd = m_end; }
+
+    private:
+        OmbrevaxProgressInfo& m_info;
+        const double m_begin, m_end;
+    };
 
 private:
     bool Send(unsigned message) { return m_callback && m_callback(message, m_progress, m_userData); }

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kLargeObject = 50000; ///< faces from which on an object keeps all cores busy alone
+constexpr double kWorkAhead = 0.8;  ///< share of the time that several objects take together
 
 int GetRemovable(C3DExtObject& object, bool points) {
     return points ? object.GetInitialRemovablePointsNumber() : object.GetInitialRemovableFacesNumber();
@@ -53,6 +54,7 @@ bool CSceneOptimizer::OptimizeByMovement(const std::vector<CEntry>& objects, dou
     const double ratio = double(toRemove) < removable ? 1 - double(toRemove) / removable : toRemove == 0;
 
     std::vector<CSceneShares::CShare> shares;
+    double done = 0;
     constexpr double kFirstReach = 0.95, kFirstStep = 0.8, kStepGrowth = 0.9;
     for (double step = kFirstStep, reach = ratio * kFirstReach;; reach *= step, step *= kStepGrowth) {
         CSceneShares order(std::move(members));
@@ -62,9 +64,12 @@ bool CSceneOptimizer::OptimizeByMovement(const std::vector<CEntry>& objects, dou
         std::vector<double> ratios;
         for (size_t i = 0; i < shares.size(); ++i)
             ratios.push_back(shares[i].isOpen ? members[i].curve.GetRatioToPrice(reach) : kAsItIs);
+        const CProgressPart part(*this, done, std::lerp(done, kWorkAhead, kWorkAhead));
+        done = std::lerp(done, kWorkAhead, kWorkAhead);
         if (!OptimizeAhead(objects, ratios, AsRatio(sizeMode))) return false;
         readCurves(ratios);
     }
+    const CProgressPart part(*this, done, 1);
     m_ratio = sizeMode & SIZE_BY_RATIO ? size : ratio;
     return OptimizeEach(objects, countsPoints, [&](size_t i, bool& cancelled) {
         const size_t left = members[i].curve.all.Get(countsPoints) - shares[i].removed;
@@ -84,8 +89,7 @@ bool CSceneOptimizer::OptimizeByRule(std::vector<CEntry> objects, double size, u
         return GetObjectRatioFromGlobalRatio(isProgressive, ofScene, object.GetProgressiveThreshold());
     };
     const auto getSize = [&](C3DExtObject& object, double ofScene) {
-        return object.GetElementNumber(countsPoints) -
-               GetRemovable(object, countsPoints) * (1 - getRatio(object, ofScene));
+        return object.GetShareSize(getRatio(object, ofScene), countsPoints);
     };
     m_ratio = size;
     if (isCount) {
@@ -101,8 +105,13 @@ bool CSceneOptimizer::OptimizeByRule(std::vector<CEntry> objects, double size, u
     }
     std::vector<double> ratios;
     for (const CEntry& entry : objects) ratios.push_back(getRatio(*entry.object, m_ratio));
-    if (objects.size() > 1 && !OptimizeAhead(objects, ratios, AsRatio(sizeMode))) return false;
+    const double ahead = objects.size() > 1 ? kWorkAhead : 0;
+    if (ahead > 0) {
+        const CProgressPart part(*this, 0, ahead);
+        if (!OptimizeAhead(objects, ratios, AsRatio(sizeMode))) return false;
+    }
 
+    const CProgressPart part(*this, ahead, 1);
     double over = 0; // what the objects so far have too many
     return OptimizeEach(objects, countsPoints, [&](size_t i, bool& cancelled) {
         const auto& [object, node, instances] = objects[i];

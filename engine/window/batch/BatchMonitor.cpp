@@ -78,7 +78,8 @@ void CBatchMonitor::TellSaved(const CString& file, const CSceneExportOptions& op
 
 bool CBatchMonitor::Receive(unsigned message, const OmbrevaxProgressInfo& info) {
     if (message & PROGRESS_CHANNEL_BATCH) {
-        Tell(info.status, info.lineKind, info.lineKind == Line::LineInfo);
+        Tell(info.status, info.lineKind == Line::LineNote ? int(Line::LineInfo) : info.lineKind,
+             info.lineKind == Line::LineInfo);
         return false;
     }
     if (message & (PROGRESS_POS | PROGRESS_MESH_POS)) Advance(info.GetShareDone(message));

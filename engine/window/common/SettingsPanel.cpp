@@ -1,6 +1,7 @@
 #include "engine/window/common/SettingsPanel.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "engine/reduction/Texts.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/Texts.h"
@@ -208,7 +209,7 @@ const CBatchSettings& CSettingsPanel::GetSettings() {
 
 void CSettingsPanel::ShowSymetricEdges(std::optional<int> count) {
     m_symetricEdges->setVisible(count.has_value());
-    if (count) m_symetricEdges->setText(ToQString(FormatString(TEXT_SYMETRIC_EDGES, *count)));
+    if (count) m_symetricEdges->setText(ToQString(FormatString(TEXT_SYMMETRIC_EDGES, *count)));
 }
 
 void CSettingsPanel::RestoreDefaults() {

@@ -124,7 +124,6 @@ constexpr TextEntry kTexts[] = {
     {TEXT_UPDATES_ITEM, L"Check for &Updates...", L"Rechercher des &mises à jour..."},
     {TEXT_ABOUT_ITEM, L"&About Ombrevax", L"À &propos d'Ombrevax"},
     {TEXT_VERSION, L"Version %s", L"Version %s"},
-    {TEXT_SYMETRIC_EDGES, L"Symmetric edges: %d", L"Arêtes symétriques : %d"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -43,5 +43,4 @@ enum : unsigned {
     TEXT_UPDATES_ITEM,
     TEXT_ABOUT_ITEM,
     TEXT_VERSION,
-    TEXT_SYMETRIC_EDGES,
 };

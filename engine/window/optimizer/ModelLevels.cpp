@@ -3,11 +3,6 @@
 #include "3dzor/scene/tree/SceneSize.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
-#include "engine/reduction/scene/OpenBorders.h"
-#include "engine/reduction/scene/SceneObjects.h"
-#include "engine/window/optimizer/Texts.h"
-#include "zortools/foundation/text/UserTexts.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 namespace {
 
@@ -93,7 +88,7 @@ CRef<C3DScene> CModelLevels::CopyModel(const CLevelRecipe& recipe, CReductionSet
 /// False when the user cancelled.
 bool CModelLevels::MakeMergedModel(const CLevelRecipe& recipe) {
     m_mergedModel = {};
-    if (recipe.settings.mergeDistance < 0 && !recipe.settings.mergesCoplanar) return true;
+    if (!recipe.settings.MergesBefore()) return true;
     CReductionSettings settings;
     const CRef<C3DScene> copy = CopyModel(recipe, settings);
     m_optimizer.SetScene(*CRef(copy).Detach(), true);
@@ -103,26 +98,28 @@ bool CModelLevels::MakeMergedModel(const CLevelRecipe& recipe) {
     return true;
 }
 
-void CModelLevels::Warn(unsigned text, const CString& first, const CString& second) {
-    m_warnings += (m_warnings.IsEmpty() ? L"" : L"\n") + FormatString(text, first, second);
-}
-
 bool CModelLevels::Compute(const CLevelRecipe& recipe) {
-    m_warnings.Empty();
     m_optimizer.CleanMultiresolutionScene();
     m_optimizer.SetFlag(SCENEOPTIMIZER_SHOW_SELECTED, false);
-    if (!MakeMergedModel(recipe)) return false;
+    const double merging = recipe.settings.MergesBefore() ? 0.15 : 0; // of the time, and once more for the levels
+    {
+        const CSceneOptimizer::CProgressPart part(m_optimizer, 0, merging);
+        if (!MakeMergedModel(recipe)) return false;
+    }
     m_fullSize = Measure(m_mergedModel ? *m_mergedModel : *m_model, recipe.settings.hiddenNodes);
     CReductionSettings settings;
     m_optimizer.SetScene(*CopyModel(recipe, settings).Detach(), true);
-    if (!MergeBefore(m_optimizer, settings, true)) return false;
-    if (!(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
-        if (const auto nodes = FindSharedBorder(*m_optimizer.GetScene(GETSCENE_WORKING)))
-            Warn(TEXT_SHARED_BORDER, nodes->first->GetName(), nodes->second->GetName());
+    {
+        const CSceneOptimizer::CProgressPart part(m_optimizer, merging, 2 * merging);
+        if (!MergeBefore(m_optimizer, settings, true)) return false;
+    }
+    const CSceneOptimizer::CProgressPart part(m_optimizer, 2 * merging, 1);
     if (!ApplySettings(m_optimizer, settings)) return false;
-    if (const CString names = ListWithoutSymetry(m_optimizer); !names.IsEmpty()) Warn(TEXT_NO_SYMMETRY, names);
-    m_removableFaces = m_optimizer.GetInitialRemovableFacesNumber();
-    if (m_removableFaces == 0 || !m_optimizer.ComputeLevels()) return false;
+    m_warnings = ::GetWarnings(m_optimizer, settings);
+    const int removable = m_optimizer.GetInitialRemovableFacesNumber(), merged = m_optimizer.GetMergedFacesNumber();
+    m_facesOfShare = removable + merged;
+    m_highestShare = 1 - double(merged) / m_facesOfShare;
+    if (removable == 0 || !m_optimizer.ComputeLevels()) return false;
     m_optimizer.ShowSelectedFaces(true);
     return true;
 }
@@ -130,18 +127,13 @@ bool CModelLevels::Compute(const CLevelRecipe& recipe) {
 int CModelLevels::CountSymetricEdges(const CLevelRecipe& recipe) const {
     CReductionSettings settings;
     CSceneOptimizer optimizer;
-    const CRef<C3DScene> copy = CopyModel(recipe, settings);
-    optimizer.SetScene(*CRef(copy).Detach(), true);
+    optimizer.SetScene(*CopyModel(recipe, settings).Detach(), true);
     if (!MergeBefore(optimizer, settings, true)) return 0;
-    int count = 0;
-    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(copy.Get())) {
-        if (ShouldCancelThread()) break;
-        if (node->IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes) continue;
-        object->SetOptimizeMode(int(settings.optimizeMode));
-        if (settings.symetryTolerance >= 0) object->SetSymetryTolerance(settings.symetryTolerance);
-        count += object->GetSymetricPairsNumber();
-    }
-    return count;
+    optimizer.LoadFlags(settings.GetOptimizerFlags());
+    optimizer.LockInitialization(); // the mirror images need no preparation
+    optimizer.SetOptimizeMode(int(settings.optimizeMode));
+    if (settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(settings.symetryTolerance);
+    return optimizer.GetSymetricPairsNumber();
 }
 
 bool CModelLevels::IsFull(const CLevel& level) const {
@@ -163,7 +155,7 @@ CModelSize CModelLevels::GetLevelSize() const {
 
 double CModelLevels::GetLevelShare() const {
     const int64_t removed = m_optimizer.GetPlacedLevelInfo(MRINFO_MAX_FACES) - GetLevelSize().faces;
-    return 1 - double(removed) / m_removableFaces;
+    return m_highestShare - double(removed) / m_facesOfShare;
 }
 
 bool CModelLevels::IsLowestLevel() const {

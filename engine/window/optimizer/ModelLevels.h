@@ -50,8 +50,8 @@ public:
 
     /// Takes long; the optimizer's callback is told how long and may cancel. False then, or when nothing can go.
     bool Compute(const CLevelRecipe& recipe);
-    /// What the recipe asked for and the model does not give, or may cost, in lines; empty when all is well.
-    const CString& GetWarnings() const { return m_warnings; }
+    /// What the user should know of the levels, in whole sentences.
+    const CStringArray& GetWarnings() const { return m_warnings; }
 
     /// The edges whose mirror image is an edge, too. Takes a while, and may be called during `Compute`.
     int CountSymetricEdges(const CLevelRecipe& recipe) const;
@@ -65,6 +65,8 @@ public:
     /// Of the level that was last shown.
     CModelSize GetLevelSize() const;
     double GetLevelShare() const;
+    /// What merging has left of the model before its reduction.
+    double GetHighestShare() const { return m_highestShare; }
     bool IsLowestLevel() const;
     /// What the full level is where the settings merge points or faces, with the same marks; else null, and it is the
     /// model.
@@ -78,11 +80,11 @@ private:
     CRef<C3DScene> CopyModel(const CLevelRecipe& recipe, CReductionSettings& settings) const;
     bool MakeMergedModel(const CLevelRecipe& recipe);
     void Freeze(C3DScene& copy, const CLevelRecipe& recipe) const;
-    void Warn(unsigned text, const CString& first, const CString& second = {});
 
     CRef<C3DScene> m_model, m_shownModel, m_mergedModel;
     CModelSize m_modelSize, m_fullSize;
     CSceneOptimizer m_optimizer;
-    int m_removableFaces = 0;
-    CString m_warnings;
+    int m_facesOfShare = 0;
+    double m_highestShare = 1;
+    CStringArray m_warnings;
 };

@@ -31,8 +31,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr double kReducingShare = 0.85; // of the time that all levels take; the rest goes into recording them
-
 constexpr unsigned kTaskbarKey = "OPTM"_4cc;
 
 constexpr int kDraftFaces = 100000; // larger levels are smoothed only when the slider rests
@@ -122,8 +120,10 @@ void COptimizerWnd::SetRemarks(const CString& remarks) {
 }
 
 void COptimizerWnd::ShowRemarks() {
-    const CString warnings = HasLevels() ? m_sheet->GetLevels().GetWarnings() : CString();
-    m_view->SetRemarks((m_remarks + L"\n" + warnings).Trim(L'\n'));
+    CString remarks = m_remarks;
+    if (HasLevels())
+        for (const CString& warning : m_sheet->GetLevels().GetWarnings()) remarks += L"\n" + warning;
+    m_view->SetRemarks(remarks.TrimLeft(L'\n'));
 }
 
 int COptimizerWnd::DoModal(float ratio) {
@@ -208,12 +208,8 @@ void COptimizerWnd::EndProgress() {
 
 /// On the thread that computes.
 bool COptimizerWnd::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
-    if (message & (PROGRESS_POS | PROGRESS_MESH_POS)) {
-        const double done = info.GetShareDone(message);
-        m_progress =
-            std::max<double>(m_progress, info.operation == PROGRESS_OP_MULTIRES ? std::lerp(kReducingShare, 1, done)
-                                                                                : kReducingShare * done);
-    }
+    if (message & (PROGRESS_POS | PROGRESS_MESH_POS))
+        m_progress = std::max<double>(m_progress, info.GetShareDone(message));
     return message & PROGRESS_CANCEL && m_work.IsCancelled();
 }
 
@@ -271,7 +267,9 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
         if (m_drawnLevel->isDraft) m_restTimer.start();
     }
     const bool isLowest = levels.IsLowestLevel();
-    const double share = m_level.sizeMode & SIZE_BY_RATIO && !isLowest ? m_level.size : levels.GetLevelShare();
+    const double share = m_level.sizeMode & SIZE_BY_RATIO && !isLowest
+                             ? std::min(m_level.size, levels.GetHighestShare())
+                             : levels.GetLevelShare();
     m_panel->ShowLevel(m_level, share, levels.GetLevelSize(), isLowest);
     m_view->SetCaption(FormatCaption(TEXT_LEVEL_SHOWN, levels.GetLevelSize()));
     ShowTitle(share);

@@ -85,10 +85,6 @@ constexpr TextEntry kTexts[] = {
      L"Another program has changed %s since it was opened here. Replace the file and lose those changes?",
      L"Un autre programme a modifié %s depuis son ouverture ici. Remplacer le fichier et perdre ces modifications ?"},
     {TEXT_SHOW_TEXTURES, L"Show &Textures", L"Voir les &textures"},
-    {TEXT_SHARED_BORDER, L"%s and %s share an open edge and may crack there. Excluded borders keep objects tight.",
-     L"%s et %s partagent un bord ouvert et peuvent s'y séparer. Des bords exclus les gardent joints."},
-    {TEXT_NO_SYMMETRY, L"No symmetry was found in %s. It works within one object, along the object's own axes.",
-     L"Aucune symétrie trouvée dans %s. Elle vaut au sein d'un objet, selon ses propres axes."},
 };
 
 const CTextTable g_texts(kTexts);

@@ -35,6 +35,15 @@ ProcessProgressCallback progressGetCallback(void*& userData);
 /// The last answer to a question, without asking again.
 bool progressUserCancel();
 
+/// Leaves a callback on the stack for as long as it lives.
+class CPushedProgress {
+public:
+    CPushedProgress(ProcessProgressCallback callback, void* userData) { progressPushCallback(callback, userData); }
+    CPushedProgress(const CPushedProgress&) = delete;
+    CPushedProgress& operator=(const CPushedProgress&) = delete;
+    ~CPushedProgress() { progressPopCallback(); }
+};
+
 /// Counts a scope in `counter` for as long as it runs.
 template <class Counter> class CPopValue {
 public:

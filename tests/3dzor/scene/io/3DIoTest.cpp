@@ -4,6 +4,8 @@
 #include "tests/TemporaryFolder.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/threads/Progress.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <gtest/gtest.h>
 
@@ -206,6 +208,34 @@ TEST_F(C3DIoTest, ACancelledReadIsNotTriedInAnotherWay) {
     C3DIo io(CFileNameSpec(file, 0), kSilentRead);
     EXPECT_EQ(io.Read(false, nullptr), nullptr);
     EXPECT_EQ(io.GetIoError(), IO_CANCELLED);
+}
+
+TEST_F(C3DIoTest, MergingAfterAReadIsSeenAndCanBeCancelled) {
+    first.forcedImport = IMPORT_WELD;
+    struct CWatch {
+        int positions = 0;
+        bool cancels = false;
+    } watch;
+    const CPushedProgress progress(
+        [](uint32_t message, const ProcessProgressInfo&, void* data) {
+            auto& [positions, cancels] = *static_cast<CWatch*>(data);
+            positions += (message & progressPosition) != 0;
+            return cancels;
+        },
+        &watch);
+    for (const auto& [isWatchCancelling, isThreadCancelled] : {std::pair{false, false}, {true, false}, {false, true}}) {
+        watch = {0, isWatchCancelling};
+        first.read = [&](CFileIo&, CSceneImportOptions&) {
+            SetCancelThread(isThreadCancelled);
+            return MakeScene(MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}));
+        };
+        C3DIo reader(CFileNameSpec(file, 0), kSilentRead);
+        const CRef<C3DScene> scene(reader.Read(false, nullptr));
+        SetCancelThread(false);
+        EXPECT_GT(watch.positions, 0);
+        EXPECT_EQ(bool(scene), !isWatchCancelling && !isThreadCancelled);
+        EXPECT_EQ(reader.GetIoError(), scene ? IO_SUCCESS : IO_CANCELLED);
+    }
 }
 
 TEST_F(C3DIoTest, EachFailedSaveHasItsCodeAndLeavesTheScene) {

@@ -47,10 +47,13 @@ protected:
         if (name == L"missing") return nullptr;
         scene = CRef(new C3DScene);
         CTestMesh mesh = MakeSheet(10);
-        if (name == L"torn") { // each face has points of its own
+        if (name == L"half flat")
+            mesh = MakeSheet(10, [](float x, float y) { return x > 0 ? x * std::sin(5 * y) : 0; });
+        if (name == L"torn" || name == L"doubled") { // each face has points of its own
             CTestMesh torn;
-            for (const auto& face : mesh.faces)
-                for (const int corner : face) torn.points.push_back(mesh.points[size_t(corner)]);
+            for (int i = 0; i < (name == L"torn" ? 1 : 2); ++i)
+                for (const auto& face : mesh.faces)
+                    for (const int corner : face) torn.points.push_back(mesh.points[size_t(corner)]);
             for (int i = 0; i < int(torn.points.size()); i += 3) torn.faces.push_back({i, i + 1, i + 2});
             mesh = torn;
         }
@@ -66,6 +69,7 @@ protected:
             return true;
         }
         EXPECT_EQ(result, scene.Get());
+        doneWhenSaved.push_back(done.empty() ? 0 : done.back());
         error = L"disk full";
         calls.push_back(ToUtf8(name) + " " + std::to_string(result->GetFaceNbr()));
         return name.Find(L"full") < 0;
@@ -75,12 +79,16 @@ protected:
             errors.push_back(ToUtf8(info.status));
         if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineWarning)
             warnings.push_back(ToUtf8(info.status));
+        if (message & PROGRESS_CHANNEL_BATCH && info.lineKind == OmbrevaxProgressInfo::LineNote)
+            notes.push_back(ToUtf8(info.status));
         if (message & PROGRESS_POS) hasProgress = true;
+        if (message & (PROGRESS_POS | PROGRESS_MESH_POS)) done.push_back(info.GetShareDone(message));
         return message & PROGRESS_CANCEL && hasProgress && cancelsReduction;
     }
 
     CRef<C3DScene> scene;
-    std::vector<std::string> calls, errors, warnings;
+    std::vector<std::string> calls, errors, warnings, notes;
+    std::vector<double> done, doneWhenSaved;
     bool hasProgress = false, cancelsReduction = false;
 };
 
@@ -109,6 +117,23 @@ TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
     EXPECT_NE(calls[0].substr(calls[0].find(' ')), calls[4].substr(calls[4].find(' ')));
 }
 
+TEST_F(BatchTest, AShareIsOneOfTheModelThatWasRead) {
+    const auto reduce = [&](const CString& name, CBatchSettings settings) {
+        calls.clear();
+        Run(settings, {name});
+        return std::stoi(calls.at(0).substr(calls[0].rfind(' ')));
+    };
+    CBatchSettings settings;
+    settings.levels = {0.3};
+    EXPECT_NEAR(reduce(L"doubled", settings), 120, 1); // of 400, half of which lie on the others
+    settings.levels = {0.5};
+    settings.mergesCoplanar = true;
+    EXPECT_NEAR(reduce(L"half flat", settings), 100, 1);
+    settings.movesLeast = false;
+    EXPECT_NEAR(reduce(L"half flat", settings), 100, 1);
+    EXPECT_THAT(warnings, ElementsAre());
+}
+
 TEST_F(BatchTest, SaysWhenProtectionLeavesMoreThanAskedFor) {
     CBatchSettings settings;
     settings.levels = {0.5};
@@ -124,7 +149,8 @@ TEST_F(BatchTest, SaysWhenThereIsNoSymmetryToKeep) {
     settings.levels = {0.5, 0.1};
     settings.optimizeMode |= OPTIMIZE_SYMETRY_XY; // a flat sheet is its own image
     Run(settings, {L"flat"});
-    EXPECT_THAT(warnings, ElementsAre(HasSubstr("no symmetry was found")));
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr("flat: No symmetry was found")));
+    EXPECT_THAT(notes, ElementsAre("flat: Symmetric edges: 320"));
     warnings.clear();
     settings.optimizeMode = (settings.optimizeMode & ~kSymetryModes) | OPTIMIZE_SYMETRY_YZ;
     Run(settings, {L"flat"});
@@ -152,6 +178,18 @@ TEST_F(BatchTest, MergingShowsItsProgressAndCanBeCancelled) {
     cancelsReduction = true;
     EXPECT_TRUE(Run(settings, {L"a", L"b"}));
     EXPECT_THAT(calls, ElementsAre("release"));
+}
+
+TEST_F(BatchTest, ItsProgressIsFullOnlyAtTheEnd) {
+    CBatchSettings settings;
+    settings.levels = {0.5, 0.1};
+    settings.mergeDistance = 0.01f;
+    settings.mergesCoplanar = true;
+    Run(settings, {L"half flat"});
+    EXPECT_TRUE(std::ranges::is_sorted(done)) << testing::PrintToString(done);
+    ASSERT_EQ(doneWhenSaved.size(), 2u);
+    EXPECT_LT(doneWhenSaved[0], 0.8);
+    EXPECT_DOUBLE_EQ(doneWhenSaved[1], 1);
 }
 
 TEST_F(BatchTest, AsksBeforeItRunsUnlessToldOtherwise) {

@@ -92,8 +92,12 @@ TEST(SceneShares, LevelsOfOneComputationAreTheSameMeshes) {
     CTestMesh textured = MakeSheet(24, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
     textured.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), p.y, 0); };
     const auto meshes = {textured, MakeBall(44) /* in blocks */, Scaled(MakeBall(8), 0.2f), MakeBall(1)};
+    const auto noteMerged = [](CTestScene& test) { // as if some of the ball had been merged before
+        dynamic_cast<C3DExtObject&>(*GetMeshes(*test.scene)[1]).SetMerged({5000, 2500});
+    };
     CTestScene live(meshes);
     PlaceFirstAgain(*live.scene);
+    noteMerged(live);
     live.optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
     const C3DScene* const levels = live.optimizer.ComputeLevels();
     ASSERT_TRUE(levels);
@@ -105,12 +109,28 @@ TEST(SceneShares, LevelsOfOneComputationAreTheSameMeshes) {
     for (const auto& [size, sizeMode] : sizes) {
         CTestScene once(meshes);
         PlaceFirstAgain(*once.scene);
+        noteMerged(once);
         Share(once, size, sizeMode);
         live.optimizer.SetMultiresolutionRatio(size, int(size), sizeMode);
         EXPECT_EQ(live.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), once.CountAll()) << size;
         for (size_t i = 0; i < meshes.size(); ++i)
             EXPECT_TRUE(GetShape(*GetMeshes(*levels)[i]) == GetShape(*GetMeshes(*once.scene)[i])) << size << ' ' << i;
     }
+}
+
+TEST(SceneShares, RecordingLevelsShowsItsProgress) {
+    CTestScene test{MakeBall(30), MakeBall(20)};
+    std::vector<double> done;
+    test.optimizer.SetProgressCallback(
+        [](unsigned message, const OmbrevaxProgressInfo& info, void* done) {
+            if (message & (PROGRESS_POS | PROGRESS_MESH_POS))
+                static_cast<std::vector<double>*>(done)->push_back(info.GetShareDone(message));
+            return false;
+        },
+        &done);
+    test.optimizer.ComputeLevels();
+    EXPECT_TRUE(std::ranges::is_sorted(done)) << testing::PrintToString(done);
+    EXPECT_GT(std::ranges::count_if(done, [](double share) { return share > 0.65 && share < 1; }), 5);
 }
 
 TEST(SceneShares, ACancelAtAnyTimeLeavesNothingBehind) {

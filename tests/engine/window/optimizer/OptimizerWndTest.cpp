@@ -346,7 +346,8 @@ TEST_F(OptimizerWndTest, ShowsHowFarASymmetryGoesAndWarnsOfWhatHasNone) {
     EXPECT_EQ(TextOf(edges), "Symmetric edges: 7664");
     EXPECT_FALSE(Get<CModelView>(CModelView::kRemarks)->isVisible());
     Compute();
-    EXPECT_THAT(ToUtf8(info->sheet->GetLevels().GetWarnings()), HasSubstr("\"island\""));
+    ASSERT_EQ(info->sheet->GetLevels().GetWarnings().GetSize(), 1);
+    EXPECT_THAT(ToUtf8(info->sheet->GetLevels().GetWarnings()[0]), HasSubstr("\"island\""));
     EXPECT_TRUE(Get<CModelView>(CModelView::kRemarks)->isVisible());
 }
 
