@@ -44,7 +44,6 @@ bool ShowExportSheet(C3DParser& parser, CSceneExportOptions& options) {
     if (sheet.DoModal() != IDOK) return false;
     io.SetFlag(FILE_PARSER_SHOW_LOG, sheet.GetPreferenceFlags() & FILE_PARSER_SHOW_LOG);
     preferences.SetUInt("PREF"_4cc, sheet.GetPreferenceFlags());
-    GetUserPreferencesPath(true);
     preferences.SaveToPrefs(preferencesFile, "3DIO"_4cc, "PREF"_4cc);
     return true;
 }

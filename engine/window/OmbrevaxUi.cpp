@@ -1,11 +1,10 @@
 #include "engine/window/OmbrevaxUi.h"
 
 #include "engine/window/batch/BatchSheet.h"
-#include "engine/window/common/Pictures.h"
+#include "engine/window/common/MainMenu.h"
 #include "engine/window/optimizer/OmbrevaxSheet.h"
 #include "zortools/foundation/user/WaitCursor.h"
 #include "zortools/shell/update/OnlineUpgrade.h"
-#include "zortools/ui/controls/SplashWnd.h"
 #include "zortools/ui/frames/WindowTools.h"
 
 #include <QApplication>
@@ -52,10 +51,7 @@ void* OmbrevaxResourceHandle() {
 _OmbrevaxInfo* InitOptimizer(C3DScene* scene, const CFileNameSpec& file, CWnd* host, unsigned flags) {
     if (!scene || scene->GetNodeNbr() == 0) return nullptr;
     const CExWaitCursor wait;
-    if (flags & OPTIMIZER_SPLASH) {
-        CSplashWnd::EnableSplashScreen(true);
-        CSplashWnd::ShowSplashScreen(PICTURE_SPLASH, true);
-    }
+    if (flags & OPTIMIZER_SPLASH) ShowSplash(true);
     auto window = std::make_unique<COptimizerWnd>();
     window->InitScene(CRef<C3DScene>::Share(scene).Detach(), file, flags);
     if (!window->Create()) return nullptr;

@@ -5,7 +5,7 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/OmbrevaxUi.h"
 #include "engine/window/common/Fields.h"
-#include "engine/window/common/HelpMenu.h"
+#include "engine/window/common/MainMenu.h"
 #include "engine/window/common/Pictures.h"
 #include "engine/window/common/SettingsPanel.h"
 #include "frontends/desktop/RoadButton.h"
@@ -76,7 +76,7 @@ CLauncherDlg::CLauncherDlg()
     Mute(*m_status);
 
     auto* menu = new CCustomMenu(this);
-    AddHelpMenu(*menu, this);
+    AddCommonMenus(*menu, this);
     auto* menuBar = new CCustomMenuBar;
     menuBar->SetMenu(menu);
 

@@ -4,6 +4,7 @@
 #include "bitmapzor/image/BitmapZor.h"
 #include "engine/reduction/Ombrevax.h"
 #include "engine/window/OmbrevaxUi.h"
+#include "engine/window/common/MainMenu.h"
 #include "engine/window/common/Pictures.h"
 #include "frontends/desktop/LauncherDlg.h"
 #include "frontends/desktop/Texts.h"
@@ -63,6 +64,7 @@ void RunLauncher(const CStringArray& files) {
     QApplication::setDesktopFileName("ombrevax-desktop");
     QApplication::setWindowIcon(LoadPicture(PICTURE_LOGO));
     QApplication::setQuitOnLastWindowClosed(false); // the launcher is hidden while a model is open
+    ShowSplash(true);
     CLauncherDlg launcher;
     QObject::connect(&launcher, &CLauncherDlg::Closed, qApp, &QApplication::quit, Qt::QueuedConnection);
     launcher.show();

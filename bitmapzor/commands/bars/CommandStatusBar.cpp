@@ -199,7 +199,8 @@ void CCommandStatusBar::ShowTwoLineHelp(const CZorCommand& command) {
         text = FormatString(L"<b>%s</b> - <b>%s</b>\n", CleanText(command.GetName()), command.GetKeyAccess());
     if (!details.IsEmpty()) text += L"<i>" + details + L"</i>\n";
     text += keys + L' ' + m_idleHelp;
-    if (details.IsEmpty() && keys.IsEmpty()) text += command.GetHelp(HELP_DESCRIPTION);
+    if (details.IsEmpty() && keys.IsEmpty())
+        text += (m_idleHelp.IsEmpty() ? L"" : L". ") + command.GetHelp(HELP_DESCRIPTION);
     SetHelp(text, false);
 }
 

@@ -1,5 +1,6 @@
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
 
+#include "bitmapzor/commands/bars/CommandMenu.h"
 #include "bitmapzor/dialogs/display/NTBitmap.h"
 #include "bitmapzor/dialogs/files/LayerFileList.h"
 #include "bitmapzor/image/io/2DIo.h"
@@ -42,6 +43,7 @@ bool C2DFrameViewer::OnCreate() {
 void C2DFrameViewer::AddCommands() {
     for (const auto& command : m_ownCommands) GetCommands().AddCommand(command.get());
     InitCommands("BITM"_4cc);
+    GetMenu()->DeleteEmptyPopup(); // those that only plug-ins fill
 }
 
 CDocumentFileList* C2DFrameViewer::CreateDocumentList() { return new CLayerFileList; }

@@ -35,11 +35,19 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
 }
 
 /// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.
+/// The choice for a new file is remembered; an update leaves most of that as it is.
 bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
+    const bool isUpdate = options.m_flags & EXPORT_UPDATE, isRemembered = !isUpdate && io.GetCustomData().HasData();
+    if (isRemembered) {
+        const unsigned asked = options.m_flags;
+        options.InitFromData(io.GetCustomData());
+        options.m_flags = (options.m_flags & ~EXPORT_UPDATE) | asked;
+    }
     io.GetParser()->SaveDefaultOptions(options);
-    options.m_flags |= options.m_defaultFlags | options.m_forcedFlags;
+    options.m_flags |= options.m_forcedFlags | (isRemembered ? 0 : options.m_defaultFlags);
     if (!io.GetParser()->SaveOptionsDialog(options)) return false;
-    io.GetCustomData() = options.SaveToData(); // or the format's proposals would come back
+    CCustomData& choice = options.SaveToData(); // also keeps the format's proposals from coming back
+    if (!isUpdate) io.SaveIoParameters(false, choice, io.GetClass());
     return true;
 }
 
@@ -120,8 +128,8 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
         reason = LoadStringW(TEXT_FILE_CHANGED);
         return false;
     }
-    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)), FILE_PARSER_DEFAULT_OPTIONS,
-             askingWindow);
+    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
+             askingWindow ? 0 : FILE_PARSER_DEFAULT_OPTIONS, askingWindow);
     if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;
     if (askingWindow && io.PrepareSaving() && !AskForOptions(io, options)) return false;
     io.SetSilentMode(true);

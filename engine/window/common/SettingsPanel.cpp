@@ -1,14 +1,18 @@
 #include "engine/window/common/SettingsPanel.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "engine/reduction/Texts.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/Texts.h"
 #include "platform/ui/Controls.h"
 #include "platform/ui/DialogBuilder.h"
+#include "platform/ui/QtText.h"
 #include "platform/ui/Section.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <QCheckBox>
+#include <QLabel>
 #include <QLayout>
 
 #include <numbers>
@@ -79,6 +83,7 @@ void CSettingsPanel::AddKeepSection(CDialogBuilder& b, const CModelFeatures& mod
     AddModes(b, kNormals, TEXT_NORMALS,
              GetStrengths(OPTIMIZE_KEEP_NORMALS, OPTIMIZE_PROTECT_NORMALS, OPTIMIZE_EXCLUDE_NORMALS), model.normals);
     AddModes(b, kSymmetry, TEXT_SYMMETRY, {0, OPTIMIZE_SYMETRY_YZ, OPTIMIZE_SYMETRY_XZ, OPTIMIZE_SYMETRY_XY}, true);
+    b.Row().Gap().Text({}, kSymetricEdges).Hidden().As(m_symetricEdges);
     AddModes(b, kSelection, TEXT_SELECTION, {0, OPTIMIZE_FREEZE_SELECTION, OPTIMIZE_FREEZE_INVERT_SELECTION},
              model.selection);
 }
@@ -200,6 +205,11 @@ void CSettingsPanel::AddNumber(CDialogBuilder& b, Control id, CNumberField* fiel
 const CBatchSettings& CSettingsPanel::GetSettings() {
     for (CNumberField* field : findChildren<CNumberField*>()) field->Commit();
     return m_settings;
+}
+
+void CSettingsPanel::ShowSymetricEdges(std::optional<int> count) {
+    m_symetricEdges->setVisible(count.has_value());
+    if (count) m_symetricEdges->setText(ToQString(FormatString(TEXT_SYMMETRIC_EDGES, *count)));
 }
 
 void CSettingsPanel::RestoreDefaults() {

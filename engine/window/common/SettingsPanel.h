@@ -8,6 +8,7 @@
 
 class CDialogBuilder;
 class CNumberField;
+class QLabel;
 
 /// What a model gives the settings to work on.
 struct CModelFeatures {
@@ -50,6 +51,7 @@ public:
         kQualitySection,
         kToleranceSection,
         kBeforeSection,
+        kSymetricEdges,
     };
 
     /// Settings that the model has no use for are disabled. A wide panel has two columns.
@@ -57,6 +59,8 @@ public:
 
     /// The settings it was given, as the user has changed them; that includes a number that is being typed.
     const CBatchSettings& GetSettings();
+    /// How many edges of the model have their mirror image; without a number, nothing is shown.
+    void ShowSymetricEdges(std::optional<int> count);
 
 Q_SIGNALS:
     void Changed();
@@ -80,5 +84,6 @@ private:
     void ShowSettings();
 
     CBatchSettings m_settings;
+    QLabel* m_symetricEdges = nullptr;
     std::vector<std::function<void()>> m_showers; // one for each control
 };

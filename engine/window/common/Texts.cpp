@@ -117,6 +117,13 @@ constexpr TextEntry kTexts[] = {
     {TEXT_FORMAT, L"&Format:", L"&Format :"},
     {TEXT_CANCEL, L"Cancel", L"Annuler"},
     {TEXT_NO_BOUNDARIES, L"No boundaries in this model", L"Aucune limite dans ce modèle"},
+    {TEXT_TOOLS_MENU, L"Too&ls", L"O&utils"},
+    {TEXT_PREFERENCES_ITEM, L"3D Viewer &Preferences...", L"&Préférences de la visionneuse 3D..."},
+    {TEXT_HELP_MENU, L"&Help", L"A&ide"},
+    {TEXT_SUPPORT_ITEM, L"&Technical Support...", L"Assistance &technique..."},
+    {TEXT_UPDATES_ITEM, L"Check for &Updates...", L"Rechercher des &mises à jour..."},
+    {TEXT_ABOUT_ITEM, L"&About Ombrevax", L"À &propos d'Ombrevax"},
+    {TEXT_VERSION, L"Version %s", L"Version %s"},
 };
 
 const CTextTable g_texts(kTexts);

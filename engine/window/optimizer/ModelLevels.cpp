@@ -115,12 +115,25 @@ bool CModelLevels::Compute(const CLevelRecipe& recipe) {
     }
     const CSceneOptimizer::CProgressPart part(m_optimizer, 2 * merging, 1);
     if (!ApplySettings(m_optimizer, settings)) return false;
+    m_warnings = ::GetWarnings(m_optimizer, settings);
     const int removable = m_optimizer.GetInitialRemovableFacesNumber(), merged = m_optimizer.GetMergedFacesNumber();
     m_facesOfShare = removable + merged;
     m_highestShare = 1 - double(merged) / m_facesOfShare;
     if (removable == 0 || !m_optimizer.ComputeLevels()) return false;
     m_optimizer.ShowSelectedFaces(true);
     return true;
+}
+
+int CModelLevels::CountSymetricEdges(const CLevelRecipe& recipe) const {
+    CReductionSettings settings;
+    CSceneOptimizer optimizer;
+    optimizer.SetScene(*CopyModel(recipe, settings).Detach(), true);
+    if (!MergeBefore(optimizer, settings, true)) return 0;
+    optimizer.LoadFlags(settings.GetOptimizerFlags());
+    optimizer.LockInitialization(); // the mirror images need no preparation
+    optimizer.SetOptimizeMode(int(settings.optimizeMode));
+    if (settings.symetryTolerance >= 0) optimizer.SetSymetryTolerance(settings.symetryTolerance);
+    return optimizer.GetSymetricPairsNumber();
 }
 
 bool CModelLevels::IsFull(const CLevel& level) const {

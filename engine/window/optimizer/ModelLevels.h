@@ -50,6 +50,11 @@ public:
 
     /// Takes long; the optimizer's callback is told how long and may cancel. False then, or when nothing can go.
     bool Compute(const CLevelRecipe& recipe);
+    /// What the user should know of the levels, in whole sentences.
+    const CStringArray& GetWarnings() const { return m_warnings; }
+
+    /// The edges whose mirror image is an edge, too. Takes a while, and may be called during `Compute`.
+    int CountSymetricEdges(const CLevelRecipe& recipe) const;
 
     // With levels:
 
@@ -81,4 +86,5 @@ private:
     CSceneOptimizer m_optimizer;
     int m_facesOfShare = 0;
     double m_highestShare = 1;
+    CStringArray m_warnings;
 };

@@ -113,6 +113,8 @@ CLevelRecipe COmbrevaxSheet::GetRecipe() {
     return recipe;
 }
 
+void COmbrevaxSheet::ShowSymetricEdges(std::optional<int> count) { m_settings->ShowSymetricEdges(count); }
+
 void COmbrevaxSheet::SetState(bool isComputing, bool canApply) {
     m_tabs->setEnabled(!isComputing);
     m_apply->setEnabled(canApply);

@@ -20,6 +20,8 @@ public:
     CModelLevels& GetLevels() { return m_levels; }
     CSceneOptimizer& GetOptimizer() { return m_levels.GetOptimizer(); }
     CLevelRecipe GetRecipe();
+    /// See CSettingsPanel.
+    void ShowSymetricEdges(std::optional<int> count);
 
     /// Nothing can be changed while levels are computed; one of them can be applied once they are there.
     void SetState(bool isComputing, bool canApply);

@@ -1,9 +1,10 @@
 #include "engine/window/optimizer/OptimizerWnd.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/common/Fields.h"
-#include "engine/window/common/HelpMenu.h"
+#include "engine/window/common/MainMenu.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/Pictures.h"
 #include "engine/window/optimizer/LevelPanel.h"
@@ -22,6 +23,7 @@
 #include "zortools/ui/frames/Taskbar.h"
 
 #include <QBoxLayout>
+#include <QCloseEvent>
 #include <QShortcut>
 #include <QSplitter>
 
@@ -50,6 +52,7 @@ COptimizerWnd::COptimizerWnd() {
 
 COptimizerWnd::~COptimizerWnd() {
     m_work.Abandon();
+    m_counting.Abandon();
     for (QObject* part : std::initializer_list<QObject*>{m_panel, m_sheet}) // their fields speak as they lose the focus
         if (part) part->disconnect(this);
 }
@@ -88,7 +91,7 @@ bool COptimizerWnd::OnCreate() {
     connect(m_panel, &CLevelPanel::LevelAsked, this, &COptimizerWnd::SetLevel);
     connect(m_sheet, &COmbrevaxSheet::RecipeChanged, this, &COptimizerWnd::OnRecipeChanged);
     connect(m_sheet, &COmbrevaxSheet::Applied, this, &COptimizerWnd::Apply);
-    connect(m_sheet, &COmbrevaxSheet::Cancelled, this, &COptimizerWnd::DestroyWindow);
+    connect(m_sheet, &COmbrevaxSheet::Cancelled, this, &COptimizerWnd::close);
     connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &COptimizerWnd::StopComputing);
     connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, this, &COptimizerWnd::Apply);
     m_sheet->GetOptimizer().SetOptimizerWnd(this);
@@ -102,17 +105,25 @@ bool COptimizerWnd::OnCreate() {
     m_maker.ShowHidden(m_recipe.settings.hiddenNodes);
     DrawOriginal(); // reads the textures, before there is a window to hold up
     ShowState(LoadStringW(TEXT_COMPUTE_FIRST));
+    CountSymetricEdges();
     return true;
 }
 
 bool COptimizerWnd::InitMenu(CCustomMenu* menu) {
-    AddHelpMenu(*menu, this);
+    AddCommonMenus(*menu, this);
     return true;
 }
 
 void COptimizerWnd::SetRemarks(const CString& remarks) {
     m_remarks = remarks;
-    m_view->SetRemarks(remarks);
+    ShowRemarks();
+}
+
+void COptimizerWnd::ShowRemarks() {
+    CString remarks = m_remarks;
+    if (HasLevels())
+        for (const CString& warning : m_sheet->GetLevels().GetWarnings()) remarks += L"\n" + warning;
+    m_view->SetRemarks(remarks.TrimLeft(L'\n'));
 }
 
 int COptimizerWnd::DoModal(float ratio) {
@@ -123,8 +134,15 @@ int COptimizerWnd::DoModal(float ratio) {
     return m_result;
 }
 
+bool COptimizerWnd::CloseViewers() { return std::ranges::all_of(findChildren<C2DFrameViewer*>(), &QWidget::close); }
+
+void COptimizerWnd::closeEvent(QCloseEvent* event) {
+    IsCreationFlagSet(FRAME_DESTROYED) || CloseViewers() ? CCustomFrameWnd::closeEvent(event) : event->ignore();
+}
+
 void COptimizerWnd::OnDestroy() {
     m_work.Abandon();
+    m_counting.Abandon();
     EndProgress();
     if (m_view) m_view->ShowScene({}); // the levels are the caller's from now on
     CCustomFrameWnd::OnDestroy();
@@ -138,6 +156,19 @@ void COptimizerWnd::OnRecipeChanged() {
         (before.settings.optimizeMode ^ m_recipe.settings.optimizeMode) & kSelectionModes)
         m_drawnOriginal.reset();
     ShowState(LoadStringW(m_computed ? TEXT_COMPUTE_AGAIN : TEXT_COMPUTE_FIRST));
+    CountSymetricEdges();
+}
+
+void COptimizerWnd::CountSymetricEdges() {
+    m_sheet->ShowSymetricEdges({});
+    if (!(m_recipe.settings.optimizeMode & kSymetryModes) || m_counting.IsRunning()) return;
+    const auto count = std::make_shared<int>();
+    m_counting.Start(
+        [count, &levels = m_sheet->GetLevels(), recipe = m_recipe] { *count = levels.CountSymetricEdges(recipe); },
+        [count, recipe = m_recipe, this](const CString& failure) {
+            if (recipe != m_recipe) return CountSymetricEdges();
+            if (failure.IsEmpty()) m_sheet->ShowSymetricEdges(*count);
+        });
 }
 
 void COptimizerWnd::Compute() {
@@ -195,6 +226,7 @@ void COptimizerWnd::ShowState(const CString& message) {
     m_view->ResetOriginal(HasLevels());
     m_drawnLevel.reset();
     if (!HasLevels()) ShowTitle({});
+    ShowRemarks();
     ShowScene();
 }
 
@@ -253,7 +285,7 @@ void COptimizerWnd::ShowTitle(std::optional<double> share) {
 void COptimizerWnd::Apply() {
     m_panel->Commit();
     m_recipe = m_sheet->GetRecipe();
-    if (!HasLevels()) return;
+    if (!HasLevels() || !CloseViewers()) return;
     m_sheet->GetLevels().ShowLevel(m_level);
     if (m_flags & OPTIMIZER_SAVES && !Save()) return;
     m_sheet->GetOptimizer().ShowSelectedFaces(false);

@@ -45,9 +45,13 @@ protected:
     bool OnCreate() override;
     void OnDestroy() override;
     bool InitMenu(CCustomMenu* menu) override;
+    void closeEvent(QCloseEvent* event) override;
 
 private:
+    /// False when the user wants to go on with a texture that was changed.
+    bool CloseViewers();
     void OnRecipeChanged();
+    void CountSymetricEdges();
     void Compute();
     void StopComputing();
     void ShowProgress();
@@ -59,6 +63,8 @@ private:
     void SetLevel(const CLevel& level);
     /// Brings sheet, panel and view into line with whether there are levels; the message is for when there are none.
     void ShowState(const CString& message);
+    /// Those of the model's file and, once there are levels, the warnings about these.
+    void ShowRemarks();
     void ShowScene();
     std::shared_ptr<const CDrawScene> DrawOriginal();
     std::shared_ptr<const CDrawScene> DrawLevel();
@@ -86,5 +92,5 @@ private:
 
     std::atomic<double> m_progress = 0;
     QTimer m_progressTimer, m_restTimer;
-    CBackgroundWork m_work;
+    CBackgroundWork m_work, m_counting;
 };

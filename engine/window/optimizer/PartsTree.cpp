@@ -1,5 +1,6 @@
 #include "engine/window/optimizer/PartsTree.h"
 
+#include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/Pictures.h"
 #include "engine/window/optimizer/Texts.h"
@@ -7,6 +8,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <QKeyEvent>
+#include <QMenu>
 #include <QPainter>
 
 namespace {
@@ -29,7 +31,7 @@ QIcon MakeSwatch(const C3DMaterial& material) {
 
 }
 
-CPartsTree::CPartsTree(const CModelLevels& model) : CCustomTree(TreeCheckBoxes | TreeNoEdit) {
+CPartsTree::CPartsTree(const CModelLevels& model) : CCustomTree(TreeCheckBoxes | TreeNoEdit), m_model(model) {
     setAccessibleName(Text(TEXT_PARTS_NAME));
     if (QPalette colors = palette(); colors.color(QPalette::Base).lightness() < 128) {
         colors.setColor(QPalette::Window, Qt::darkGray); // from which styles take the outline of an empty check box
@@ -78,8 +80,55 @@ CLeftOut CPartsTree::GetLeftOut() const {
     return leftOut;
 }
 
+/// Null for an item that stands for something else.
+const C3DMaterial* CPartsTree::GetMaterial(HTREEITEM item) const {
+    for (const auto& [id, itsItem] : m_materials)
+        if (itsItem == item) return m_model.GetModel().GetMaterialByID(id);
+    return nullptr;
+}
+
+/// The files that are there, each picture before its opacity.
+CStringArray CPartsTree::FindTextures(HTREEITEM item) const {
+    CStringArray files;
+    const C3DMaterial* const material = GetMaterial(item);
+    for (const MapType type : {MAP_DIFFUSE, MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
+        if (const CMaterialMap* map = material ? material->GetMaterialMap(type) : nullptr)
+            for (const bool isAlpha : {false, true})
+                if (const CString file = map->GetBitmapPath(&m_model.GetModel(), isAlpha);
+                    !file.IsEmpty() && !std::ranges::count(files, file))
+                    files.Add(file);
+    return files;
+}
+
+void CPartsTree::ShowTextures(HTREEITEM item) {
+    const CStringArray files = FindTextures(item);
+    if (files.IsEmpty()) return;
+    auto* viewer = window()->findChild<C2DFrameViewer*>();
+    if (!viewer) {
+        viewer = new C2DFrameViewer(window());
+        viewer->setAttribute(Qt::WA_DeleteOnClose);
+        viewer->Create();
+    }
+    unsigned flags = OPENFILE_ADD | OPENFILE_MAKE_CURRENT;
+    for (const CString& file : files) viewer->OpenFile({file, 0}, std::exchange(flags, OPENFILE_ADD));
+    viewer->show();
+    viewer->activateWindow();
+}
+
+void CPartsTree::DoubleClick(HTREEITEM item, unsigned hitFlags) {
+    if (hitFlags & (TreeHitIcon | TreeHitLabel)) ShowTextures(item);
+}
+
+void CPartsTree::ShowRightMenu(HTREEITEM item, unsigned) {
+    if (!GetMaterial(item)) return;
+    QMenu menu(this);
+    menu.addAction(Text(TEXT_SHOW_TEXTURES))->setEnabled(!FindTextures(item).IsEmpty());
+    if (menu.exec(GetMenuPoint(item))) ShowTextures(item);
+}
+
 void CPartsTree::keyPressEvent(QKeyEvent* event) {
     const HTREEITEM caret = GetCaretItem();
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return ShowTextures(caret);
     if (event->key() != Qt::Key_Space || !caret) return CCustomTree::keyPressEvent(event);
     const _TreeCheckState state = IsCheck(caret) == TreeChecked ? TreeUnchecked : TreeChecked;
     BeginCheckStateChange();

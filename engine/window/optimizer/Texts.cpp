@@ -7,8 +7,11 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {TEXT_SETTINGS_TAB, L"S&ettings", L"&Réglages"},
     {TEXT_PARTS_TAB, L"&Objects and Materials", L"O&bjets et matériaux"},
-    {TEXT_PARTS_HINT, L"Uncheck what must stay as it is. It is hatched in blue in the view.",
-     L"Décochez ce qui doit rester tel quel. Ces parties sont hachurées de bleu dans la vue."},
+    {TEXT_PARTS_HINT,
+     L"Uncheck what must stay as it is. It is hatched in blue in the view.\nA double click on a material shows its "
+     L"textures.",
+     L"Décochez ce qui doit rester tel quel. Ces parties sont hachurées de bleu dans la vue.\nUn double clic sur un "
+     L"matériau montre ses textures."},
     {TEXT_PARTS_NAME, L"What is reduced", L"Ce qui est réduit"},
     {TEXT_ALL_OBJECTS, L"Objects", L"Objets"},
     {TEXT_ALL_MATERIALS, L"Materials", L"Matériaux"},
@@ -81,6 +84,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_CHANGED_MEANWHILE,
      L"Another program has changed %s since it was opened here. Replace the file and lose those changes?",
      L"Un autre programme a modifié %s depuis son ouverture ici. Remplacer le fichier et perdre ces modifications ?"},
+    {TEXT_SHOW_TEXTURES, L"Show &Textures", L"Voir les &textures"},
 };
 
 const CTextTable g_texts(kTexts);

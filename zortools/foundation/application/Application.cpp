@@ -74,7 +74,6 @@ struct CBuild {
         record.SetString("TIME"_4cc, time);
         record.SetInt("VERM"_4cc, major);
         record.SetInt("VERN"_4cc, minor);
-        GetUserPreferencesPath(true);
         record.SaveToPrefs(GetPreferencesFile(), "SE64"_4cc, "1STL"_4cc);
     }
 };

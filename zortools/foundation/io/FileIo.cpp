@@ -76,7 +76,6 @@ bool CFileIo::LoadIoParameters(bool loading, CCustomData& data, unsigned classCo
 bool CFileIo::SaveIoParameters(bool loading, CCustomData& data, unsigned classCode) const {
     if (IsFlagSet(FILE_PARSER_DEFAULT_OPTIONS)) return true;
     data.SetUInt("IOCL"_4cc, classCode);
-    GetUserPreferencesPath(true);
     return data.SaveToPrefs(GetPreferencesFilePath(), classCode, loading);
 }
 

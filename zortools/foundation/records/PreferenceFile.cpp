@@ -85,6 +85,7 @@ bool CCustomData::SaveToPrefs(const CString& path, uint32_t key1, uint32_t key2)
     try {
         std::vector<Entry> entries = ReadOtherEntries(path, key1, key2);
         entries.push_back({key1, key2, *this});
+        std::filesystem::create_directories(std::filesystem::absolute(ToUtf8(path)).parent_path());
         CSafeFile file(path);
         WriteEntries(file, entries);
         file.Commit();

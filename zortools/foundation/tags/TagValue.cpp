@@ -15,6 +15,7 @@
 namespace {
 
 constexpr uint32_t kRawBytes = 583; // where the record keeps them
+constexpr unsigned kOtherKindText = 5293;
 
 /// A stored date: year, month, day of the week, day, hour, minute, second, millisecond.
 using StoredDate = std::array<uint16_t, 8>;
@@ -211,8 +212,9 @@ _TAGDATA_INFO CTagValue::HandleParameters(const CString& name) {
             return fileGetLastWriteDate(path, m_date) ? TAGDATA_DATE : TAGDATA_EMPTY;
         else if (name == L"kind") {
             CFileExt type;
-            fileGetFileExt(fileGetExtension(path), type);
-            SetText(type.m_description);
+            const CString extension = fileGetExtension(path);
+            const bool isFormat = fileGetFileExt(extension, type);
+            SetText(isFormat ? type.m_description : FormatString(kOtherKindText, extension.Mid(1)).Trim());
         }
     }
     return m_type;

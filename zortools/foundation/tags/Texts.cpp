@@ -5,6 +5,7 @@
 namespace {
 
 constexpr TextEntry kTexts[] = {
+    {5293, L"%s file", L"fichier %s"},
     {5294, L"Conditionals tags", L"Balises conditionnelles"},
     {5295, L"End of empty tag evaluation test", L"Fin du test de balise vide"},
     {5296, L"Begin of empty tag evaluation test", L"Début du test de balise vide"},

@@ -28,7 +28,6 @@ public:
             m_record.SetBinary(id, &*entry, sizeof *entry);
         else if (!m_record.RemoveCustom(id))
             return;
-        GetUserPreferencesPath(true);
         m_record.SaveToPrefs(m_path, kDialogs, kNotices);
     }
 

@@ -40,10 +40,6 @@ bool IsWithin(const fs::path& path, const fs::path& folder) {
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
 
-void Trash(const fs::path& path) {
-    if (!ShellTrash(ToText(path))) throw Stop{FormatString(TEXT_NO_TRASH, ToText(path))};
-}
-
 /// Changes when a file is written to or replaced; all folders have the same.
 std::array<int64_t, 4> GetStamp(const fs::path& path) {
     struct stat status;
@@ -70,25 +66,6 @@ void SyncAll(const fs::path& path) {
     if (!fs::is_symlink(status)) Sync(path);
 }
 
-/// Moves by renaming; false when that takes a copy. What is replaced goes only once the source has proved movable.
-bool MoveInPlace(const fs::path& source, const fs::path& target, bool replaces) {
-    const fs::path first =
-        replaces ? fs::path(ToUtf8(fileCreateUniqueName(ToText(target.parent_path() / ".moving"), true))) : target;
-    std::error_code failure;
-    fs::rename(source, first, failure);
-    if (failure == std::errc::cross_device_link) return false;
-    if (failure) throw fs::filesystem_error("", source, failure);
-    if (first == target) return true;
-    try {
-        if (Exists(target)) Trash(target); // where letter case doesn't count, it may have been the source
-        fs::rename(first, target);
-    } catch (...) {
-        fs::rename(first, source);
-        throw;
-    }
-    return true;
-}
-
 /// A hidden folder beside a target, in which its copy grows until it is whole.
 class CStage {
 public:
@@ -106,6 +83,27 @@ public:
 private:
     fs::path m_folder;
 };
+
+/// All of it or, where something in it can't be deleted, no more than what lies before that.
+void DeleteForGood(const fs::path& path) {
+    const CStage aside(path); // from where we may not take it away, nothing of it goes
+    fs::rename(path, aside.GetPath());
+    std::error_code failure;
+    fs::remove_all(aside.GetPath(), failure);
+    if (!failure) return;
+    fs::rename(aside.GetPath(), path);
+    throw fs::filesystem_error("", path, failure);
+}
+
+bool AskToDelete(const CStringArray& paths, unsigned question) {
+    constexpr size_t kListed = 8;
+    CString list;
+    for (size_t i = 0; i < std::min(paths.size(), kListed); i++)
+        list += (i > 0 ? L"\n" : L"") + (fileIsDirectory(paths[i], false) ? paths[i] : fileStripPath(paths[i]));
+    if (paths.size() > kListed) list += L"\n...";
+    return CMessageBox(FormatString(question, int(paths.size()), list), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) ==
+           IDYES;
+}
 
 class COperation {
 public:
@@ -129,6 +127,20 @@ public:
         return false;
     }
 
+    /// Many a volume has no trash; there the user decides.
+    void Discard(const CStringArray& paths) {
+        CStringArray left;
+        for (const CString& path : paths) {
+            if (!Exists(ToUtf8(path)))
+                throw fs::filesystem_error("", ToUtf8(path),
+                                           std::make_error_code(std::errc::no_such_file_or_directory));
+            if (!g_file_trash(ToGFile(path).get(), nullptr, nullptr)) left.Add(path);
+        }
+        if (left.IsEmpty()) return;
+        if (m_flags & SHELL_SILENT || !AskToDelete(left, TEXT_DELETE_FOR_GOOD)) throw Stop{};
+        for (const CString& path : left) DeleteForGood(ToUtf8(path));
+    }
+
     void Transfer(const fs::path& source, fs::path target, bool moves, bool renames) {
         if (!Exists(source))
             throw fs::filesystem_error("", source, std::make_error_code(std::errc::no_such_file_or_directory));
@@ -147,7 +159,7 @@ public:
         if (moves) SyncAll(stage.GetPath());
         if (Exists(target)) {
             if (!replaces && !fileAskForReplace(ToText(target))) throw Stop{}; // it came meanwhile
-            Trash(target);
+            Discard({ToText(target)});
         }
         fs::rename(stage.GetPath(), target);
         CopyFolderRights(source, target);
@@ -157,6 +169,26 @@ public:
     }
 
 private:
+    /// Moves by renaming; false when that takes a copy. What is replaced goes only once the source has proved movable.
+    bool MoveInPlace(const fs::path& source, const fs::path& target, bool replaces) {
+        const fs::path first =
+            replaces ? fs::path(ToUtf8(fileCreateUniqueName(ToText(target.parent_path() / ".moving"), true))) : target;
+        std::error_code failure;
+        fs::rename(source, first, failure);
+        if (failure == std::errc::cross_device_link) return false;
+        if (failure) throw fs::filesystem_error("", source, failure);
+        if (first == target) return true;
+        try {
+            if (Exists(target))
+                Discard({ToText(target)}); // where letter case doesn't count, it may have been the source
+            fs::rename(first, target);
+        } catch (...) {
+            fs::rename(first, source);
+            throw;
+        }
+        return true;
+    }
+
     fs::path MakeFreeName(const fs::path& taken) {
         const CString name = fileCreateUniqueName(ToText(taken), true);
         if (m_mapping) {
@@ -225,16 +257,6 @@ private:
     std::vector<std::pair<fs::path, std::array<int64_t, 4>>> m_copied; // with their stamps, folders before their files
 };
 
-bool AskToDelete(const CStringArray& paths) {
-    constexpr size_t kListed = 8;
-    CString list;
-    for (size_t i = 0; i < std::min(paths.size(), kListed); i++)
-        list += (i > 0 ? L"\n" : L"") + (fileIsDirectory(paths[i], false) ? paths[i] : fileStripPath(paths[i]));
-    if (paths.size() > kListed) list += L"\n...";
-    return CMessageBox(FormatString(TEXT_DELETE_QUESTION, int(paths.size()), list),
-                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
-}
-
 }
 
 bool ShellCopyFiles(const CStringArray& sources, const CString& folder, int flags, CWnd* owner, CNameMapping* mapping) {
@@ -254,9 +276,12 @@ bool ShellCopyFiles(const CStringArray& sources, const CString& folder, int flag
 }
 
 bool ShellDeleteFiles(const CStringArray& paths, int flags, CWnd* owner) {
-    if (paths.empty() || (!(flags & SHELL_SILENT) && !AskToDelete(paths))) return false;
-    return COperation(flags, owner, nullptr).Run([&] {
-        for (const CString& path : paths) Trash(ToPath(path));
+    if (paths.empty() || (!(flags & SHELL_SILENT) && !AskToDelete(paths, TEXT_DELETE_QUESTION))) return false;
+    COperation operation(flags, owner, nullptr);
+    return operation.Run([&] {
+        CStringArray resolved;
+        for (const CString& path : paths) resolved.Add(ToText(ToPath(path)));
+        operation.Discard(resolved);
     });
 }
 
@@ -274,5 +299,3 @@ bool ShellRenameFiles(const CStringArray& oldPaths, const CStringArray& newPaths
 bool ShellRenameFiles(const CString& oldPath, const CString& newPath, int flags, CWnd* owner, CNameMapping* mapping) {
     return ShellRenameFiles(CStringArray{oldPath}, CStringArray{newPath}, flags, owner, mapping);
 }
-
-bool ShellTrash(const CString& path) { return !path.IsEmpty() && g_file_trash(ToGFile(path).get(), nullptr, nullptr); }

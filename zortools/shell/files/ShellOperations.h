@@ -4,8 +4,8 @@
 #include "platform/core/Wnd.h"
 
 // Copying, moving and deleting as a file manager does it. Nothing is replaced unasked, and what is replaced or deleted
-// goes to the trash; where there is none, it stays and the operation fails. Links are never followed. The user is told
-// of a failure, which like a cancel or a "No" ends the operation with false.
+// goes to the trash; where there is none, the user is asked whether it may go for good, and a silent operation fails.
+// Links are never followed. The user is told of a failure, which like a cancel or a "No" ends the operation with false.
 
 enum ShellOperationFlags {
     SHELL_SILENT = 0x1, ///< no progress window and no word of a failure; deleting doesn't ask
@@ -28,6 +28,3 @@ bool ShellRenameFiles(const CStringArray& oldPaths, const CStringArray& newPaths
                       CNameMapping* mapping = nullptr);
 bool ShellRenameFiles(const CString& oldPath, const CString& newPath, int flags, CWnd* owner = nullptr,
                       CNameMapping* mapping = nullptr);
-
-/// Moves one file or folder to the trash, without a word.
-bool ShellTrash(const CString& path);

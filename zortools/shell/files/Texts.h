@@ -14,7 +14,7 @@ enum ShellText : unsigned {
     TEXT_COMPUTER = 5950,
     TEXT_FILE_SYSTEM,
     TEXT_COPYING,
-    TEXT_NO_TRASH,
+    TEXT_DELETE_FOR_GOOD,
     TEXT_INTO_ITSELF,
     TEXT_BAD_NAME,
     TEXT_OPEN,

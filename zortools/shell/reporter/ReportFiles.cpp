@@ -25,9 +25,14 @@ bool WriteZip(const CCrashReport& report) {
     try {
         CZip zip;
         zip.Open(report.zip, CZip::CREATE);
-        for (const CReportFile& file : report.files)
-            if (fileGetSize(file.path) < kTooLargeToMail && fileCheckAccess(file.path, ACCESS_READ))
-                zip.AddNewFile(file.path, false);
+        for (const CReportFile& file : report.files) {
+            if (fileGetSize(file.path) >= kTooLargeToMail || !fileCheckAccess(file.path, ACCESS_READ)) continue;
+            const CString name = fileStripPath(file.path);
+            CString free = name;
+            for (int number = 2; zip.FindFile(free, CZip::CASE_SENSITIVE) >= 0; number++)
+                free = fileStripPathAndExtension(name) + FormatString(L" (%d)", number) + fileGetExtension(name);
+            zip.AddNewFile(file.path, free.GetString());
+        }
         zip.Close();
     } catch (const CFileException&) {
         return false;

@@ -45,6 +45,7 @@ public:
 
     explicit CCrashInfoDlg(std::vector<CReportFile> files, CWnd* parent = nullptr)
         : CZorDialog(nullptr, parent), m_files(std::move(files)) {}
+    void reject() override { accept(); }
 
 protected:
     void BuildDialog(CDialogBuilder& b) override;

@@ -14,7 +14,9 @@ public:
     enum Control : unsigned { kTree = 5022, kInfo = 5067, kPath, kHint, kSubFolders, kNewFolder = 44018 };
 
     explicit CSelectFolderDlg(CWnd* parent = nullptr, unsigned flags = 0)
-        : CZorDialog(nullptr, parent), m_options(flags) {}
+        : CZorDialog(nullptr, parent), m_options(flags) {
+        SetFlags(DLG_ENTER_IN_EDIT, true);
+    }
 
     void SetFolder(const CString& folder);
     /// Before it is shown: the numbers of an explanation and of the title.

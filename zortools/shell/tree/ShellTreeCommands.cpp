@@ -79,11 +79,8 @@ void CShellTreeCtrl::ShowRightMenu(HTREEITEM item, unsigned hitFlags) {
     QMenu menu(this);
     CShellContextMenu commands;
     if (!item || !(hitFlags & (TreeHitIcon | TreeHitLabel)) || !GetMenu(menu, commands, item)) return;
-    const QRect row = visualItemRect(item);
-    const QPoint pointer = viewport()->mapFromGlobal(QCursor::pos());
     const QPersistentModelIndex place = indexFromItem(item); // its folder may go meanwhile
-    const QAction* const chosen =
-        menu.exec(viewport()->mapToGlobal(row.contains(pointer) ? pointer : row.bottomLeft()));
+    const QAction* const chosen = menu.exec(GetMenuPoint(item));
     if (chosen && place.isValid()) DoMenu(item, commands, chosen->data().toUInt());
 }
 

@@ -89,8 +89,10 @@ void CShellTreeCtrl::FillItem(HTREEITEM item, unsigned parts) {
     const bool browsesArchives = data.flags & SHELLTREE_ARCHIVES;
     if (!(attributes & SHELL_FOLDER))
         return ShowButton(item, browsesArchives && data.pidl.IsArchive() && !data.pidl.IsInArchive());
-    ShowButton(item, data.flags & SHELLTREE_FILES || !(attributes & SHELL_FILE_SYSTEM) || attributes & SHELL_SLOW ||
-                         data.pidl.HoldsFolder(data.flags & SHELLTREE_HIDDEN, browsesArchives));
+    if (data.flags & SHELLTREE_FILES || !(attributes & SHELL_FILE_SYSTEM) || attributes & SHELL_SLOW)
+        return ShowButton(item, true);
+    AddRefreshNotification(item); // it may get its first folder, or lose its last
+    ShowButton(item, data.pidl.HoldsFolder(data.flags & SHELLTREE_HIDDEN, browsesArchives));
 }
 
 void CShellTreeCtrl::FillSeenItems() {

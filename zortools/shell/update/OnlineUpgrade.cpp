@@ -181,7 +181,7 @@ bool LaunchDowloadedUpgrade() {
 
 void RunUpgradeCommand(CWnd* parent) {
     const auto getState = [] { return OnlineCheckUpgrade(true, false); };
-    if (getState() < UPGRADE_AVAILABLE) {
+    if (getState() < UPGRADE_DOWNLOADING) { // what was offered days ago may be outdated
         if (!CheckInternetConnection(false, true)) return;
         OnlineCheckUpgrade(true, true);
         if (!WaitForService(parent, [&] { return getState() != UPGRADE_CHECK_DUE; })) return;

@@ -23,5 +23,5 @@ int GetDownloadUpgradePercent();
 /// True when the setup was started. One that can't be trusted is deleted, and is on offer again.
 bool LaunchDowloadedUpgrade();
 
-/// The command of a menu: asks the service unless an upgrade is known, and takes the next step or tells why not.
+/// The command of a menu: asks the service unless a download was begun, and takes the next step or tells why not.
 void RunUpgradeCommand(CWnd* parent);

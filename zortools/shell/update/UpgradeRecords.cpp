@@ -12,10 +12,7 @@ namespace {
 
 constexpr uint32_t kOwner = "SE64"_4cc, kCheck = "CHKU"_4cc, kDownload = "DWUP"_4cc;
 
-void Store(const CCustomData& record, uint32_t key) {
-    GetUserPreferencesPath(true);
-    record.SaveToPrefs(GetPreferencesFile(), kOwner, key);
-}
+void Store(const CCustomData& record, uint32_t key) { record.SaveToPrefs(GetPreferencesFile(), kOwner, key); }
 
 }
 

@@ -55,11 +55,12 @@ void CPictureWnd::hideEvent(QHideEvent*) {
 
 void CSplashWnd::EnableSplashScreen(bool enable) { splashEnabled = enable; }
 
-void CSplashWnd::ShowSplashScreen(unsigned pictureId, bool autoClose, QWidget* parent) {
+void CSplashWnd::ShowSplashScreen(unsigned pictureId, bool autoClose, QWidget* parent, const CString& caption) {
     if (!splashEnabled || (splash && splash->isVisible()) || !HasPicture(pictureId)) return;
     splash = new CSplashWnd;
     connect(splash, &CPictureWnd::Dismissed, splash, &QObject::deleteLater);
     splash->setPixmap(SharpPicture(pictureId, *splash));
+    splash->showMessage(ToQString(caption), int(Qt::AlignHCenter | Qt::AlignBottom), Qt::white);
     splash->PopUp(parent, autoClose ? kSplashMs : 0);
 }
 
@@ -67,7 +68,10 @@ void CSplashWnd::HideSplashScreen() {
     if (splash) splash->hide();
 }
 
-void CSplashWnd::drawContents(QPainter* painter) { qDrawPlainRect(painter, rect(), Qt::black); }
+void CSplashWnd::drawContents(QPainter* painter) {
+    CPictureWnd::drawContents(painter);
+    qDrawPlainRect(painter, rect(), Qt::black);
+}
 
 CAboutWnd::CAboutWnd(int textId, int pictureId)
     : m_text(LoadStringW(kApplicationTitle, GetInternalProductName())), m_pictureId(pictureId) {

@@ -29,8 +29,9 @@ class CSplashWnd : public CPictureWnd {
 public:
     /// Until it is enabled, none is shown.
     static void EnableSplashScreen(bool enable);
-    /// Nothing happens for an unknown picture, or while one is shown.
-    static void ShowSplashScreen(unsigned pictureId, bool autoClose, QWidget* parent = nullptr);
+    /// Nothing happens for an unknown picture, or while one is shown. The caption stands in white at its lower edge.
+    static void ShowSplashScreen(unsigned pictureId, bool autoClose, QWidget* parent = nullptr,
+                                 const CString& caption = {});
     static void HideSplashScreen();
 
 protected:

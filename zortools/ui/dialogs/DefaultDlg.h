@@ -73,6 +73,9 @@ public:
     virtual bool VerifyData(unsigned ctrlId, unsigned notifyCode);
     virtual void OnFocusChanged(unsigned ctrlId, bool gained) {}
 
+    /// `OnCommand`, for the event loop and for menus: nothing is thrown.
+    void Report(unsigned ctrlId, unsigned notifyCode);
+
     // The change cycle
 
     /// Calls the callbacks, then `VerifyData`; false also when one of them throws. With `fromControl`, the edit that
@@ -98,7 +101,7 @@ public:
     bool IsChanging() const { return m_changeDepth != 0; }
 
     // For `ExchangeData`. All give false for a missing control or one of another kind, and for a text that is no
-    // number; a number that its variable cannot hold is none.
+    // number.
 
     bool ExchangeBool(unsigned id, bool& value);
     bool ExchangeBool(unsigned id, int& value);
@@ -205,8 +208,6 @@ protected:
     /// Builds, then calls `OnInitDialog`; nothing while the window is created.
     void StartUp();
     void ShutDown();
-    /// `OnCommand`, for the event loop: nothing is thrown.
-    void Report(unsigned ctrlId, unsigned notifyCode);
     /// Fits the window to its content.
     void Refit();
 

@@ -26,7 +26,8 @@ bool IsEdit(const QWidget* control) {
            qobject_cast<const QPlainTextEdit*>(control) || qobject_cast<const QTextEdit*>(control);
 }
 
-/// The number that the text begins with. Decimals follow a point or a comma, whatever the language.
+/// The number that the text begins with; one that is too large, or too low, becomes the largest or lowest there is.
+/// Decimals follow a point or a comma, whatever the language.
 template <class T> std::optional<T> Scan(CString typed) {
     typed.Replace(L',', L'.');
     const std::string text = ToUtf8(typed);
@@ -34,11 +35,15 @@ template <class T> std::optional<T> Scan(CString typed) {
     const char* last = first + text.size();
     T value{};
     if constexpr (std::is_floating_point_v<T>) {
-        return ParseNumber(first, last, value) != first && std::isfinite(value) ? std::optional(value) : std::nullopt;
+        if (text.find_first_of(".0123456789") > 1 || ParseNumber(first, last, value) == first) return std::nullopt;
+        return std::clamp(value, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max());
     } else {
         if (std::is_unsigned_v<T> && text.find('-') != text.npos) return 0;
         const bool plus = text.starts_with('+') && !text.starts_with("+-");
-        return std::from_chars(first + plus, last, value).ec == std::errc() ? std::optional(value) : std::nullopt;
+        const std::errc failure = std::from_chars(first + plus, last, value).ec;
+        if (failure == std::errc::result_out_of_range)
+            return text.starts_with('-') ? std::numeric_limits<T>::min() : std::numeric_limits<T>::max();
+        return failure == std::errc() ? std::optional(value) : std::nullopt;
     }
 }
 

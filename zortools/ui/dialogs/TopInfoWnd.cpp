@@ -74,6 +74,5 @@ void CTopInfoWnd::OnDestroy() {
     m_delay.stop();
     m_focus.reset();
     if (!std::exchange(m_mayShow, false) || !m_settingsKey) return;
-    GetUserPreferencesPath(true);
     GetCustomData()->SaveToPrefs(GetPreferencesFile(), kDialogs, m_settingsKey);
 }

@@ -2,6 +2,7 @@
 
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/ui/dialogs/DefaultDlg.h"
 #include "zortools/ui/frames/CustomFrameWnd.h"
 
 #include <QApplication>
@@ -14,6 +15,13 @@
 namespace {
 
 std::optional<unsigned> trackingFlags; // of the context menu that is open
+
+/// The dialog that a window lies in; null when a frame comes first.
+CWnd* FindDialog(CWnd* window) {
+    while (window && !dynamic_cast<CDefaultDlg*>(window))
+        window = qobject_cast<CCustomFrameWnd*>(window) ? nullptr : window->parentWidget();
+    return window;
+}
 
 CCustomMenu* PopupOf(const QAction* item) { return item ? qobject_cast<CCustomMenu*>(item->menu()) : nullptr; }
 
@@ -183,6 +191,7 @@ CSize CCustomMenu::GetIconSize() const {
 
 unsigned CCustomMenu::TrackPopupMenu(const CPoint& point, CWnd* window, unsigned flags, bool alignRight) {
     const QPointer<CCustomFrameWnd> frame = CCustomFrameWnd::FindFrame(window ? window : QApplication::activeWindow());
+    const QPointer<CWnd> dialog = FindDialog(window);
     unsigned id = 0;
     {
         const QScopedValueRollback tracking(trackingFlags, std::optional(flags));
@@ -190,7 +199,10 @@ unsigned CCustomMenu::TrackPopupMenu(const CPoint& point, CWnd* window, unsigned
         id = CMenuItem::GetId(exec(ToQt(point) - QPoint(alignRight ? sizeHint().width() : 0, 0)));
     }
     if (id && !(flags & TPM_RETURNCMD)) {
-        if (frame) frame->SendCommand(id);
+        if (dialog)
+            dynamic_cast<CDefaultDlg&>(*dialog).Report(id, BN_CLICKED);
+        else if (frame)
+            frame->SendCommand(id);
         id = 1;
     }
     if (frame) frame->ExitMenuLoop();

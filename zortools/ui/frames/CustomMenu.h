@@ -86,8 +86,8 @@ public:
     COLORREF GetBackgroundColor() const;
     CSize GetIconSize() const;
 
-    /// Shows the menu at a point of the screen and waits. The chosen command goes to the window's frame, and the answer
-    /// is 1; 0 when nothing was chosen.
+    /// Shows the menu at a point of the screen and waits. The chosen command goes to the dialog or frame that the
+    /// window lies in, and the answer is 1; 0 when nothing was chosen.
     unsigned TrackPopupMenu(const CPoint& point, CWnd* window, unsigned flags = 0, bool alignRight = false);
     static bool IsTracking();
     /// True while a menu is tracked with `TPM_NONOTIFY`.

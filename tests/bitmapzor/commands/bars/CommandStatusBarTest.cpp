@@ -48,7 +48,7 @@ TEST(CommandStatusBar, TwoLinesJoinTheHelpUnlessAnItemIsHovered) {
     EXPECT_EQ(scene.Refresh(), L"<b>Crop</b> - <b>R</b>\n<k>Return</k>: Validate  <k>Esc</k>: Cancel   Ready");
     EXPECT_EQ(scene.bar.GetPaneText(1), L"3 x 4");
     scene.tool.options = 0;
-    EXPECT_EQ(scene.Refresh(), L"<b>Crop</b> - <b>R</b>\n ReadyCuts the picture");
+    EXPECT_EQ(scene.Refresh(), L"<b>Crop</b> - <b>R</b>\n Ready. Cuts the picture");
 
     scene.frame.menu->popup({});
     scene.frame.menu->setActiveAction(scene.frame.menu->GetItem(0));

@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
+#include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "engine/reduction/Ombrevax.h"
 #include "engine/window/common/NumberField.h"
 #include "engine/window/common/SettingsPanel.h"
@@ -11,6 +12,7 @@
 #include "engine/window/optimizer/SaveResultDlg.h"
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
+#include "zortools/foundation/io/FileIo.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -283,6 +285,71 @@ TEST_F(OptimizerWndTest, TheFormatsOptionsCountAndCanBeCancelledWithoutAWarning)
     Click(Apply());
     EXPECT_TRUE(answers.GetMessages().isEmpty());
     EXPECT_THAT(folder.Read("lighthouse-100.obj"), AllOf(HasSubstr("\nf "), Not(HasSubstr("\nvt "))));
+}
+
+TEST_F(OptimizerWndTest, TheChoiceForAFormatIsRemembered) {
+    std::filesystem::remove(ToUtf8(CFileIo::GetPreferencesFilePath())); // another test may have asked for reports
+    Open();
+    Compute();
+    CModalAnswers answers;
+    const auto saveAs = [&](const char* name, bool isTicked) {
+        answers.Then([name](QWidget& dialog) {
+            Fill(FindControl(&dialog, CSaveResultDlg::kName), name);
+            Click(FindControl(&dialog, CSaveResultDlg::kShowOptions));
+            Click(FindControl(&dialog, IDOK));
+        });
+        answers.Then([isTicked](QWidget& sheet) {
+            auto* const check = static_cast<QAbstractButton*>(GetExportCheck(sheet, EXPORT_KEEP_MATERIALS));
+            EXPECT_EQ(check->isChecked(), isTicked);
+            check->click();
+            Click(FindControl(&sheet, IDOK));
+        });
+        Click(Apply());
+    };
+    saveAs("first.obj", false);
+    Open();
+    Compute();
+    saveAs("second.obj", true);
+}
+
+TEST_F(OptimizerWndTest, AMaterialOpensItsTexturesAndAChangedOneIsNotLost) {
+    Open();
+    auto* const tabs = info->window->findChild<QTabWidget*>();
+    tabs->setCurrentIndex(1);
+    CPartsTree& tree = *Get<CPartsTree>();
+    const auto findViewer = [this] { return info->window->findChild<C2DFrameViewer*>(); };
+    HTREEITEM textured = tree.GetChildItem(tree.GetRootItem());
+    for (; textured && !findViewer(); textured = tree.GetNextSiblingItem(textured)) {
+        tree.SelectItem(textured);
+        tree.setFocus();
+        PressKey(Qt::Key_Return);
+    }
+    ASSERT_TRUE(findViewer());
+    EXPECT_EQ(findViewer()->GetCurrentFilePath().GetFileName(), folder.File("lighthouse.png"));
+
+    findViewer()->SetModifiedFlag(true);
+    CModalAnswers answers;
+    answers.Press(IDCANCEL);
+    info->window->close();
+    EXPECT_TRUE(info->window->isVisible());
+    answers.Press(IDNO);
+    info->window->close();
+    EXPECT_FALSE(info->window->isVisible());
+}
+
+TEST_F(OptimizerWndTest, ShowsHowFarASymmetryGoesAndWarnsOfWhatHasNone) {
+    Open();
+    QWidget* const edges = Get<CSettingsPanel>(CSettingsPanel::kSymetricEdges);
+    EXPECT_FALSE(edges->isVisible());
+    Get<CSettingsPanel>(CSettingsPanel::kSymmetry)->setFocus();
+    PressKey(Qt::Key_Down);
+    ASSERT_TRUE(WaitFor([&] { return edges->isVisible(); }));
+    EXPECT_EQ(TextOf(edges), "Symmetric edges: 7664");
+    EXPECT_FALSE(Get<CModelView>(CModelView::kRemarks)->isVisible());
+    Compute();
+    ASSERT_EQ(info->sheet->GetLevels().GetWarnings().GetSize(), 1);
+    EXPECT_THAT(ToUtf8(info->sheet->GetLevels().GetWarnings()[0]), HasSubstr("\"island\""));
+    EXPECT_TRUE(Get<CModelView>(CModelView::kRemarks)->isVisible());
 }
 
 TEST_F(OptimizerWndTest, AHostIsHiddenMeanwhileAndGetsTheLevelThatWasApplied) {

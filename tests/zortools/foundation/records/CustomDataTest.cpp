@@ -206,10 +206,11 @@ TEST_F(PreferenceFile, CanBeSavedAgainAfterAnyDamage) {
     }
 }
 
-TEST_F(PreferenceFile, StaysWhenItCannotBeReplaced) {
-    EXPECT_FALSE(Save(m_path + L"/below/a/file", 10, 1));
-    std::filesystem::create_directory(ToUtf8(m_path));
+TEST_F(PreferenceFile, GetsItsFolderButReplacesNone) {
+    EXPECT_TRUE(Save(m_path + L"/new/folder/file", 10, 1));
     EXPECT_FALSE(Save(m_path, 10, 1));
+    EXPECT_FALSE(Save(m_path + L"/new/folder/file/below", 10, 1));
+    EXPECT_EQ(Number(m_path + L"/new/folder/file", 10), 1);
 }
 
 TEST(CustomData, KeepsAnObjectOfAnyClass) {

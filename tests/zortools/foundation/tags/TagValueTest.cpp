@@ -82,6 +82,7 @@ TEST(TagValue, AppliesTheParametersOfAFileName) {
         {L"(topdir)", L"pictures"},
         {L"(path(topdir))", L"pictures"},
         {L"(size)", L"5 Bytes"},
+        {L"(kind)", L"jpg file"},
         {L"(name(foo))", L"example.jpg"},
         {L"(foo(name))", path},
     };

@@ -89,9 +89,11 @@ TEST(CrashHandler, CarriesTheCallbacksFilesThatAMailCanHold) {
     const TemporaryFolder models;
     models.Write("fits.obj", std::string((10 << 20) - 1, 'v'));
     models.Write("large.obj", std::string(10 << 20, 'v'));
+    models.Write("other/fits.obj", "v 1 2 3");
     const std::string folder = models.Path();
-    const CRun run("null " + folder + "/*.obj " + folder + "/missing.obj");
-    EXPECT_THAT(run.Unzip("DebugFileReport.zip"), ElementsAre(Key("fits.obj"), Key(kDump), Key(kLog)));
+    const CRun run("null " + folder + "/*.obj " + folder + "/missing.obj " + folder + "/other/fits.obj");
+    EXPECT_THAT(run.Unzip("DebugFileReport.zip"),
+                ElementsAre(Pair("fits (2).obj", "v 1 2 3"), Key("fits.obj"), Key(kDump), Key(kLog)));
 }
 
 TEST(CrashHandler, AModelStaysOutOfLaterReports) {

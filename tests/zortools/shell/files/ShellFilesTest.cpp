@@ -82,12 +82,25 @@ TEST_F(ShellTest, WhatIsReplacedOrDeletedIsAskedForAndLiesInTheTrash) {
 
     fs::remove_all(Trash().parent_path());
     std::ofstream(Trash().parent_path()) << "no trash can be made here";
+    folder.Write("new/f", "newer");
+    const auto agreeUntilTrash = SetPromptHook([&](const Prompt& prompt) {
+        asked.push_back(ToUtf8(prompt.text));
+        return prompt.text.Find(L"trash") >= 0 ? IDNO : IDYES;
+    });
     EXPECT_FALSE(ShellDeleteFiles({old}, 0));
-    EXPECT_FALSE(ShellCopyFiles({folder.Write("new/f", "newer")}, folder.File(""), 0));
+    EXPECT_FALSE(ShellDeleteFiles({old}, SHELL_SILENT));
+    EXPECT_FALSE(ShellCopyFiles({fresh}, folder.File(""), 0));
     EXPECT_FALSE(ShellRenameFiles(fresh, old, 0));
-    EXPECT_THAT(asked.back(), HasSubstr("trash"));
+    EXPECT_THAT(asked.back(), HasSubstr("for good?\n\nf"));
     EXPECT_THAT(List(), ElementsAre("f", "new/f"));
     EXPECT_EQ(folder.Read("f"), "new");
+
+    SetPromptHook(agreeUntilTrash);
+    EXPECT_TRUE(ShellCopyFiles({fresh}, folder.File(""), 0));
+    EXPECT_EQ(folder.Read("f"), "newer");
+    EXPECT_TRUE(ShellRenameFiles(fresh, old, 0));
+    EXPECT_TRUE(ShellDeleteFiles({old, folder.File("new/")}, 0));
+    EXPECT_THAT(List(), ElementsAre());
 }
 
 TEST_F(ShellTest, AMoveOntoAFullDiskLeavesSourceAndTargetWhole) {

@@ -121,7 +121,7 @@ TEST_F(Support, ACrashReportReachesTheMailProgram) {
         .Press(IDOK)
         .Then([](QWidget& content) {
             EXPECT_EQ(GetControlText(FindControl(&content, CCrashInfoDlg::kPreview)).Left(8), L"Thread 1");
-            Click(FindControl(&content, IDOK));
+            PressKey(Qt::Key_Escape);
         });
     ASSERT_TRUE(CCrashSender(report).GenerateErrorReport());
     EXPECT_EQ(answers.GetMessages(), QStringList{"Please enter a valid email address"});

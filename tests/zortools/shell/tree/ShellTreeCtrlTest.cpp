@@ -112,6 +112,8 @@ TEST_F(ShellTreeTest, FollowsTheDiskAndKeepsTheSelection) {
     EXPECT_FALSE(tree.InvokeCommand(gone, L"delete")) << "it stands for nothing now";
     MakeFolder(odd + "/added");
     EXPECT_TRUE(WaitFor([&] { return Children(tree.GetParentItem(kept)).size() == 2 && Children(top).size() == 1; }));
+    MakeFolder(odd + "/added/first");
+    EXPECT_TRUE(WaitFor([&] { return tree.ItemHasChildren(tree.FindItemByPath(folder.File(odd + "/added"), false)); }));
     tree.Refresh();
     EXPECT_THAT(Children(tree.GetParentItem(kept)), ElementsAre("added", "kept"));
     EXPECT_EQ(tree.GetFirstSelectedItem(), kept);

@@ -94,9 +94,10 @@ TEST(RichEdit, ReplacesTagsInPlace) {
 
 TEST(RichEdit, PicksATagFromTheMenu) {
     CTags tags;
-    tags.InsertTag(L"<v>", TAGDATA_TEXT, 1, 1, "V", 0);
+    tags.InsertTag(L"<v>", TAGDATA_TEXT, 1, 1, "R && D&A", 0);
     for (const Qt::Key last : {Qt::Key_Return, Qt::Key_Escape}) {
         QTimer::singleShot(0, [&] {
+            EXPECT_EQ(QApplication::activePopupWidget()->actions().last()->text(), "R && D&&A");
             for (const Qt::Key key : {Qt::Key_Down, last}) {
                 QKeyEvent press(QEvent::KeyPress, key, {});
                 QApplication::sendEvent(QApplication::activePopupWidget(), &press);

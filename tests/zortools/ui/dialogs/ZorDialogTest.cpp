@@ -155,18 +155,22 @@ TEST_F(ZorDialog, ScansNumbersAndAppliesBounds) {
         int flags;
         const char* read;
     } cases[] = {
-        {L" +12px ", BOUND_REFUSE, "12"}, {L"px", BOUND_REFUSE, "7!"},    {L"px", BOUND_NONE, "1"},
-        {L"0", BOUND_REFUSE, "0!"},       {L"101", BOUND_REFUSE, "101!"}, {L"101", BOUND_CLAMP, "100"},
-        {L"-3", BOUND_CLAMP, "1"},        {L"101", BOUND_NONE, "101"},    {L"4294967301", BOUND_REFUSE, "7!"},
+        {L" +12px ", BOUND_REFUSE, "12"},   {L"px", BOUND_REFUSE, "7!"},    {L"px", BOUND_NONE, "1"},
+        {L"0", BOUND_REFUSE, "0!"},         {L"101", BOUND_REFUSE, "101!"}, {L"101", BOUND_CLAMP, "100"},
+        {L"-3", BOUND_CLAMP, "1"},          {L"101", BOUND_NONE, "101"},    {L"4294967301", BOUND_CLAMP, "100"},
+        {L"-4294967301", BOUND_CLAMP, "1"},
     };
     for (const auto& c : cases) EXPECT_EQ(Read(c.text, 7, integer(c.flags)), c.read) << ToUtf8(c.text);
 
     const auto large = [&](uint64_t& value) { dialog.ExchangeULongLong(kCount, value, 0, 0, 1, ~0ull, 1); };
     EXPECT_EQ(Read(L"18446744073709551615", uint64_t(7), large), "18446744073709551615");
-    EXPECT_EQ(Read(L"18446744073709551616", uint64_t(7), large), "7!");
+    EXPECT_EQ(Read(L"18446744073709551616", uint64_t(7), large), "18446744073709551615");
     EXPECT_EQ(Read(L"-5", uint64_t(7), large), "0");
-    const auto real = [&](float& value) { dialog.ExchangeFloat(kCount, value, 2, 0, 0, BOUND_REFUSE); };
-    for (const wchar_t* text : {L"nan", L"inf", L"1e60", L""}) EXPECT_EQ(Read(text, 7.f, real), "7!") << ToUtf8(text);
+    const auto real = [&](float& value) {
+        dialog.ExchangeFloat(kCount, value, 2, 0, 0, BOUND_REFUSE, 50, BOUND_CLAMP);
+    };
+    EXPECT_EQ(Read(L"1e60", 7.f, real), "50");
+    for (const wchar_t* text : {L"nan", L"inf", L""}) EXPECT_EQ(Read(text, 7.f, real), "7!") << ToUtf8(text);
     EXPECT_EQ(Read(L"2.5e1x", 7.f, real), "25");
     EXPECT_EQ(Read(L"0,75", 7.f, real), "0.75");
 }

@@ -1,6 +1,7 @@
 #include "platform/ui/QtText.h"
 #include "tests/windows/Driver.h"
 #include "tests/zortools/ui/frames/TestFrame.h"
+#include "zortools/ui/dialogs/ZorDialog.h"
 #include "zortools/ui/frames/CustomMenuBar.h"
 
 #include <QApplication>
@@ -102,6 +103,20 @@ TEST(CustomMenu, ContextMenuSendsOrAnswers) {
         EXPECT_EQ(frame.log, c.log);
         EXPECT_EQ(menu.GetItem(0)->isChecked(), !(c.flags & TPM_NONOTIFY));
     }
+}
+
+TEST(CustomMenu, ContextMenuOfADialogSendsToThat) {
+    struct : CZorDialog {
+        void BuildDialog(CDialogBuilder& b) override { b.Row().Edit(1).OkCancel(); }
+        void OnCommand(unsigned id, unsigned) override { commands.push_back(id); }
+        std::vector<unsigned> commands;
+    } dialog;
+    Show(dialog);
+    CCustomMenu menu;
+    menu.AppendMenuW(MF_STRING, 7, L"&Grid");
+    QTimer::singleShot(0, [] { PressKey(Qt::Key_G); });
+    EXPECT_EQ(menu.TrackPopupMenu({200, 200}, dialog.GetDlgItem(1)), 1u);
+    EXPECT_EQ(std::ranges::count(dialog.commands, 7u), 1);
 }
 
 TEST(CustomMenu, ListsRecentFiles) {

@@ -5,12 +5,14 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QRegularExpression>
 
 namespace {
 
 void Fill(QMenu& menu, const std::vector<TagMenuEntry>& entries) {
     for (const TagMenuEntry& entry : entries) {
-        const QString label = ToQString(entry.label).replace('&', "&&");
+        static const QRegularExpression ampersand("&&?"); // texts for menus have it doubled already
+        const QString label = ToQString(entry.label).replace(ampersand, "&&");
         if (entry.isSubmenu)
             Fill(*menu.addMenu(label), entry.entries);
         else

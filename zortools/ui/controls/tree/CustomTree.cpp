@@ -233,6 +233,12 @@ void CCustomTree::OnItemExpanded(HTREEITEM item, bool expanded) {
     if (SelectsChildren() && item->m_selected) SelectChild(item, TreeSelect | TreeAllLevels);
 }
 
+QPoint CCustomTree::GetMenuPoint(HTREEITEM item) const {
+    const QRect row = visualItemRect(item);
+    const QPoint pointer = viewport()->mapFromGlobal(QCursor::pos());
+    return viewport()->mapToGlobal(row.contains(pointer) ? pointer : row.bottomLeft());
+}
+
 HTREEITEM CCustomTree::HitTest(const QPoint& point, unsigned* flags) const {
     const auto item = viewport()->rect().contains(point) ? static_cast<HTREEITEM>(itemAt(point)) : nullptr;
     if (!flags) return item;

@@ -89,6 +89,8 @@ public:
     /// The item (null: the first), the siblings after it, and all below them.
     void ExpandAll(HTREEITEM item, bool expand);
     HTREEITEM HitTest(const QPoint& point, unsigned* flags = nullptr) const;
+    /// Where on the screen a menu for the item opens: at the pointer, or below the item when that is elsewhere.
+    QPoint GetMenuPoint(HTREEITEM item) const;
 
     // Items that stand for nodes
 
