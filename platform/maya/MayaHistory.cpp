@@ -111,7 +111,7 @@ bool IsGeometry(const CMayaConnection& connection) {
 const CMayaConnection* GetGeometryInput(CMayaGraph& graph, const CMayaNode& step, const std::string& output) {
     if (step.type == "mesh") return step.GetInput("i");
     if (step.type == "nurbsSurface" || step.type == "subdiv") return step.GetInput("cr");
-    if (output.starts_with("out[")) return nullptr; // a part of it
+    if (step.type == "polyUnite" || output.starts_with("out[")) return nullptr; // several meshes, or a part of one
     for (const char* plug : {"ip", "ig"})
         if (const CMayaConnection* input = step.GetInput(plug)) return input;
     if (const CMayaConnection* input = GetDeformerInput(step, output)) return input;

@@ -292,7 +292,7 @@ void CPrimitive::MakePlatonic() {
     constexpr int kOctahedron = 2, kIcosahedron = 4;
     const int kind = GetCount("primitive", kIcosahedron, 0), parts = GetCount("subdivisions", 0, 0) + 1;
     const double radius = GetLength("radius", 1);
-    m_isExact = kind == kOctahedron || kind == kIcosahedron;
+    if (kind != kOctahedron && kind != kIcosahedron) return;
     PayFor(parts, 20 * parts);
 
     std::vector<MayaVector> corners;
@@ -462,5 +462,6 @@ std::optional<CMayaPrimitive> MakeMayaPrimitive(const CMayaNode& node, CMayaBudg
     if (maker == std::end(kMakers)) return std::nullopt;
     CPrimitive primitive(node, budget);
     (primitive.*maker->second)();
-    return primitive.Finish();
+    CMayaPrimitive made = primitive.Finish();
+    return made.mesh.GetFaceCount() > 0 ? std::optional(std::move(made)) : std::nullopt;
 }

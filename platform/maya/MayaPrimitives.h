@@ -8,5 +8,5 @@ struct CMayaPrimitive {
 };
 
 /// The mesh that a cube, sphere or the like makes, with points and faces in the order that tweaks and face sets count
-/// on. Nothing for other nodes.
+/// on. Nothing for other nodes and shapes.
 std::optional<CMayaPrimitive> MakeMayaPrimitive(const CMayaNode& node, CMayaBudget& budget);

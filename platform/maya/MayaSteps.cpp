@@ -32,7 +32,8 @@ public:
     Result AddTweaks(const std::string& array);
 
 private:
-    void Pay(uint64_t copies = 1) { m_graph.budget.Spend(copies * m_mesh.GetWeight()); }
+    /// Steps on an empty mesh cost something too: a file may ask for any number of them.
+    void Pay(uint64_t copies = 1) { m_graph.budget.Spend(copies * (10 + m_mesh.GetWeight())); }
     /// The faces or edges, of which the mesh has `count`, that an attribute lists.
     MayaChoice Choose(const char* attribute, std::vector<MayaRange> CMayaAttribute::*kind, size_t count);
     MayaChoice ChooseFaces(const char* attribute = "ics") {

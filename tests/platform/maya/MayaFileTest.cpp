@@ -180,11 +180,13 @@ TEST(MayaFile, MeshesAreUnitedWhereTheyStand) {
 createNode polyCube -n "c"; createNode polyPlane -n "p"; setAttr ".sw" 1; setAttr ".sh" 1; createNode polyUnite -n "u";
 createNode mesh -n "m"; connectAttr "c.out" "part.i"; connectAttr "part.o" "u.ip[10]"; connectAttr "part.wm" "u.im[10]";
 connectAttr "p.out" "u.ip[2]"; connectAttr "u.out" "m.i"; createNode mesh -n "n"; connectAttr "n.o" "v.ip[0]";
-createNode polyUnite -n "v"; connectAttr "v.out" "n.i"; connectAttr "n.o" "v.ip[0]";)",
+createNode polyUnite -n "v"; connectAttr "v.out" "n.i"; connectAttr "n.o" "v.ip[0]"; createNode polyUnite -n "w";
+createNode mesh -n "alone"; connectAttr "part.o" "w.ip[0]"; connectAttr "part.wm" "w.im[0]"; connectAttr "w.out" "alone.i";)",
               "");
     const CMayaMesh mesh = Evaluate(file, "m");
     EXPECT_EQ(mesh.GetFaceCount(), 7u);
     EXPECT_EQ(mesh.points.at(4), (MayaFloat3{4.5, -0.5, 0.5})) << "the plane's inputs come first";
+    EXPECT_EQ(Evaluate(file, "alone").points.at(0), (MayaFloat3{4.5, -0.5, 0.5}));
     EXPECT_FALSE(EvaluateMayaMesh(file.graph, *file.graph.Find("n").GetNode())) << "it is made of itself";
 }
 
