@@ -32,8 +32,10 @@ public:
     Result AddTweaks(const std::string& array);
 
 private:
-    /// Steps on an empty mesh cost something too: a file may ask for any number of them.
-    void Pay(uint64_t copies = 1) { m_graph.budget.Spend(copies * (10 + m_mesh.GetWeight())); }
+    /// For work on what is there. Even on an empty mesh it costs something: a file may ask for any number of steps.
+    void Pay() { m_graph.budget.Spend(10 + m_mesh.GetWeight() / 4); }
+    /// For up to four new faces in place of each.
+    void PayForGrowth() { m_graph.budget.Spend(10 + 5 * m_mesh.GetWeight()); }
     /// The faces or edges, of which the mesh has `count`, that an attribute lists.
     MayaChoice Choose(const char* attribute, std::vector<MayaRange> CMayaAttribute::*kind, size_t count);
     MayaChoice ChooseFaces(const char* attribute = "ics") {
@@ -134,7 +136,7 @@ Result CStep::TweakUVs() {
 Result CStep::Delete() {
     const CMayaAttribute* const listed = m_node.Find("dc");
     const bool hasEdges = listed && !listed->edges.empty(), hasPoints = listed && !listed->points.empty();
-    Pay(2);
+    Pay();
     if (!hasEdges && !hasPoints) return FollowFaces(DeleteFaces(m_mesh, ChooseFaces("dc")));
     if (!listed->faces.empty() || !m_mesh.holeStarts.empty()) return Result::leftOut;
 
@@ -243,7 +245,7 @@ Result CStep::Extrude() {
     if (!m_mesh.holeStarts.empty() || m_node.GetNumber("d", 1) > 1 || m_node.GetNumber("off", 0) != 0 ||
         m_node.GetNumber("tk", 0) != 0 || !isPlain("t", 0) || !isPlain("r", 0) || !isPlain("s", 1))
         return Result::leftOut;
-    Pay(5);
+    PayForGrowth();
     constexpr double kUsual = std::numbers::pi / 6;
     MayaVector shift = m_node.GetVector("lt", {});
     for (double& along : shift) along *= m_node.lengthUnit;
@@ -259,7 +261,7 @@ Result CStep::Divide() {
     const bool isRounding = m_node.type == "polySmoothFace";
     MayaChoice faces = ChooseFaces();
     for (int times = ToInt(m_node.GetNumber("dv", 1)); times > 0; times--) {
-        Pay(5);
+        PayForGrowth();
         const std::vector<int> origins = DivideFaces(m_mesh, faces, isRounding);
         MayaChoice divided(origins.size());
         for (size_t face = 0; face < origins.size(); face++) divided[face] = faces[size_t(origins[face])];
@@ -272,7 +274,7 @@ Result CStep::Divide() {
 /// A subdivision surface is shown by the polygons of its first level.
 Result CStep::Round() {
     if (!m_mesh.holeStarts.empty()) return Result::leftOut;
-    Pay(5);
+    PayForGrowth();
     return FollowFaces(DivideFaces(m_mesh, MayaChoice(m_mesh.GetFaceCount(), true), true));
 }
 
