@@ -8,7 +8,7 @@ namespace {
 
 MayaFloat3 FromColor(const CRGBColor& color) { return {color.r / 255.f, color.g / 255.f, color.b / 255.f}; }
 
-void AppendRanges(const std::vector<int>& faces, std::vector<MayaFaceRange>& ranges) {
+void AppendRanges(const std::vector<int>& faces, std::vector<MayaRange>& ranges) {
     for (const int face : faces) {
         if (ranges.empty() || ranges.back().second + 1LL != face) ranges.emplace_back(face, face);
         ranges.back().second = face;
@@ -155,13 +155,13 @@ void CMayaConverter::AssignFacesToSet(CMayaNode& set, CMayaNode& mesh, size_t in
 
 void CMayaConverter::AssignFacesToSet(CMayaNode& set, CMayaNode& mesh, CFaceGroups& groups,
                                       const std::vector<int>& faces) {
-    std::vector<MayaFaceRange> ranges;
+    std::vector<MayaRange> ranges;
     AppendRanges(faces, ranges);
 
     // A group of faces that the set has already takes them too; one of just these faces changes its set.
     if (const auto own = groups.bySet.find(&set); own != groups.bySet.end()) {
         const std::string plug = own->second + ".gcl";
-        const std::vector<MayaFaceRange>& listed = mesh.Find(plug)->faces;
+        const std::vector<MayaRange>& listed = mesh.Find(plug)->faces;
         ranges.insert(ranges.begin(), listed.begin(), listed.end());
         return mesh.SetFaces(plug, ranges);
     }

@@ -112,7 +112,7 @@ private:
         std::string array;
         size_t end = 0;
         std::map<const CMayaNode*, std::string> bySet;
-        std::map<std::vector<MayaFaceRange>, std::string> byFaces;
+        std::map<std::vector<MayaRange>, std::string> byFaces;
     };
 
     bool IsSet(unsigned options) const { return m_options & options; }

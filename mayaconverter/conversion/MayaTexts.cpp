@@ -24,8 +24,8 @@ constexpr TextEntry kTexts[] = {
     {kFirstLoss, L"Cut short, so that parts may be missing: %s.",
      L"Fichier tronqué, des parties peuvent manquer : %s."},
     {17121, L"References that cannot be read are left out: %s.", L"Les références illisibles sont omises : %s."},
-    {17122, L"The edits of these references are ignored: %s.",
-     L"Les modifications de ces références sont ignorées : %s."},
+    {17122, L"Some edits of these references are ignored: %s.",
+     L"Certaines modifications de ces références sont ignorées : %s."},
     {17123,
      L"Meshes whose history only Maya can compute are left out (delete history or convert to polygons in Maya): %s.",
      L"Les maillages dont seul Maya peut calculer l'historique sont omis (supprimez l'historique ou convertissez en "
@@ -33,8 +33,9 @@ constexpr TextEntry kTexts[] = {
     {17124, L"Surfaces that are no polygons are left out (delete history or convert to polygons in Maya): %s.",
      L"Les surfaces non polygonales sont omises (supprimez l'historique ou convertissez en polygones dans Maya) : %s."},
     {17125, L"Curves are left out: %s.", L"Les courbes sont omises : %s."},
-    {17126, L"Skins and blend shapes are not applied; these meshes are read undeformed: %s.",
-     L"Les peaux et les morphings ne sont pas appliqués ; ces maillages sont lus sans déformation : %s."},
+    {17126, L"Skins, blend shapes and other deformers are not applied; these meshes are read undeformed: %s.",
+     L"Les peaux, les morphings et les autres déformeurs ne sont pas appliqués ; ces maillages sont lus sans "
+     L"déformation : %s."},
     {17127, L"Damaged meshes are left out: %s.", L"Les maillages endommagés sont omis : %s."},
     {17128, L"Hidden meshes are left out: %s.", L"Les maillages masqués sont omis : %s."},
     {17129, L"Shaders that are not based on Lambert give no material: %s.",
@@ -44,6 +45,12 @@ constexpr TextEntry kTexts[] = {
     {17131, L"Animation and constraints are not applied; these nodes stand where their stored values put them: %s.",
      L"L'animation et les contraintes ne sont pas appliquées ; ces nœuds sont placés selon leurs valeurs stockées : "
      L"%s."},
+    {17132,
+     L"These steps of the construction history are not known in full, and the meshes may differ from Maya's: %s.",
+     L"Ces étapes de l'historique de construction ne sont pas entièrement connues, et les maillages peuvent différer "
+     L"de "
+     L"ceux de Maya : %s."},
+    {17133, L"Trimmed surfaces are read whole: %s.", L"Les surfaces découpées sont lues entières : %s."},
 };
 const CTextTable kTable(kTexts);
 

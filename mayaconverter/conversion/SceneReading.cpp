@@ -9,11 +9,15 @@ bool IsDriven(const CMayaNode& node) {
     return !node.inputs.empty() && std::ranges::any_of(kPlugs, [&](const char* plug) { return node.GetInput(plug); });
 }
 
+/// Meshes, and surfaces that are turned into some.
+bool HasPolygons(const CMayaNode& node) {
+    return node.type == "mesh" || node.type == "nurbsSurface" || node.type == "subdiv";
+}
+
 /// Shapes of unknown types are told by their being shaded.
 bool IsSurface(const CMayaNode& node) {
     const auto isShading = [](const auto& output) { return output.second->target->type == "shadingEngine"; };
-    return node.type == "nurbsSurface" || node.type == "subdiv" ||
-           std::ranges::any_of(WithPrefix(node.outputs, "iog[0]") | std::views::take(8), isShading);
+    return std::ranges::any_of(WithPrefix(node.outputs, "iog[0]") | std::views::take(8), isShading);
 }
 
 }
@@ -56,7 +60,7 @@ void CMayaConverter::ReadDag() {
         return true;
     });
     for (const CMayaNode& node : m_graph.GetNodes())
-        if (node.type == "mesh" && node.GetNumber("io", 0) == 0 && !met.contains(&node))
+        if (HasPolygons(node) && node.GetNumber("io", 0) == 0 && !met.contains(&node))
             m_graph.NoteLoss(MayaLoss::hidden, node.name);
     BuildScene(paths);
 }
@@ -79,7 +83,7 @@ void CMayaConverter::BuildScene(const std::vector<CMayaPath>& paths) {
         SetDagPath(path);
         const CMayaNode& node = *path.GetNode();
         C3DSceneNode* made = nullptr;
-        if (node.type == "mesh")
+        if (HasPolygons(node))
             made = ReadMeshNode(path);
         else if (node.IsTransform())
             made = ReadTransform(path);

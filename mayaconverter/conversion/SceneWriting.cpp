@@ -67,7 +67,7 @@ void CMayaConverter::UpdateScene(C3DScene& scene) {
         if (!scene.GetNextNode(object, position)->GetCustomData().GetString(kMayaDagPath, name)) continue;
         SetDagPath(m_graph.Find(ToUtf8(name)));
         CMayaNode* const mesh = m_path.GetNode();
-        if (mesh && mesh->type == "mesh" && !UpdateMesh(*object, *mesh))
+        if (mesh && !(mesh->type == "mesh" && UpdateMesh(*object, *mesh)))
             m_log.AddLogInfo(IoLogInfo::warning, FormatString(kCannotUpdateText, name));
     }
     m_path = {};

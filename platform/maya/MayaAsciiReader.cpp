@@ -1,5 +1,6 @@
 #include "platform/core/Words.h"
 #include "platform/maya/MayaFile.h"
+#include "platform/maya/MayaSurfaces.h"
 #include "platform/maya/MayaTokens.h"
 
 #include <numbers>
@@ -40,17 +41,22 @@ double GetUnit(std::string_view name, double unknown) {
     return unknown;
 }
 
-/// "f[3]", "f[3:7]" or "f[*]"; other components are of no use here.
-void AddFaces(std::string_view text, std::vector<MayaFaceRange>& faces) {
-    if (!text.starts_with("f[")) return;
-    const char* const end = text.data() + text.size();
-    MayaFaceRange range{0, INT32_MAX};
-    const char* const behind = ParseNumber(text.data() + 2, end, range.first);
+/// "f[3]", "e[3:7]" or "vtx[*]"; other components are of no use here.
+void AddComponents(std::string_view text, CMayaAttribute& attribute) {
+    const std::string_view kind = text.substr(0, text.find('['));
+    std::vector<MayaRange>* const ranges = kind == "f"     ? &attribute.faces
+                                           : kind == "e"   ? &attribute.edges
+                                           : kind == "vtx" ? &attribute.points
+                                                           : nullptr;
+    if (!ranges || kind.size() == text.size()) return;
+    const char *const first = text.data() + kind.size() + 1, *const end = text.data() + text.size();
+    MayaRange range{0, INT32_MAX};
+    const char* const behind = ParseNumber(first, end, range.first);
     if (behind != end && *behind == ':')
         ParseNumber(behind + 1, end, range.second);
-    else if (behind != text.data() + 2)
+    else if (behind != first)
         range.second = range.first;
-    faces.push_back(range);
+    ranges->push_back(range);
 }
 
 class CAsciiReader {
@@ -61,7 +67,10 @@ public:
 private:
     Arguments ReadArguments(Names flagsWithValue);
     void ReadCommand(const std::string& command);
-    void SetAttribute();
+    /// The plug may also be the first word that is still to come.
+    void SetAttribute(std::string plug = {});
+    void ReadReferenceEdits();
+    bool ReadReferenceEdit();
     void ReadValues(CMayaAttribute& attribute);
     void ReadFaces(CMayaMesh& mesh);
     void ReadIds(std::vector<int>& ids, size_t first, size_t count);
@@ -130,8 +139,8 @@ void CAsciiReader::ReadCommand(const std::string& command) {
     }
 }
 
-void CAsciiReader::SetAttribute() {
-    std::string plug, type;
+void CAsciiReader::SetAttribute(std::string plug) {
+    std::string type;
     bool hasValue = false;
     while (!hasValue && m_in.Next()) {
         if (!m_in.IsFlag()) {
@@ -160,21 +169,69 @@ void CAsciiReader::SetAttribute() {
         return ReadFaces(*node->mesh);
     }
     attribute.type = type;
+    if (type == "dataReferenceEdits") return ReadReferenceEdits();
     ReadValues(attribute);
-    const auto isCount = [](double number) { return number != 0; };
-    if (type == "dataReferenceEdits" && std::ranges::any_of(attribute.runs.back().numbers, isCount))
-        m_loader.GetGraph().NoteLoss(MayaLoss::referenceEdits, node->name);
+
+    // A node that comes from a reference has the units of its own file.
+    const std::string_view name = m_statement.attribute;
+    const std::string_view vector = name.substr(0, std::min(name.find_last_not_of("xyz") + 1, name.size()));
+    const double factor = IsOneOf(vector, {"t", "rp", "rpt", "sp", "spt"}) ? m_loader.lengthUnit / node->lengthUnit
+                          : IsOneOf(vector, {"r", "ra", "jo"})             ? m_loader.angleUnit / node->angleUnit
+                                                                           : 1;
+    if (factor != 1)
+        for (double& number : attribute.runs.back().numbers) number *= factor;
+}
+
+/// What the scene changed in files that it refers to: the name of the reference, then for it and for each of those
+/// nested in it a name, a count and so many edits.
+void CAsciiReader::ReadReferenceEdits() {
+    const std::string reference(m_in.Get());
+    while (m_in.Next() && m_in.IsString()) {
+        int count = 0;
+        if (!ReadInt(count)) break;
+        for (; count > 0; count--)
+            if (!ReadReferenceEdit()) return m_loader.GetGraph().NoteLoss(MayaLoss::referenceEdits, reference);
+    }
+}
+
+/// False when the edit is of an unknown kind: what follows cannot be told apart then.
+bool CAsciiReader::ReadReferenceEdit() {
+    enum Kind { kParent, kAddAttribute, kSetAttribute, kDisconnect, kConnect = 5 };
+    enum Link { kBothInReference = 0, kDrives = 3, kIsDriven = 4 };
+    int kind = -1, link = -1;
+    if (!ReadInt(kind) || (kind == kConnect && !ReadInt(link))) return false;
+    const bool isKnown =
+        (kind >= kParent && kind <= kDisconnect) || link == kBothInReference || link == kDrives || link == kIsDriven;
+    const size_t size = link == kBothInReference ? 6 : kind == kAddAttribute || kind == kConnect ? 4 : 3;
+    std::vector<std::string> words;
+    while (isKnown && words.size() < size && m_in.Next()) words.emplace_back(m_in.Get());
+    if (!isKnown || words.size() < size) return false;
+
+    switch (kind) {
+    case kParent: m_loader.AddParent(words[0], words[1], true); break;
+    case kSetAttribute: {
+        const std::string statement = "setAttr " + words[2] + ';';
+        CAsciiReader value(statement, m_loader);
+        if (value.m_in.NextStatement()) value.SetAttribute(words[0] + '.' + words[1]);
+        break;
+    }
+    case kDisconnect: m_loader.Disconnect(words[0], words[1]); break;
+    case kConnect:
+        m_loader.SetPlaceHolder(words[link == kBothInReference ? 3 : 2], words[1]);
+        if (link == kBothInReference) m_loader.SetPlaceHolder(words[4], words[2]);
+    }
+    return true;
 }
 
 void CAsciiReader::ReadValues(CMayaAttribute& attribute) {
     std::vector<double>& numbers = attribute.runs.back().numbers;
-    attribute.faces.clear();
+    for (auto* const ranges : {&attribute.faces, &attribute.edges, &attribute.points}) ranges->clear();
     do {
         const std::string_view word = m_in.Get();
         double number = 0;
         if (m_in.IsString() && attribute.type == "componentList") {
-            AddFaces(word, attribute.faces);
-        } else if (m_in.IsString()) {
+            AddComponents(word, attribute);
+        } else if (m_in.IsString() || (attribute.type == "nurbsSurface" && word.ends_with(kMayaTrimmed))) {
             attribute.text = word;
         } else {
             if (!ParseLeadingNumber(word, number)) number = IsOneOf(word, {"yes", "on", "true"});

@@ -4,7 +4,7 @@
 
 namespace {
 
-std::string GetNodeType(std::string_view tag) {
+std::string GetNodeType(std::string_view tag, std::string_view name) {
     static const std::unordered_map<std::string_view, std::string_view> kTypes = {{"XFRM", "transform"},
                                                                                   {"JOIN", "joint"},
                                                                                   {"DMSH", "mesh"},
@@ -27,10 +27,19 @@ std::string GetNodeType(std::string_view tag) {
                                                                                   {"PSPH", "polySphere"},
                                                                                   {"PCON", "polyCone"},
                                                                                   {"PCYL", "polyCylinder"},
+                                                                                  {"PTOR", "polyTorus"},
+                                                                                  {"PPIP", "polyPipe"},
+                                                                                  {"DECT", "deleteComponent"},
+                                                                                  {"PSOE", "polySoftEdge"},
+                                                                                  {"PCPV", "polyColorPerVertex"},
+                                                                                  {"PSMF", "polySmoothFace"},
+                                                                                  {"PEXF", "polyExtrudeFace"},
                                                                                   {"NSRF", "nurbsSurface"},
                                                                                   {"NCRV", "nurbsCurve"}};
-    const auto found = kTypes.find(tag);
-    return std::string(found == kTypes.end() ? tag : found->second);
+    if (const auto found = kTypes.find(tag); found != kTypes.end()) return std::string(found->second);
+    // Steps of a history are named after their type, with a number, unless the user has changed that.
+    const bool isStep = name.starts_with("poly") || name.starts_with("makeNurb");
+    return std::string(isStep ? name.substr(0, name.find_last_not_of("0123456789") + 1) : tag);
 }
 
 /// A count of words, and the words.
@@ -78,13 +87,16 @@ std::unique_ptr<CMayaMesh> ReadMesh(CByteReader& in) {
     return mesh;
 }
 
-void ReadFaceLists(CByteReader& in, std::vector<MayaFaceRange>& faces) {
-    for (uint32_t lists = in.U32(); lists > 0 && in.U32() == "CMDF"_4cc; lists--) {
-        const uint32_t count = in.U32();
+void ReadComponents(CByteReader& in, CMayaAttribute& attribute) {
+    for (uint32_t lists = in.U32(); lists > 0 && !in.Failed(); lists--) {
+        const uint32_t kind = in.U32(), count = in.U32();
         if (!in.CheckCount(count, 8)) return;
         for (uint32_t i = 0; i < count; i++) {
             const int first = in.I32(), last = in.I32();
-            faces.push_back(first < 0 ? MayaFaceRange{0, INT32_MAX} : MayaFaceRange{first, last});
+            const MayaRange range = first < 0 ? MayaRange{0, INT32_MAX} : MayaRange{first, last};
+            if (kind == "CMDF"_4cc) attribute.faces.push_back(range);
+            if (kind == "CMDE"_4cc) attribute.edges.push_back(range);
+            if (kind == "CMDV"_4cc) attribute.points.push_back(range);
         }
     }
 }
@@ -134,7 +146,7 @@ void CBinaryReader::ReadChunk(uint32_t tag, CByteReader& in, std::string_view gr
         constexpr uint8_t kNoParent = 0x80;
         const uint8_t flags = in.U8();
         const std::string_view name = in.ZeroEnded(), parent = flags & kNoParent ? "" : in.ZeroEnded();
-        m_current = &m_loader.CreateNode(GetNodeType(groupType), name, parent);
+        m_current = &m_loader.CreateNode(GetNodeType(groupType, name), name, parent);
         break;
     }
     case "SLCT"_4cc: m_current = m_loader.Find(in.Text(in.Size())).GetNode(); break;
@@ -178,7 +190,7 @@ void CBinaryReader::ReadValue(uint32_t tag, CByteReader& in) {
         attribute.text = in.ZeroEnded();
         break;
     }
-    case "CMP#"_4cc: ReadFaceLists(in, store().faces); break;
+    case "CMP#"_4cc: ReadComponents(in, store()); break;
     case "MESH"_4cc:
         store();
         m_current->mesh = ReadMesh(in);

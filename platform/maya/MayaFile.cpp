@@ -17,20 +17,21 @@ std::string ReadWhole(const CString& path) {
 
 bool IsBinary(std::string_view bytes) { return bytes.starts_with("FOR4") || bytes.starts_with("FOR8"); }
 
-/// Maya writes short names; other programs' scripts may use these long ones.
-std::string_view GetShortName(std::string_view name) {
+/// Maya writes short names but for edits of references; other programs' scripts may use these long ones, too.
+std::string GetShortName(std::string_view name) {
     static const std::unordered_map<std::string_view, std::string_view> kNames = {{"translate", "t"},
-                                                                                  {"translateX", "tx"},
-                                                                                  {"translateY", "ty"},
-                                                                                  {"translateZ", "tz"},
                                                                                   {"rotate", "r"},
-                                                                                  {"rotateX", "rx"},
-                                                                                  {"rotateY", "ry"},
-                                                                                  {"rotateZ", "rz"},
                                                                                   {"scale", "s"},
-                                                                                  {"scaleX", "sx"},
-                                                                                  {"scaleY", "sy"},
-                                                                                  {"scaleZ", "sz"},
+                                                                                  {"shear", "sh"},
+                                                                                  {"rotatePivot", "rp"},
+                                                                                  {"rotatePivotTranslate", "rpt"},
+                                                                                  {"scalePivot", "sp"},
+                                                                                  {"scalePivotTranslate", "spt"},
+                                                                                  {"rotateAxis", "ra"},
+                                                                                  {"rotateOrder", "ro"},
+                                                                                  {"jointOrient", "jo"},
+                                                                                  {"inheritsTransform", "it"},
+                                                                                  {"offsetParentMatrix", "opm"},
                                                                                   {"visibility", "v"},
                                                                                   {"vrts", "vt"},
                                                                                   {"edge", "ed"},
@@ -41,10 +42,13 @@ std::string_view GetShortName(std::string_view name) {
                                                                                   {"uvSetName", "uvsn"},
                                                                                   {"uvSetPoints", "uvsp"},
                                                                                   {"inMesh", "i"},
+                                                                                  {"outMesh", "o"},
                                                                                   {"instObjGroups", "iog"},
                                                                                   {"objectGroups", "og"},
+                                                                                  {"objectGroupId", "gid"},
                                                                                   {"dagSetMembers", "dsm"},
                                                                                   {"surfaceShader", "ss"},
+                                                                                  {"outColor", "oc"},
                                                                                   {"color", "c"},
                                                                                   {"ambientColor", "ambc"},
                                                                                   {"specularColor", "sc"},
@@ -53,9 +57,26 @@ std::string_view GetShortName(std::string_view name) {
                                                                                   {"fileTextureName", "ftn"},
                                                                                   {"uvCoord", "uv"},
                                                                                   {"intermediateObject", "io"},
-                                                                                  {"objectGrpCompList", "gcl"}};
-    const auto found = kNames.find(name);
-    return found == kNames.end() ? name : found->second;
+                                                                                  {"objectGrpCompList", "gcl"},
+                                                                                  {"placeHolderList", "phl"}};
+    if (const auto found = kNames.find(name); found != kNames.end()) return std::string(found->second);
+    if (name.ends_with('X') || name.ends_with('Y') || name.ends_with('Z'))
+        if (const auto whole = kNames.find(name.substr(0, name.size() - 1)); whole != kNames.end())
+            return std::string(whole->second) + char(name.back() - 'X' + 'x');
+    return std::string(name);
+}
+
+/// Where a scene finds the file that it refers to: at the stored path, beside itself, or in the project that it belongs
+/// to, whose folder the stored path marks by a double slash.
+fs::path FindReference(const fs::path& folder, const std::string& stored) {
+    std::error_code ignored;
+    std::vector<fs::path> places{folder / stored, folder / fs::path(stored).filename()};
+    if (const size_t mark = stored.rfind("//"); mark != stored.npos)
+        for (fs::path above = folder; above.has_relative_path(); above = above.parent_path())
+            places.push_back(above / stored.substr(mark + 2));
+    for (const fs::path& place : places)
+        if (fs::is_regular_file(place, ignored)) return place;
+    return places[1];
 }
 
 }
@@ -121,6 +142,8 @@ std::string CMayaLoader::GetPlug(const CMayaPath& path, std::string_view written
 }
 
 CMayaConnection* CMayaLoader::Connect(std::string_view source, std::string_view target, bool append) {
+    for (std::string_view* const plug : {&source, &target})
+        if (const auto edited = m_placeHolders.find(*plug); edited != m_placeHolders.end()) *plug = edited->second;
     const size_t sourceDot = source.find('.'), targetDot = target.find('.');
     if (sourceDot == source.npos || targetDot == target.npos) return nullptr;
     const CMayaPath from = Find(source.substr(0, sourceDot)), to = Find(target.substr(0, targetDot));
@@ -132,6 +155,30 @@ CMayaConnection* CMayaLoader::Connect(std::string_view source, std::string_view 
     return &connection;
 }
 
+void CMayaLoader::Disconnect(std::string_view source, std::string_view target) {
+    const size_t sourceDot = source.find('.'), targetDot = target.find('.');
+    if (sourceDot == source.npos || targetDot == target.npos) return;
+    const CMayaPath from = Find(source.substr(0, sourceDot)), to = Find(target.substr(0, targetDot));
+    if (!from.GetNode() || !to.GetNode()) return;
+    const std::string in = GetPlug(to, target.substr(targetDot + 1));
+    const auto [first, last] = from.GetNode()->outputs.equal_range(GetPlug(from, source.substr(sourceDot + 1)));
+    for (auto output = first; output != last; ++output) {
+        GetGraph().budget.Spend(1);
+        CMayaConnection& connection = *output->second;
+        if (connection.target != to.GetNode()) continue;
+        // An element of an array is not named: it was the next free one.
+        if (connection.targetPlug == in || connection.targetPlug.starts_with(in + '['))
+            return GetGraph().Disconnect(connection);
+    }
+}
+
+void CMayaLoader::SetPlaceHolder(std::string_view name, std::string plug) {
+    const size_t dot = name.find('.');
+    if (dot == name.npos) return;
+    GetGraph().budget.Spend(name.size() + plug.size());
+    m_placeHolders[std::string(name.substr(0, dot + 1)) + GetPlug({}, name.substr(dot + 1))] = std::move(plug);
+}
+
 void CMayaLoader::LoadReference(std::string storedPath, const std::string& prefix) {
     constexpr int kDeepest = 64;
     constexpr uint64_t kSearchWeight = 1000;
@@ -141,10 +188,7 @@ void CMayaLoader::LoadReference(std::string storedPath, const std::string& prefi
     storedPath = ToUtf8(FromNarrowText(storedPath));
 
     std::error_code error;
-    const fs::path folder = fs::path(m_path).parent_path();
-    fs::path path = folder / storedPath;
-    if (!fs::is_regular_file(path, error)) path = folder / path.filename();
-    path = fs::canonical(path, error);
+    const fs::path path = fs::canonical(FindReference(fs::path(m_path).parent_path(), storedPath), error);
     bool canRead = !error && fs::is_regular_file(path, error);
     int depth = 0;
     for (const CMayaLoader* loader = this; loader; loader = loader->m_referrer)

@@ -48,6 +48,9 @@ public:
     void AddParent(std::string_view child, std::string_view parent, bool move);
     /// "node.plug" on both sides; null when one of the nodes is unknown.
     CMayaConnection* Connect(std::string_view source, std::string_view target, bool append);
+    void Disconnect(std::string_view source, std::string_view target);
+    /// Connections to "node.phl[3]" are meant for this plug of a file that is referred to.
+    void SetPlaceHolder(std::string_view name, std::string plug);
     /// A plug as the graph names it, on the instance that the path leads to.
     std::string GetPlug(const CMayaPath& path, std::string_view written);
     void LoadReference(std::string storedPath, const std::string& prefix);
@@ -61,6 +64,7 @@ private:
     CMayaFile& m_file;
     std::string m_path, m_prefix;
     const CMayaLoader* m_referrer;
+    CMayaNode::ByName<std::string> m_placeHolders;
 };
 
 void ReadMayaAscii(std::string_view text, CMayaLoader& loader);

@@ -39,6 +39,8 @@ enum class MayaLoss {
     shader,
     colors,
     animation,
+    step,
+    trim,
 };
 
 /// A scene: nodes, some of which form the DAG, and the connections between their attributes. It only stores; nothing in
@@ -100,7 +102,7 @@ private:
     std::deque<CMayaConnection> m_connections;
     std::unordered_map<std::string, std::vector<CMayaNode*>> m_byName;
     std::map<std::pair<const CMayaNode*, std::string>, CMayaNode*> m_byParent;
-    std::unordered_map<std::string, int> m_lastNumbers;            // given to make a name unique
-    std::unordered_map<const CMayaNode*, size_t> m_instanceCounts; // until the DAG changes
+    std::unordered_map<std::string, int> m_lastNumbers;                                 // given to make a name unique
+    std::unordered_map<const CMayaNode*, size_t> m_instanceCounts;                      // until the DAG changes
     std::map<std::pair<const CMayaNode*, const CMayaNode*>, size_t> m_earlierInstances; // of a node, by other parents
 };

@@ -1,7 +1,10 @@
 #include "platform/maya/MayaHistory.h"
 
 #include "platform/core/Numbers.h"
+#include "platform/maya/MayaMeshSteps.h"
 #include "platform/maya/MayaPrimitives.h"
+#include "platform/maya/MayaSteps.h"
+#include "platform/maya/MayaSurfaces.h"
 
 #include <unordered_set>
 
@@ -82,63 +85,158 @@ std::optional<CMayaMesh> GetStoredMesh(CMayaGraph& graph, const CMayaNode& node)
     return mesh.Complete(budget) ? std::optional(std::move(mesh)) : std::nullopt;
 }
 
-void AddTweaks(const CMayaNode& node, const std::string& array, CMayaMesh& mesh, CMayaBudget& budget) {
-    const auto add = [&](size_t point, int axis, double by) {
-        budget.Spend(1);
-        if (point < mesh.points.size()) mesh.points[point][axis] += float(by * node.lengthUnit);
-    };
-    node.ForEachElement(array, 3, [&](size_t point, const double* by) {
-        for (int axis = 0; axis < 3; axis++) add(point, axis, by[axis]);
-    });
-    for (const auto& [plug, value] : WithPrefix(node.attributes, array + '[')) // "pt[4].px"
-        if (plug.back() >= 'x' && plug.back() <= 'z')
-            add(GetFirstIndex(plug), plug.back() - 'x', node.GetNumber(plug, 0));
+/// Where a node that moves points by weights, cages and the like takes what it gives to the plug `output`.
+const CMayaConnection* GetDeformerInput(const CMayaNode& step, const std::string& output) {
+    return step.GetInput(MayaElement("ip", GetFirstIndex(output)) + ".ig");
 }
 
-bool IsDeformer(const CMayaNode& node) {
-    return node.type == "skinCluster" || node.type == "blendShape" || node.type == "tweak";
+/// Whether a deformer leaves the mesh as it is, but for tweaks of its own.
+bool IsAtRest(const CMayaNode& deformer) {
+    if (deformer.type == "tweak") return true;
+    if (deformer.type != "blendShape" || !WithPrefix(deformer.inputs, "w[").empty()) return false;
+    bool isAtRest = true;
+    deformer.ForEachElement("w", 1, [&](size_t, const double* weight) { isAtRest = isAtRest && *weight == 0; });
+    return isAtRest;
 }
 
-/// Where a step takes the geometry from that it gives to the plug `output`; null for steps that are not known.
-const CMayaConnection* GetGeometryInput(const CMayaNode& step, const std::string& output) {
+bool IsGeometry(const CMayaConnection& connection) {
+    const std::string_view plug = std::string_view(connection.sourcePlug).substr(0, connection.sourcePlug.find('['));
+    const std::string& type = connection.source->type;
+    if (plug == "out" || plug == "og" || plug == "os") return true;
+    return type == "mesh" ? plug == "o" || plug == "w" : type == "nurbsSurface" && (plug == "l" || plug == "ws");
+}
+
+/// Where a step takes the one mesh or surface from that it gives to the plug `output`; null when it has none or
+/// several.
+const CMayaConnection* GetGeometryInput(CMayaGraph& graph, const CMayaNode& step, const std::string& output) {
     if (step.type == "mesh") return step.GetInput("i");
-    if (step.type == "polyTweak") return step.GetInput("ip");
-    if (step.type == "groupParts") return step.GetInput("ig");
-    if (step.type == "transformGeometry" && (!step.Find("txf") || step.GetMatrix("txf"))) return step.GetInput("ig");
-    return IsDeformer(step) ? step.GetInput(MayaElement("ip", GetFirstIndex(output)) + ".ig") : nullptr;
+    if (step.type == "nurbsSurface" || step.type == "subdiv") return step.GetInput("cr");
+    if (step.type == "polyUnite" || output.starts_with("out[")) return nullptr; // several meshes, or a part of one
+    for (const char* plug : {"ip", "ig"})
+        if (const CMayaConnection* input = step.GetInput(plug)) return input;
+    if (const CMayaConnection* input = GetDeformerInput(step, output)) return input;
+    const CMayaConnection* only = nullptr;
+    for (const auto& [plug, input] : step.inputs) {
+        graph.budget.Spend(1);
+        if (!IsGeometry(*input)) continue;
+        if (only) return nullptr;
+        only = input;
+    }
+    return only;
+}
+
+class CHistory {
+public:
+    CHistory(CMayaGraph& graph, const CMayaNode& mesh) : m_graph(graph), m_mesh(mesh) {}
+
+    std::optional<CMayaShape> Evaluate();
+
+private:
+    /// What `last` gives to its plug `output`.
+    std::optional<CMayaShape> Follow(const CMayaNode& last, const std::string& output);
+    std::optional<CMayaShape> Begin(const CMayaNode& origin);
+    std::optional<CMayaShape> Unite(const CMayaNode& node);
+    std::nullopt_t Fail(MayaLoss loss) {
+        m_loss = loss;
+        return std::nullopt;
+    }
+
+    CMayaGraph& m_graph;
+    const CMayaNode& m_mesh;
+    MayaLoss m_loss{};
+    std::unordered_set<const CMayaNode*> m_open; // steps that are being followed
+    std::set<std::string> m_leftOut;
+    bool m_isDeformed = false;
+    int m_depth = 0;
+};
+
+std::optional<CMayaShape> CHistory::Evaluate() {
+    std::optional<CMayaShape> shape = Follow(m_mesh, {});
+    if (!shape) {
+        const bool isSurface = m_mesh.type != "mesh" && m_loss == MayaLoss::history;
+        m_graph.NoteLoss(isSurface ? MayaLoss::surface : m_loss, m_mesh.name);
+        return std::nullopt;
+    }
+    if (m_isDeformed) m_graph.NoteLoss(MayaLoss::deformation, m_mesh.name);
+    for (const std::string& step : m_leftOut) m_graph.NoteLoss(MayaLoss::step, m_mesh.name + " (" + step + ')');
+    return shape;
+}
+
+std::optional<CMayaShape> CHistory::Follow(const CMayaNode& last, const std::string& output) {
+    constexpr int kDeepest = 100;
+    if (m_depth == kDeepest) return Fail(MayaLoss::history);
+    std::vector<std::pair<const CMayaNode*, std::string>> steps{{&last, output}}; // against the flow
+    while (true) {
+        const auto& [step, plug] = steps.back();
+        m_graph.budget.Spend(10);
+        if (!m_open.insert(step).second) return Fail(MayaLoss::damagedMesh);
+        const CMayaConnection* const input = GetGeometryInput(m_graph, *step, plug);
+        if (!input) break;
+        steps.emplace_back(input->source, input->sourcePlug);
+    }
+    m_depth++;
+    std::optional<CMayaShape> shape = Begin(*steps.back().first);
+    m_depth--;
+    for (const auto& [step, plug] : steps) m_open.erase(step);
+    if (!shape) return std::nullopt;
+
+    if (steps.back().first->type != "mesh") steps.pop_back();
+    for (const auto& [step, plug] : steps | std::views::reverse) {
+        const bool isDeformer = GetDeformerInput(*step, plug);
+        m_isDeformed = m_isDeformed || (isDeformer && !IsAtRest(*step));
+        switch (ApplyMayaStep(m_graph, *step, plug, *shape)) {
+        case MayaStepResult::done: break;
+        case MayaStepResult::leftOut:
+            if (!isDeformer) m_leftOut.insert(step->name);
+            break;
+        case MayaStepResult::misfit:
+            if (!m_leftOut.empty()) return Fail(MayaLoss::history); // a step that was left out has made those points
+        }
+    }
+    return shape;
+}
+
+std::optional<CMayaShape> CHistory::Begin(const CMayaNode& origin) {
+    if (origin.type == "mesh" || origin.hasNewMesh) {
+        std::optional<CMayaMesh> mesh = GetStoredMesh(m_graph, origin);
+        if (!mesh) return Fail(MayaLoss::damagedMesh);
+        return CMayaShape{std::move(*mesh), {}};
+    }
+    if (origin.type == "polyUnite") return Unite(origin);
+    if (origin.type == "nurbsSurface" && origin.Find("cc")) {
+        std::optional<CMayaMesh> surface = MakeMayaSurface(m_graph, origin);
+        if (!surface) return Fail(MayaLoss::damagedMesh);
+        return CMayaShape{std::move(*surface), {}};
+    }
+    std::optional<CMayaPrimitive> primitive = MakeMayaPrimitive(origin, m_graph.budget);
+    if (!primitive) return Fail(MayaLoss::history);
+    if (!primitive->isExact) m_leftOut.insert(origin.name);
+    return CMayaShape{std::move(primitive->mesh), {}};
+}
+
+std::optional<CMayaShape> CHistory::Unite(const CMayaNode& node) {
+    std::map<size_t, const CMayaConnection*> inputs;
+    for (const auto& [plug, input] : WithPrefix(node.inputs, "ip[")) inputs[GetFirstIndex(plug)] = input;
+    if (inputs.empty()) return Fail(MayaLoss::history);
+    CMayaShape whole;
+    for (const auto& [index, input] : inputs) {
+        std::optional<CMayaShape> part = Follow(*input->source, input->sourcePlug);
+        if (!part) return std::nullopt;
+        m_graph.budget.Spend(part->mesh.GetWeight());
+        if (const auto matrix = GetMayaMatrix(m_graph, node, MayaElement("im", index)))
+            part->mesh.Transform(*matrix);
+        else
+            m_leftOut.insert(node.name);
+        const int faces = int(whole.mesh.GetFaceCount());
+        for (const auto& [id, members] : part->groups)
+            for (const int face : members) whole.groups[id].push_back(faces + face);
+        AppendMesh(whole.mesh, std::move(part->mesh));
+    }
+    return whole;
 }
 
 }
 
 std::optional<CMayaShape> EvaluateMayaMesh(CMayaGraph& graph, const CMayaNode& node) {
-    const auto lose = [&](MayaLoss kind) { return graph.NoteLoss(kind, node.name), std::nullopt; };
-    std::vector<const CMayaNode*> steps{&node}; // against the flow
-    std::unordered_set<const CMayaNode*> seen{&node};
-    for (const CMayaConnection* input = node.GetInput("i"); input;
-         input = GetGeometryInput(*input->source, input->sourcePlug)) {
-        graph.budget.Spend(10);
-        if (!seen.insert(input->source).second) return lose(MayaLoss::damagedMesh);
-        steps.push_back(input->source);
-    }
-
-    const CMayaNode& origin = *steps.back();
-    const bool isStored = origin.type == "mesh" || origin.hasNewMesh;
-    std::optional<CMayaMesh> mesh = isStored ? GetStoredMesh(graph, origin) : MakeMayaPrimitive(origin, graph.budget);
-    if (!mesh) return lose(isStored ? MayaLoss::damagedMesh : MayaLoss::history);
-
-    CMayaShape shape{std::move(*mesh), {}};
-    for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
-        const CMayaNode& at = **step;
-        if (at.type == "mesh" || at.type == "polyTweak") {
-            AddTweaks(at, at.type == "mesh" ? "pt" : "tk", shape.mesh, graph.budget);
-        } else if (at.type == "groupParts") {
-            shape.groupParts[at.GetSource("gi")] = &at;
-        } else if (at.type == "transformGeometry") {
-            graph.budget.Spend(shape.mesh.points.size() + shape.mesh.normals.size());
-            shape.mesh.Transform(at.GetMatrix("txf").value_or(CMayaMatrix()));
-        } else if (IsDeformer(at)) {
-            graph.NoteLoss(MayaLoss::deformation, node.name);
-        }
-    }
-    return shape;
+    return CHistory(graph, node).Evaluate();
 }

@@ -5,10 +5,10 @@
 /// A mesh node's geometry as the scene shows it.
 struct CMayaShape {
     CMayaMesh mesh;
-    /// For each groupId node, the last groupParts node of the history that it feeds.
-    std::map<const CMayaNode*, const CMayaNode*> groupParts;
+    std::map<const CMayaNode*, std::vector<int>> groups; ///< faces by the groupId nodes that the history knows
 };
 
-/// Puts the stored geometry together, or follows the node's history, and adds the tweaks. Nothing when the mesh is
-/// damaged or its history holds a step that is not known here; the graph's losses tell which, and of deformers passed.
+/// Puts the stored geometry together, or follows the node's history, and adds the tweaks. Steps that are not known here
+/// are passed over. Nothing when the mesh is damaged, or when it cannot be told without those steps. The graph's losses
+/// tell all this.
 std::optional<CMayaShape> EvaluateMayaMesh(CMayaGraph& graph, const CMayaNode& node);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace {
 
@@ -63,14 +64,9 @@ std::vector<MayaFloat3> ComputeFanNormals(const CMayaMesh& mesh, const std::vect
     std::vector<MayaVector> sums(count);
     for (size_t face = 0; face < mesh.GetFaceCount(); face++) {
         const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
-        MayaVector area{};
-        for (uint32_t corner = first; corner < end; corner++) {
-            const MayaVector a = Difference(place(corner), place(first)),
-                             b = Difference(place(next[corner]), place(first));
-            for (int i = 0; i < 3; i++) area[i] += a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
-            if (next[corner] <= corner) break; // holes have no say
-        }
-        const MayaFloat3 normal = Normalized(area);
+        uint32_t last = first; // of the outline, as holes have no say
+        while (last + 1 < end && next[last] > last) last++;
+        const MayaFloat3 normal = Normalized(mesh.GetArea(first, last + 1));
         for (uint32_t before = first; before < end; before++) {
             const uint32_t corner = next[before];
             const MayaFloat3 a = Normalized(Difference(place(before), place(corner)));
@@ -175,4 +171,24 @@ void CMayaMesh::Transform(const CMayaMatrix& matrix) {
     const CMayaMatrix forNormals = matrix.ForNormals();
     for (MayaFloat3& normal : normals)
         if (IsSet(normal)) normal = Normalized(forNormals.Apply(normal));
+}
+
+void CMayaMesh::SpreadNormals() {
+    if (normals.empty() || normals.size() == GetCornerCount()) return;
+    std::vector<int> fans;
+    const size_t fanCount = FindFans(*this, GetNextCorners(*this), fans);
+    const std::vector<MayaFloat3> ofFans = std::exchange(normals, {});
+    if (ofFans.size() != fanCount) return;
+    for (const int fan : fans) normals.push_back(ofFans[fan]);
+}
+
+MayaVector CMayaMesh::GetArea(uint32_t firstCorner, uint32_t endCorner) const {
+    const MayaFloat3& origin = points[GetPoint(firstCorner)];
+    MayaVector area{}, a{};
+    for (uint32_t corner = firstCorner + 1; corner < endCorner; corner++) {
+        const MayaVector b = Difference(points[GetPoint(corner)], origin);
+        for (int i = 0; i < 3; i++) area[i] += a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
+        a = b;
+    }
+    return area;
 }

@@ -57,6 +57,10 @@ struct CMayaMesh {
     CMayaNormals GetNormals() const;
     CMayaOutlines GetOutlines(CMayaBudget& budget) const;
     void Transform(const CMayaMatrix& matrix);
+    /// For changes to the faces: afterwards there are no normals, or one for each corner.
+    void SpreadNormals();
+    /// Of one loop, twice, along its normal.
+    MayaVector GetArea(uint32_t firstCorner, uint32_t endCorner) const;
 
     std::vector<MayaFloat3> points;
     std::vector<Edge> edges;

@@ -37,11 +37,13 @@ MayaVector CMayaNode::GetVector(std::string_view attribute, const MayaVector& mi
     return value;
 }
 
-std::optional<CMayaMatrix> CMayaNode::GetMatrix(std::string_view attribute) const {
+std::optional<CMayaMatrix> CMayaNode::GetMatrix(std::string_view attribute, size_t element) const {
     const CMayaAttribute* found = Find(attribute);
-    if (!found || found->runs.empty() || found->runs.back().numbers.size() != 16) return std::nullopt;
+    if (!found) return std::nullopt;
+    const auto run = std::ranges::find(found->runs, element, &CMayaAttribute::Run::first);
+    if (run == found->runs.end() || run->numbers.size() != 16) return std::nullopt;
     CMayaMatrix matrix;
-    for (int row = 0; row < 4; row++) std::copy_n(&found->runs.back().numbers[row * 4], 3, matrix.m[row]);
+    for (int row = 0; row < 4; row++) std::copy_n(&run->numbers[row * 4], 3, matrix.m[row]);
     return matrix;
 }
 
@@ -68,7 +70,7 @@ void CMayaNode::SetColor(const std::string& attribute, const MayaFloat3& color) 
     Set(attribute, {.runs = {{0, {color[0], color[1], color[2]}}}, .type = "float3"});
 }
 
-void CMayaNode::SetFaces(const std::string& attribute, std::vector<MayaFaceRange> faces) {
+void CMayaNode::SetFaces(const std::string& attribute, std::vector<MayaRange> faces) {
     Set(attribute, {.faces = std::move(faces), .type = "componentList"});
 }
 

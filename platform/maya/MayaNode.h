@@ -9,8 +9,8 @@
 
 struct CMayaNode;
 
-/// The first and the last of consecutive faces.
-using MayaFaceRange = std::pair<int, int>;
+/// The first and the last of consecutive faces, edges or points.
+using MayaRange = std::pair<int, int>;
 
 /// What a file says of one attribute; which member counts depends on the attribute.
 struct CMayaAttribute {
@@ -21,7 +21,7 @@ struct CMayaAttribute {
     };
     std::vector<Run> runs{};
     std::string text{};
-    std::vector<MayaFaceRange> faces{};
+    std::vector<MayaRange> faces{}, edges{}, points{};
     std::string type{}; ///< as written behind "-type"
 };
 
@@ -51,7 +51,7 @@ struct CMayaNode {
     double GetNumber(std::string_view attribute, double missing) const;
     /// The components may also be set one by one, under the name with one of these letters behind it.
     MayaVector GetVector(std::string_view attribute, const MayaVector& missing, std::string_view letters = "xyz") const;
-    std::optional<CMayaMatrix> GetMatrix(std::string_view attribute) const;
+    std::optional<CMayaMatrix> GetMatrix(std::string_view attribute, size_t element = 0) const;
     std::string GetText(std::string_view attribute) const;
     /// Calls `body(index, numbers)` for the stored elements of an array.
     template <class Body> void ForEachElement(std::string_view attribute, size_t width, const Body& body) const {
@@ -66,7 +66,7 @@ struct CMayaNode {
     void SetNumber(const std::string& attribute, double value) { Set(attribute, {.runs = {{0, {value}}}}); }
     void SetColor(const std::string& attribute, const MayaFloat3& color);
     void SetText(const std::string& attribute, std::string text) { Set(attribute, {.text = text, .type = "string"}); }
-    void SetFaces(const std::string& attribute, std::vector<MayaFaceRange> faces);
+    void SetFaces(const std::string& attribute, std::vector<MayaRange> faces);
     /// Removes the attributes whose names begin like this.
     void Erase(std::string_view prefix);
     /// Replaces the geometry, with its tweaks.

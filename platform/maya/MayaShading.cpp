@@ -5,14 +5,17 @@
 std::vector<CMayaMembership> GetMayaSets(CMayaGraph& graph, const CMayaNode& node, const CMayaShape& shape,
                                          size_t instance) {
     const std::string whole = MayaElement("iog", instance);
-    const std::vector<MayaFaceRange> all{{0, INT32_MAX}};
+    const std::vector<MayaRange> all{{0, INT32_MAX}};
     std::vector<CMayaMembership> sets;
     for (const auto& [plug, connection] : WithPrefix(node.outputs, whole)) {
         graph.budget.Spend(10);
         if (!connection->targetPlug.starts_with("dsm")) continue;
-        const CMayaAttribute* listed = node.Find(plug + ".gcl");
-        if (const CMayaNode* id = node.GetSource(plug + ".gid"); id && shape.groupParts.contains(id))
-            listed = shape.groupParts.at(id)->Find("ic");
+        if (const auto group = shape.groups.find(node.GetSource(plug + ".gid")); group != shape.groups.end()) {
+            graph.budget.Spend(1 + group->second.size() / 4);
+            sets.push_back({connection->target, group->second});
+            continue;
+        }
+        const CMayaAttribute* const listed = node.Find(plug + ".gcl");
         if (plug != whole && !listed) continue;
         CMayaMembership& membership = sets.emplace_back(CMayaMembership{connection->target, {}});
         for (const auto& [first, last] : plug == whole ? all : listed->faces) {

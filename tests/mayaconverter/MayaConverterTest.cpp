@@ -176,6 +176,22 @@ connectAttr "id.id" "m.iog.og[0].gid"; connectAttr "m.iog.og[0]" ":initialShadin
     EXPECT_THAT(GetLog(), HasSubstr("undeformed: m."));
 }
 
+TEST_F(MayaConverter, MaterialsFollowTheFacesThroughHistory) {
+    const CRef<C3DScene> scene = ReadText(Transform("t") + R"(createNode mesh -n "m" -p "t";
+createNode polyPlane -n "p"; setAttr ".sw" 4; setAttr ".sh" 1; createNode groupId -n "id"; createNode groupParts -n "g";
+setAttr ".ic" -type "componentList" 1 "f[2]"; createNode deleteComponent -n "d"; setAttr ".dc" -type "componentList" 1 "f[0]";
+createNode lambert -n "red"; setAttr ".c" 1 0 0; createNode shadingEngine -n "redSG"; connectAttr "red.oc" "redSG.ss";
+connectAttr "p.out" "g.ig"; connectAttr "id.id" "g.gi"; connectAttr "g.og" "d.ig"; connectAttr "d.og" "m.i";
+connectAttr "id.id" "m.iog.og[0].gid"; connectAttr "m.iog.og[0]" "redSG.dsm" -na; createNode nurbsSurface -n "s" -p "t";
+setAttr ".cc" -type "nurbsSurface" 1 1 0 0 no 2 0 1 2 0 1 4 0 0 9 0 1 9 1 0 9 1 1 9; connectAttr "s.iog" "redSG.dsm" -na;)");
+    ASSERT_TRUE(scene) << GetLog();
+    EXPECT_EQ(GetLog(), "");
+    const std::multiset<std::string> corners = Describe(*scene);
+    EXPECT_EQ(std::ranges::count_if(corners, [](auto& corner) { return corner.ends_with("RGB: 255 0 0"); }), 8);
+    EXPECT_THAT(corners, Contains(AllOf(StartsWith("25 50 0 "), EndsWith("RGB: 255 0 0"))));
+    EXPECT_THAT(corners, Contains(AllOf(StartsWith("100 -900 100 "), EndsWith("RGB: 255 0 0"))));
+}
+
 TEST_F(MayaConverter, NamesWhatItLeavesOut) {
     std::string doubling = Transform("n0");
     for (int i = 1; i < 40; i++) {
@@ -190,8 +206,14 @@ TEST_F(MayaConverter, NamesWhatItLeavesOut) {
         bool keepsTheRest = true;
     } cases[] = {
         {lost + R"(createNode polyBevel -n "b"; connectAttr "b.out" "lost.i";)", "convert to polygons in Maya): lost."},
+        {lost +
+             R"(setAttr ".pt[99]" 1 0 0; createNode polyCube -n "c"; createNode polyBevel -n "b"; connectAttr "c.out" "b.ip";
+connectAttr "b.out" "lost.i";)",
+         "convert to polygons in Maya): lost."},
         {lost + R"(createNode groupParts -n "b"; connectAttr "b.og" "lost.i"; connectAttr "lost.o" "b.ig";)",
          "Damaged"},
+        {lost + R"(createNode polyPlatonic -n "b"; setAttr ".primitive" 1; connectAttr "b.output" "lost.i";)",
+         "convert to polygons in Maya): lost."},
         {Transform("u") + R"(createNode nurbsSurface -n "lost" -p "u";)", "convert to polygons in Maya): lost."},
         {Square("lost", "t", "f 3 0 1 77"), "Damaged meshes are left out: lost."},
         {Square("lost", "t", "f 2000000000 0 1"), "Damaged meshes are left out: lost."},
