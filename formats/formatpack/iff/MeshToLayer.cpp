@@ -128,6 +128,7 @@ FLAGRESULT CMeshToLayer::IsSubdivided() const {
 }
 
 void CMeshToLayer::AddFaces(uint32_t subdividedType, const std::map<uint32_t, uint32_t>& tags) {
+    if (!m_object->GetPointList()) return;
     const C3DFaceList& faces = *m_object->GetFaceList();
     const std::span<const C3DTPoint<float>> points = std::as_const(*m_object->GetPointList()).GetPoints();
     const bool isPatch = m_object->GetKindOf() == OBJECT_PATCH;

@@ -67,8 +67,8 @@ private:
     void ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* group);
     void ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* group);
     void BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape);
-    /// Gives corners the colours of the Material in force, unless these are all the same.
-    void AddColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isIndexed);
+    /// Gives corners the colours of the Material in force, and faces a white one. False when all colours are the same.
+    bool BindColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isIndexed);
     void AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape);
     /// Without a name it is called after the nearest separator that has one.
     void AddShape(C3DSceneNode* group, C3DBaseObject* object, std::string_view name);
@@ -167,29 +167,39 @@ void CConverter::BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape) {
     const std::string_view binding = GetString(CVrml1State::MATERIAL_BINDING, "value");
     const bool isPerFace = binding.starts_with("PER_FACE") || binding.starts_with("PER_PART");
     const bool isIndexed = binding.ends_with("_INDEXED");
+    if (binding.starts_with("PER_VERTEX") && BindColors(mesh, shape, isIndexed)) return;
     const Materials& materials = CollectMaterials(isPerFace ? SIZE_MAX : 1);
     const uint32_t first = GetMaterial(materials, 0, 0);
     const std::span indices = shape.Get("materialIndex").integers;
     mesh.SetMaterials([&](size_t face) {
         return isPerFace ? GetMaterial(materials, isIndexed ? GetIndex(indices, face) : int64_t(face), first) : first;
     });
-    if (binding.starts_with("PER_VERTEX")) AddColors(mesh, shape, isIndexed);
 }
 
-void CConverter::AddColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isIndexed) {
+bool CConverter::BindColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isIndexed) {
     const CVrmlNode* material = m_state.GetTop(CVrml1State::MATERIAL);
-    if (!material) return;
+    if (!material) return false;
     const std::span<const float> colors = material->Get("diffuseColor").reals;
     if (std::equal(colors.begin() + std::min<ptrdiff_t>(3, colors.end() - colors.begin()), colors.end(),
                    colors.begin()))
-        return;
+        return false;
+    Looks looks = GetLooks(*material, 0, GetTextureName());
+    looks.diffuse = {{255, 255, 255}};
+    const uint32_t white = AddMaterial(looks, material->name);
+    mesh.SetMaterials([white](size_t) { return white; });
+
     const CVrmlMesh::Indices points = shape.Get("coordIndex").integers;
     const CVrmlMesh::Indices own = shape.Get("materialIndex").integers;
-    if (isIndexed) return mesh.AddColors(own.size() == points.size() ? own : points, colors, false);
-    m_scene.Spend(points.size() * sizeof(int32_t));
     std::vector<int32_t> inOrder;
-    for (int32_t next = 0; const int32_t point : points) inOrder.push_back(point == kEndOfIndices ? point : next++);
-    mesh.AddColors(inOrder, colors, false);
+    if (!isIndexed) {
+        m_scene.Spend(points.size() * sizeof(int32_t));
+        for (int32_t next = 0; const int32_t point : points) inOrder.push_back(point == kEndOfIndices ? point : next++);
+    }
+    mesh.AddColors(!isIndexed                    ? CVrmlMesh::Indices(inOrder)
+                   : own.size() == points.size() ? own
+                                                 : points,
+                   colors, false);
+    return true;
 }
 
 void CConverter::AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape) {

@@ -75,7 +75,7 @@ void CVrml97Converter::ConvertChild(C3DSceneNode* parent, Place written, bool is
     m_scene.SpendVisit();
     const Place child = m_world.Unfold(written);
     if (!child) return;
-    if (!written->name.empty()) named = written.node;
+    if (!written->name.empty() && (child->Is("Transform") || !named || !named->Is("Transform"))) named = written.node;
     const bool isNamed = isChoice || IsNamedGroup(*child.node);
     if (isNamed || child->Is("Shape"))
         parent = m_scene.AddNode(parent, new C3DGroup, isNamed ? GetName(written) : GetDefinedName(named));

@@ -20,7 +20,7 @@ private:
     /// Empty for null.
     CString GetDefinedName(const CVrmlNode* named);
 
-    // `named` is the innermost node around that has a name. A Shape without one is called after it.
+    // `named` is what a Shape is called after: the innermost Transform with a name or, without any, another such node.
     void ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document, const CVrmlNode* named);
     /// The choice of a Switch has a named node whatever it is.
     void ConvertChild(C3DSceneNode* parent, Place written, bool isChoice, const CVrmlNode* named);

@@ -185,14 +185,15 @@ TEST_F(Vrml97, ColorsGoByVertexOrByFace) {
     }
 }
 
-TEST_F(Vrml97, ShapesAreCalledAfterTheNearestNameAroundThem) {
-    ASSERT_TRUE(ReadText(kHeader + "DEF Wheel Transform { children [" + kBox + "DEF Rim Group { children" + kBox +
-                         "} Transform { children DEF Hub" + kBox + "} ] } " + kBox));
+TEST_F(Vrml97, ShapesAreCalledAfterTheirTransform) {
+    ASSERT_TRUE(ReadText(kHeader + "DEF Wheel Transform { children [ DEF Mesh Group { children" + kBox +
+                         "} DEF Hub Transform { children DEF Inner" + kBox + "} ] } DEF Road Group { children" + kBox +
+                         "} " + kBox));
     std::vector<std::string> names;
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
         names.push_back(ToUtf8(scene->GetNextNode(object, pos)->GetName()));
-    EXPECT_THAT(names, testing::UnorderedElementsAre("Wheel", "Rim", "Hub", testing::StartsWith("Polygonal object")));
+    EXPECT_THAT(names, testing::UnorderedElementsAre("Wheel", "Hub", "Road", testing::StartsWith("Polygonal object")));
 }
 
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {

@@ -157,6 +157,7 @@ TEST_F(Vrml1, ColorsOfCornersLeaveFacesTheirTexture) {
                              "] } MaterialBinding { value " + binding + " }" + kFaces + indices + " }"));
         EXPECT_EQ(GetReds(), reds) << binding << colors;
         EXPECT_TRUE(GetMaterial().GetDiffuseMaps());
+        EXPECT_EQ(GetMaterial().GetDiffuseColor(), CRGBColor(255, 255, 255)) << "or it would tint the texture";
         EXPECT_EQ(scene->GetMaterialNumber(), 1);
         EXPECT_EQ(GetLog(), "");
     }
