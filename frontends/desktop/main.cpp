@@ -88,6 +88,7 @@ int main(int count, char** arguments) {
             files.Add(FromUtf8(word));
         }
     }
+    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow on is an error to tell
     const std::unique_ptr<QApplication> application = ConnectToDisplay(count, arguments, TellOfNoDisplay);
 
     SetProfileName(L"Brindlex", L"Ombrevax");

@@ -63,6 +63,15 @@ CString FollowLink(const CString& path) {
     return failure ? path : FromUtf8(real.native());
 }
 
+/// Where to read a model from: through the link where its companions lie around that, as if each of them is a link,
+/// too.
+CString GetSourceName(const CString& path) {
+    const CString real = FollowLink(path);
+    const bool isAmongLinks =
+        real != path && C3DIo::GetCompanionFiles(real).IsEmpty() && !C3DIo::GetCompanionFiles(path).IsEmpty();
+    return isAmongLinks ? path : real;
+}
+
 bool HasGeometry(const C3DScene& scene) {
     C3DGeomObject* object = nullptr;
     for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
@@ -177,7 +186,7 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
 
 C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options) {
     C3DParser& parser = *GetParser();
-    const CString fileName = FollowLink(GetCompleteName());
+    const CString fileName = GetSourceName(GetCompleteName());
     const bool ask = showDialog && !IsSilentMode();
     if (useStoredOptions) {
         options.GetData() = GetCustomData();
@@ -202,6 +211,8 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         scene = CRef(parser.Read(fileName, options));
         if (!scene) return;
         if (scene->GetFilename().GetFileName().IsEmpty()) scene->SetFilename(CFileNameSpec(fileName, 0));
+        if (fileName != GetCompleteName()) // textures may lie there, too
+            scene->AddTexturePath(fileStripName(fileMakeAbsolutePath(fileGetCurrentDirectory(), GetCompleteName())));
         scene->CheckoutImport(options);
         scene->NoteFile(file);
         if (unsigned parserClass; scene->GetParserData(parserClass)) NoteStoredMeshes(*scene, options.m_swap);

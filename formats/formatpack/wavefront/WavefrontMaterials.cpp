@@ -267,7 +267,10 @@ std::string MakeWavefrontLibrary(const C3DScene& scene, const CString& fileName)
         const auto appendStatement = [&](const CString& keyword, const CString& arguments, const CMaterialMap* map) {
             text += ToLineText(keyword);
             if (!arguments.IsEmpty()) text += ' ' + ToLineText(arguments);
-            if (map) text += ' ' + ToLineText(GetTextureName(scene, *map, fileName));
+            if (map) {
+                const CString texture = GetTextureName(scene, *map, fileName);
+                text += (texture.Find(L' ') == 0 ? " ./" : " ") + ToLineText(texture); // a blank would be passed over
+            }
             text += '\n';
         };
         std::vector<CMaterialExtras::CStatement> extras;

@@ -320,6 +320,17 @@ TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
     EXPECT_FALSE(exists(folder.Path() / "link.mtl"));
     EXPECT_THAT(folder.Read("1/car.obj"), HasSubstr("mtllib car.mtl\n"));
     EXPECT_THAT(folder.Read("1/car.mtl"), HasSubstr("map_Kd maps/wood.png\n"));
+
+    // Unless each file is a link.
+    folder.Write("store/a.obj", "mtllib m.mtl\nusemtl paint\n" + MakeField(1));
+    folder.Write("store/b/m.mtl", "newmtl paint\nKd 1 0 0\nmap_Kd  ./ wood.png\n");
+    folder.Write("store/c/wood.png", "wood");
+    create_directory(folder.Path() / "links");
+    create_symlink("../store/a.obj", folder.Path() / "links/car.obj");
+    create_symlink("../store/b/m.mtl", folder.Path() / "links/m.mtl");
+    create_symlink("../store/c/wood.png", folder.Path() / "links/ wood.png");
+    EXPECT_EQ(Run({"links/car.obj", "links/new.obj", "--ratio", "1"}).status, 0);
+    EXPECT_THAT(folder.Read("links/new.mtl"), AllOf(HasSubstr("Kd 1."), HasSubstr("map_Kd ./ wood.png\n")));
 }
 
 TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
