@@ -49,7 +49,6 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_scene = ReadModel(fileName, log, errorText);
     if (!m_scene) return nullptr;
     TellLog(fileName, log);
-    m_remarks = GetRemarks(log);
     m_faces = CountTriangles(*m_scene);
     m_points = m_scene->GetPointNbr();
     m_objects = m_scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY);
@@ -82,10 +81,10 @@ void CModelHost::Freeze(C3DScene& scene) {
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
+    CString losses = GetLossesOfReplacing(fileName, scene);
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
-    CString losses = options.m_keepsFile ? CString() : GetLossesOfReplacing(fileName, scene, m_remarks);
-    if (!losses.IsEmpty()) {
+    if (!options.m_keepsFile && !losses.IsEmpty()) {
         losses.Replace(L"\n", L"; ");
         Complain(FormatString(1012, fileName, losses));
     }

@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/3DIo.h"
 
 #include "3dzor/scene/exchange/BridgeIo.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -52,6 +53,18 @@ void TellOfMissingXsi() {
     static std::atomic<bool> isTold = false;
     if (!isTold.exchange(true))
         GetUserInterface().ShowNotice(NOTICE_ERROR, kNotice, LoadStringW(9392), LoadStringW(9391));
+}
+
+void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInfo> log) {
+    CFileGaps gaps = CFileGaps::Of(scene);
+    gaps.file = fileName;
+    for (const IoLogInfo& entry : log) {
+        if (entry.level == IoLogInfo::information) continue;
+        const bool isFailure = entry.level == IoLogInfo::error;
+        CString& texts = isFailure ? gaps.failure : gaps.remarks;
+        texts += (texts.IsEmpty() ? L"" : isFailure ? L"; " : L"\n") + entry.text;
+    }
+    gaps.NoteIn(scene);
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -188,11 +201,14 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
 
     const CExWaitCursor wait(!IsSilentMode());
     const CFileStamp file(fileName);
+    const size_t logged = options.GetLog().size();
     CRef<C3DScene> scene;
     const bool done = Run(options, [&] {
         scene = CRef(parser.Read(fileName, options));
         if (!scene) return;
         if (scene->GetFilename().GetFileName().IsEmpty()) scene->SetFilename(CFileNameSpec(fileName, 0));
+        // Before the check, as what that repairs is no loss.
+        NoteGaps(*scene, fileName, std::span(options.GetLog()).subspan(logged));
         scene->CheckoutImport(options);
         scene->NoteFile(file);
         if (unsigned parserClass; scene->GetParserData(parserClass)) NoteStoredMeshes(*scene, options.m_swap);
@@ -220,6 +236,9 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     }
     if (fileIsSameFile(GetCompleteName(), scene->GetFilename().GetFileName()))
         scene->NoteFile(CFileStamp(GetCompleteName()));
+    if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile &&
+        fileIsSameFile(GetCompleteName(), CFileGaps::Of(*scene).file))
+        CFileGaps{.parts = std::set<CString>()}.NoteIn(*scene); // what the file had is gone
     scene->SetFilename(CFileNameSpec(GetCompleteName(), 0));
     SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
     ReportIoError(&options, 255);
@@ -243,6 +262,11 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
     if (options.m_flags & EXPORT_UPDATE && scene.HasFileChanged()) {
         SetIoError(LoadStringW(9167), &options);
+        return false;
+    }
+    if (const CFileGaps gaps = CFileGaps::Of(scene); !(options.m_flags & EXPORT_UPDATE) && !gaps.failure.IsEmpty() &&
+                                                     fileIsSameFile(options.m_fileName, gaps.file)) {
+        SetIoError(FormatString(9177, gaps.failure), &options);
         return false;
     }
 

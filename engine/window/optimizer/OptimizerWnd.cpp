@@ -112,10 +112,7 @@ bool COptimizerWnd::InitMenu(CCustomMenu* menu) {
     return true;
 }
 
-void COptimizerWnd::SetRemarks(const CString& remarks) {
-    m_remarks = remarks;
-    m_view->SetRemarks(remarks);
-}
+void COptimizerWnd::SetRemarks(const CString& remarks) { m_view->SetRemarks(remarks); }
 
 int COptimizerWnd::DoModal(float ratio) {
     m_level.size = std::clamp(QString::number(ratio).toDouble(), 0.0, 1.0); // 0.1f is meant as 0.1
@@ -269,13 +266,13 @@ void COptimizerWnd::Apply() {
 bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options,
                                   CString& losses) {
     losses.Empty();
-    if (!fileIsSameFile(file, m_file)) return true;
+    if (!fileIsSameFile(file, m_file) || IsOnlyPartlyRead(file, result)) return true; // saving tells why it can't
     constexpr unsigned kQuestion = MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING;
     options.m_replacesChangedFile = HasChangedMeanwhile(file, result);
     if (options.m_replacesChangedFile &&
         CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
         return false;
-    losses = GetLossesOfReplacing(file, result, m_remarks);
+    losses = GetLossesOfReplacing(file, result);
     {
         const CExWaitCursor wait;
         losses = (losses + L"\n" + TryWriting(file, result, options.m_flags)).Trim(L'\n');

@@ -68,7 +68,7 @@ private:
     bool AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options, CString& losses);
 
     CRef<C3DScene> m_scene; // until the sheet has it
-    CString m_file, m_remarks;
+    CString m_file;
     unsigned m_flags = 0;
     EResult m_result = kCancelled;
     QEventLoop m_loop;

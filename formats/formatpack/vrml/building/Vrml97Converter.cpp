@@ -95,7 +95,8 @@ void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group) {
     } else if (group->Is("LOD")) {
         if (const auto levels = m_world.GetNodes(group, "level"); !levels.empty())
             ConvertChild(parent, levels.front(), false);
-    } else if (!IsSurroundings(*group.node)) {
-        m_scene.LeaveOut(*group.node);
+        m_scene.PassOver(*group.node);
+    } else {
+        IsSurroundings(*group.node) ? m_scene.PassOver(*group.node) : m_scene.LeaveOut(*group.node);
     }
 }
