@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/SceneExport.h"
@@ -19,7 +20,7 @@ namespace {
 
 void Write(const c4d::Document& document, const CString& fileName, bool isOurs, CSceneExportOptions& options) {
     SaveBytes(fileName, document.Save());
-    if (isOurs) options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_UNTRIED));
+    if (isOurs) options.AddLogInfo(IoLogInfo::information, LoadStringW(TEXT_UNTRIED));
 }
 
 std::unique_ptr<c4d::Document> Load(const CString& fileName, CString& reason) {
@@ -58,6 +59,9 @@ C3DScene* CinemaPort::Read(const CString& fileName, CSceneImportOptions& options
         GetIoMgr().SetIoError(reason, &options);
         return nullptr;
     }
+    CFileGaps gaps;
+    gaps.failure = warnings.GetListSentence(TEXT_DAMAGED_MESH);
+    gaps.NoteIn(*scene);
     warnings.Report();
     if (options.m_flags & IMPORT_KEEP_FOR_UPDATE) scene->SetParserData(true, GetIoMgr().GetClass(), context.release());
     scene->CleanGroups(true);

@@ -1,9 +1,11 @@
 #include "formats/common/MeshBuilding.h"
 
 #include "3dzor/mesh/faces/FaceList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
+#include "platform/core/Numbers.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cmath>
@@ -29,6 +31,25 @@ C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject*
     node->SetName(name);
     scene.AddNode(parent, node);
     return node;
+}
+
+double GetLostDecimals(std::string_view number) {
+    const char* const end = number.data() + number.size();
+    double exact = 0;
+    float kept = 0;
+    ParseNumber(number.data(), end, exact);
+    ParseNumber(number.data(), end, kept);
+    const size_t point = std::min(number.find('.'), number.size() - 1);
+    const double lastDigit = std::pow(10.0, -double(number.size() - 1 - point)), lost = std::abs(exact - double(kept));
+    return lost > lastDigit / 2 ? lost : 0;
+}
+
+void NoteLostDecimals(C3DScene& scene, double difference) {
+    constexpr double kVisible = 1e-6; // of the model's size; near the origin single precision takes less
+    C3DTPoint<float> min, max;
+    if (difference == 0 || !scene.GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS)) return;
+    if (difference > kVisible * Distance(min, max))
+        NoteLeftOut(scene, {FormatString(TEXT_DECIMALS, FormatString(L"%.3g", difference))});
 }
 
 void RefuseCopies() { throw std::length_error(ToUtf8(LoadStringW(TEXT_MULTIPLIES))); }

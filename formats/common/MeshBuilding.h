@@ -47,6 +47,11 @@ C3DCurve* MakeCurve(C3DPointList* points, uint32_t material = 0);
 /// The node takes the object and becomes the parent's last child.
 C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name);
 
+/// What single precision takes from a coordinate that a text file gives; 0 where the text itself was rounded as much.
+double GetLostDecimals(std::string_view number);
+/// Notes the largest such difference as left out, unless it is too small to be seen in a model of that size.
+void NoteLostDecimals(C3DScene& scene, double difference);
+
 /// Ends the reading of a file that makes far more of itself than any honest one, by showing parts in parts.
 [[noreturn]] void RefuseCopies();
 

@@ -19,6 +19,11 @@ public:
         if (isNew) m_log.AddLogInfo(IoLogInfo::warning, *sentence);
     }
 
+    /// For a part that belongs to the scene and could not be read, so that nothing may replace the file.
+    template <class... Arguments> void AddFailure(unsigned text, const Arguments&... arguments) {
+        m_log.AddLogInfo(IoLogInfo::error, FormatString(text, arguments...));
+    }
+
     /// These gather for `Report`, which gives each text one sentence: with the sum, or with the list of names.
     void Count(unsigned text, size_t count = 1);
     void List(unsigned text, const CString& name);

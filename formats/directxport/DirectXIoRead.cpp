@@ -2,14 +2,17 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/directxport/DirectXIo.h"
 #include "platform/xfile/XFile.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <cmath>
 
@@ -142,5 +145,13 @@ C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options
         materials.push_back(AddMaterial(*scene, material, file.GetTextFile()));
     AddNamedNode(*scene, nullptr, MakeObject(mesh, materials, leftOut).Detach(), fileStripPath(fileName, false));
     ReportLeftOut(leftOut, options);
+
+    std::set<CString> lost; // when it is written again
+    for (const std::string& type : mesh.skipped) lost.insert(FromUtf8(type));
+    if (mesh.joinedParts > 1) lost.insert(LoadStringW(TEXT_DIVISION));
+    if (mesh.hasNames) lost.insert(LoadStringW(TEXT_NAMES));
+    const auto glows = [](const XMaterial& material) { return material.emissive != XVector{}; };
+    if (std::ranges::any_of(mesh.materials, glows)) lost.insert(LoadStringW(TEXT_GLOW));
+    NoteLeftOut(*scene, lost);
     return scene.Detach();
 }

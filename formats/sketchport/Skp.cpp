@@ -44,7 +44,8 @@ C3DScene* CSkp::Read(const CString& fileName, CSceneImportOptions& options) {
         return nullptr;
     }
     CWarnings warnings(options);
-    warnings.Count(TEXT_DAMAGED_ELEMENTS, result.damagedElements + model.lostMaterials);
+    if (const size_t damaged = result.damagedElements + model.lostMaterials)
+        warnings.AddFailure(TEXT_DAMAGED_ELEMENTS, damaged);
 
     CRef<C3DScene> scene(C3DScene::Create());
     scene->SetUnit(GetSceneUnit(model));

@@ -43,7 +43,7 @@ unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
 void CSkpMaterials::AddTextureMap(const skp::Material& source, C3DMaterial& material, skp::Side side,
                                   size_t textureId) {
     const std::string* bytes = source.texture->picture.get();
-    if (!bytes) return m_warnings.Add(TEXT_TEXTURE_NOT_UNPACKED, source.name);
+    if (!bytes) return m_warnings.AddFailure(TEXT_TEXTURE_NOT_UNPACKED, source.name);
     Picture& picture = m_pictures[bytes];
     if (picture.path.IsEmpty()) picture = {WriteTexture(source, textureId), skp::MayUseAlpha(*bytes)};
     material.AddMaterialMap(picture.path, GetUVChannelID(side), MAP_DIFFUSE, PROJECTION_UV)
@@ -59,7 +59,7 @@ CString CSkpMaterials::WriteTexture(const skp::Material& source, size_t textureI
         file.FileWrite(source.texture->picture->data(), source.texture->picture->size());
         file.FinishAnyway();
     } catch (const CFileException&) {
-        m_warnings.Add(TEXT_TEXTURE_NOT_UNPACKED, source.name);
+        m_warnings.AddFailure(TEXT_TEXTURE_NOT_UNPACKED, source.name);
     }
     return path;
 }

@@ -1,3 +1,4 @@
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
@@ -84,5 +85,8 @@ C3DScene* XsiPort::Read(const CString& fileName, CSceneImportOptions& options) {
     for (XsiModel& model : source.models) ConvertModel(model, nullptr, context);
     ThrowIfCancelled();
     ReportLeftOut(source.leftOut, options);
+    std::set<CString> skipped;
+    for (const std::string& type : source.skipped) skipped.insert(FromUtf8(type));
+    NoteLeftOut(*scene, skipped);
     return scene.Detach();
 }

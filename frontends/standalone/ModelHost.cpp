@@ -83,7 +83,6 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_scene = ReadModel(fileName, log, errorText);
     if (!m_scene) return nullptr;
     TellLog(fileName, log);
-    m_remarks = GetRemarks(log);
     m_faces = CountTriangles(*m_scene);
     m_points = m_scene->GetPointNbr();
     m_objects = m_scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY);
@@ -118,10 +117,10 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
+    CString losses = GetLossesOfReplacing(fileName, scene);
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
-    CString losses = options.m_keepsFile ? CString() : GetLossesOfReplacing(fileName, scene, m_remarks);
-    if (!losses.IsEmpty()) {
+    if (!options.m_keepsFile && !losses.IsEmpty()) {
         losses.Replace(L"\n", L"; ");
         Complain(FormatString(TEXT_LOST, fileName, losses));
     }

@@ -32,7 +32,7 @@ private:
 
     // The file at hand
     CRef<C3DScene> m_scene;
-    CString m_fileName, m_remarks;
+    CString m_fileName;
     int64_t m_faces = 0, m_points = 0;
     int m_objects = 0, m_materials = 0;
     CClock::time_point m_start;

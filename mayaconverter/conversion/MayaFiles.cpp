@@ -65,8 +65,11 @@ C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
             CMayaConverter converter(file.graph, MAYA_WHOLE_FILE, log);
             converter.ReadDag();
             scene = CRef(converter.TakeScene());
-            for (const auto& [kind, names] : file.graph.losses)
-                options.AddLogInfo(IoLogInfo::warning, GetLossText(kind, names));
+            for (const auto& [kind, names] : file.graph.losses) {
+                const CString text = GetLossText(kind, names);
+                options.AddLogInfo(IoLogInfo::warning, text);
+                if (kind == MayaLoss::cutShort) scene->GetCustomData().SetString(kBridgeFailure, text);
+            }
             CStringArray references;
             for (const CString& reference : file.references) references.Add(reference);
             if (!references.IsEmpty()) scene->GetCustomData().SetStringArray(kBridgeCompanionFiles, references);

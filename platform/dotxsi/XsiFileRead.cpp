@@ -18,6 +18,14 @@ bool IsWorthTelling(const BlockHead& head) {
     return std::ranges::any_of(kTypes, [&](std::string_view type) { return head.Is(type); });
 }
 
+/// What is read elsewhere, or says nothing of the scene.
+bool IsWithoutLoss(const BlockHead& head) {
+    constexpr std::string_view kTypes[] = {
+        "",         "SI_Model", "SI_FileInfo",         "SI_Scene",    "SI_MaterialLibrary", "XSI_ImageLibrary",
+        "SI_Angle", "SI_Null",  "SI_CoordinateSystem", "SI_Ambience", "SI_Material",        "SI_GlobalMaterial"};
+    return std::ranges::any_of(kTypes, [&](std::string_view type) { return head.Is(type); });
+}
+
 using MaterialNumber = std::optional<size_t>;
 
 class CSceneReader {
@@ -71,7 +79,10 @@ XsiScene CSceneReader::Read() {
 void CSceneReader::ReadSceneBlock(const BlockHead& head) {
     if (head.Is("SI_MaterialLibrary")) m_in.ForEachChild([&](const BlockHead& material) { ReadMaterial(material); });
     if (head.Is("XSI_ImageLibrary")) ReadImageLibrary();
-    if (IsWorthTelling(head)) m_scene.leftOut.emplace(head.type);
+    if (IsWorthTelling(head))
+        m_scene.leftOut.emplace(head.type);
+    else if (!IsWithoutLoss(head))
+        m_scene.skipped.emplace(head.type);
     ReadMaterial(head);
 }
 
@@ -92,7 +103,7 @@ void CSceneReader::ReadMaterial(const BlockHead& head) {
     if (head.Is("SI_Material"))
         material.plain = ReadPlainMaterial();
     else if (head.Is("XSI_Material"))
-        material.network = ReadShaderMaterial();
+        material.network = ReadShaderMaterial(), m_scene.skipped.insert("XSI_Shader");
     else
         return;
     m_scene.materials.push_back(std::move(material));
@@ -113,7 +124,7 @@ XsiPlainMaterial CSceneReader::ReadPlainMaterial() {
     m_in.ForEachChild([&](const BlockHead& head) {
         if (!head.Is("SI_Texture2D") || !m_in.HasString() || !material.texture.empty()) return;
         material.texture = m_in.String();
-        std::array<float, 8> sizeAndCropping; // with the way of mapping
+        std::array<float, 8> sizeAndCropping;                   // with the way of mapping
         std::array<float, 8> placement{1, 1, 0, 0, 1, 1, 0, 0}; // repeats, alternation, scale, offset
         const auto plain = placement;
         read(sizeAndCropping);

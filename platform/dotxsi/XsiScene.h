@@ -107,4 +107,5 @@ struct XsiScene {
     XsiNamed<std::string> images; ///< the file of each
     std::vector<XsiModel> models;
     std::set<std::string> leftOut; ///< types of the shapes and animations that reading skipped
+    std::set<std::string> skipped; ///< types of the other blocks that say something of the scene
 };

@@ -59,6 +59,7 @@ private:
     // References can make much of little: the result has at most so many points, corners and frames.
     static constexpr size_t kCopiesOfSmallFiles = 1 << 20, kCopies = 16;
 
+    void NoteSkipped(const BlockHead& head);
     Object ReadFrame();
     Object ReadMesh();
     void ReadFaces(XMesh& mesh);
@@ -102,10 +103,19 @@ XMesh CLoader::Load() {
     return std::move(m_joined);
 }
 
+/// But for what only repeats the mesh, or how it is to be read.
+void CLoader::NoteSkipped(const BlockHead& head) {
+    for (const char* type :
+         {"", "template", "Header", "VertexDuplicationIndices", "FaceAdjacency", "XSkinMeshHeader", "AnimTicksPerSecond"})
+        if (head.Is(type)) return;
+    m_joined.skipped.emplace(head.type);
+}
+
 Object CLoader::ReadFrame() {
     Object frame;
     m_in.ForEachChild([&](const BlockHead& head) {
         if (head.Is("Frame") || head.Is("Mesh")) {
+            m_joined.hasNames |= !head.name.empty();
             Object child = head.Is("Frame") ? ReadFrame() : ReadMesh();
             frame.children.push_back(m_objects.size());
             if (!head.name.empty()) m_objectsByName[head.name] = m_objects.size();
@@ -120,6 +130,8 @@ Object CLoader::ReadFrame() {
                    head.type.empty() && found != m_objectsByName.end()) {
             frame.children.push_back(found->second);
             m_objects[found->second].isReferenced = true;
+        } else {
+            NoteSkipped(head);
         }
     });
     return frame;
@@ -140,7 +152,8 @@ Object CLoader::ReadMesh() {
                             : head.Is("MeshNormals")      ? ReadNormals(mesh)
                             : head.Is("FVFData")          ? ReadFvfData(m_in, mesh, furtherSets)
                             : head.Is("DeclData")         ? ReadDeclData(m_in, mesh)
-                                                          : !head.Is("SkinWeights");
+                            : head.Is("SkinWeights")      ? false
+                                                          : (NoteSkipped(head), true);
         if (!isKept) m_leftOut.emplace(head.type);
     });
     for (XTextureSet& set : furtherSets)
@@ -239,12 +252,13 @@ uint32_t CLoader::ReadMaterial(const std::string& name) {
     m_in.Read(material.specular);
     m_in.Read(material.emissive);
     m_in.ForEachChild([&](const BlockHead& head) {
-        if (!head.Is("TextureFilename") || !m_in.HasString() || !material.texture.empty()) return;
+        if (!head.Is("TextureFilename") || !m_in.HasString() || !material.texture.empty()) return NoteSkipped(head);
         CStringA texture = m_in.String();
         texture.Replace("\\\\", "\\");
         material.texture = texture.Str().c_str(); // binary files may count the final zero
     });
 
+    m_joined.hasNames |= !name.empty();
     if (m_materials[FindMaterial(name)].values) m_materialsByName.erase(name); // from here on it names the new one
     const uint32_t index = FindMaterial(name);
     m_materials[index].values = std::move(material);
@@ -278,6 +292,7 @@ void CLoader::Join(const XMesh& mesh, const Matrix& matrix) {
         m_in.Fail(BlockFault::TooManyCopies);
     const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
 
+    m_joined.joinedParts++;
     for (const XVector& point : mesh.points) m_joined.points.push_back(Move(point, matrix));
     if (!mesh.normalCorners.empty()) {
         m_joined.normalCorners.resize(m_joined.corners.size(), -1);

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -34,4 +35,8 @@ struct XMesh {
     std::vector<int> normalCorners;   ///< empty, or the normal of each corner, -1 for none
     std::vector<uint32_t> attributes; ///< the material of each face
     std::vector<XMaterial> materials;
+
+    std::set<std::string> skipped; ///< the types of blocks that say more of the model than is read here
+    size_t joinedParts = 0;        ///< meshes in the file, each counted where it is shown
+    bool hasNames = false;         ///< of frames, meshes or materials
 };

@@ -3,6 +3,7 @@
 #include "3dzor/scene/exchange/3DSMaxIo.h"
 #include "3dzor/scene/exchange/DynExServerWindow.h"
 #include "3dzor/scene/exchange/MayaIo.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -105,6 +106,10 @@ C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& 
     scene->GetCustomData().GetStringArray(kBridgeCompanionFiles, companions);
     scene->GetCustomData().RemoveCustom(kBridgeCompanionFiles);
     for (const CString& file : companions) scene->AddCompanionFile(file);
+    CFileGaps gaps;
+    scene->GetCustomData().GetString(kBridgeFailure, gaps.failure);
+    scene->GetCustomData().RemoveCustom(kBridgeFailure);
+    gaps.NoteIn(*scene);
     return scene.Detach();
 }
 

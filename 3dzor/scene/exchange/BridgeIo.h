@@ -5,6 +5,8 @@
 
 /// Where the peer may leave, among a scene's settings, the other files that it read.
 inline constexpr uint32_t kBridgeCompanionFiles = "BRCF"_4cc;
+/// Where it may say, in the same way, why a part of the file could not be read.
+inline constexpr uint32_t kBridgeFailure = "BRFL"_4cc;
 
 /// Base of the parsers that have another program read and write their files.
 class CBridgeIo : public C3DParser {

@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/3DIo.h"
 
 #include "3dzor/scene/exchange/BridgeIo.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -70,6 +71,18 @@ CString GetSourceName(const CString& path) {
     const bool isAmongLinks =
         real != path && C3DIo::GetCompanionFiles(real).IsEmpty() && !C3DIo::GetCompanionFiles(path).IsEmpty();
     return isAmongLinks ? path : real;
+}
+
+void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInfo> log) {
+    CFileGaps gaps = CFileGaps::Of(scene);
+    gaps.file = fileName;
+    for (const IoLogInfo& entry : log) {
+        if (entry.level == IoLogInfo::information) continue;
+        const bool isFailure = entry.level == IoLogInfo::error;
+        CString& texts = isFailure ? gaps.failure : gaps.remarks;
+        texts += (texts.IsEmpty() ? L"" : isFailure ? L"; " : L"\n") + entry.text;
+    }
+    gaps.NoteIn(scene);
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -206,6 +219,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
 
     const CExWaitCursor wait(!IsSilentMode());
     const CFileStamp file(fileName);
+    const size_t logged = options.GetLog().size();
     CRef<C3DScene> scene;
     const bool done = Run(options, [&] {
         scene = CRef(parser.Read(fileName, options));
@@ -213,6 +227,8 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         if (scene->GetFilename().GetFileName().IsEmpty()) scene->SetFilename(CFileNameSpec(fileName, 0));
         if (fileName != GetCompleteName()) // textures may lie there, too
             scene->AddTexturePath(fileStripName(fileMakeAbsolutePath(fileGetCurrentDirectory(), GetCompleteName())));
+        // Before the check, as what that repairs is no loss.
+        NoteGaps(*scene, fileName, std::span(options.GetLog()).subspan(logged));
         scene->CheckoutImport(options);
         scene->NoteFile(file);
         if (unsigned parserClass; scene->GetParserData(parserClass)) NoteStoredMeshes(*scene, options.m_swap);
@@ -240,6 +256,9 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     }
     if (fileIsSameFile(GetCompleteName(), scene->GetFilename().GetFileName()))
         scene->NoteFile(CFileStamp(GetCompleteName()));
+    if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile &&
+        fileIsSameFile(GetCompleteName(), CFileGaps::Of(*scene).file))
+        CFileGaps{.parts = std::set<CString>()}.NoteIn(*scene); // what the file had is gone
     scene->SetFilename(CFileNameSpec(GetCompleteName(), 0));
     SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
     ReportIoError(&options, 255);
@@ -263,6 +282,11 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
     if (options.m_flags & EXPORT_UPDATE && scene.HasFileChanged()) {
         SetIoError(LoadStringW(9167), &options);
+        return false;
+    }
+    if (const CFileGaps gaps = CFileGaps::Of(scene); !(options.m_flags & EXPORT_UPDATE) && !gaps.failure.IsEmpty() &&
+                                                     fileIsSameFile(options.m_fileName, gaps.file)) {
+        SetIoError(FormatString(9177, gaps.failure), &options);
         return false;
     }
 

@@ -299,7 +299,8 @@ void CExportPreparation::ReportLostExtras() {
         const CMaterialExtras& extras = m_scene.GetNextMaterial(pos)->GetExtras();
         if (extras.format == m_options.m_extrasFormat) continue;
         for (const auto& [keyword, arguments, file] : extras.statements)
-            m_lostOfMaterials.insert(arguments.Find(L'-') == 0 ? keyword + L" " + arguments : keyword);
+            if (!keyword.IsEmpty())
+                m_lostOfMaterials.insert(arguments.Find(L'-') == 0 ? keyword + L" " + arguments : keyword);
     }
     constexpr int kLongest = 120;
     CString list;

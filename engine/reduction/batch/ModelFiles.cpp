@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/3DIo.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -32,6 +33,32 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
         if (entry.level == IoLogInfo::error && entry.text != result) reason = entry.text;
     reason.Replace(io.GetCompleteName() + L": ", L""); // the name stands before the reason anyway
     return reason;
+}
+
+/// What the preparation of the scene takes from it for a format, apart from what the save warns of.
+std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format) {
+    constexpr unsigned kDivision = 9178, kNames = 9179;
+    C3DIo io(format, 0);
+    if (!io.PrepareSaving()) return {};
+    CSceneExportOptions options;
+    io.GetParser()->SaveDefaultOptions(options);
+    if (options.m_forcedFlags & EXPORT_CONCATENATE)
+        return scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1 ? std::set{LoadStringW(kDivision)} : std::set<CString>();
+
+    const auto isLost = [](const CString& name, unsigned rule) {
+        const int longest = int(rule & NAME_RULE_LENGTH);
+        return (longest > 0 && name.GetLength() > longest) || (rule & NAME_RULE_NO_SPACES && name.Find(L' ') >= 0);
+    };
+    bool areNamesLost = false;
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;)
+        areNamesLost |= isLost(scene.GetNextNode(object, pos)->GetName(), options.m_objectNameRule);
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        const bool isKept = options.m_extrasFormat && material.GetExtras().format == options.m_extrasFormat;
+        areNamesLost |= !isKept && isLost(material.GetName(), options.m_materialNameRule);
+    }
+    return areNamesLost ? std::set{LoadStringW(kNames)} : std::set<CString>();
 }
 
 /// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.
@@ -122,6 +149,11 @@ bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene) {
     return fileIsSameFile(fileName, scene.GetFilename().GetFileName()) && scene.HasFileChanged();
 }
 
+bool IsOnlyPartlyRead(const CString& fileName, C3DScene& scene) {
+    const CFileGaps gaps = CFileGaps::Of(scene);
+    return !gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file) && !IsUpdate(fileName, scene);
+}
+
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow) {
     if (HasChangedMeanwhile(fileName, scene) && !options.m_replacesChangedFile) {
@@ -149,18 +181,22 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
     return true;
 }
 
-CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, const CString& remarks) {
+CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene) {
     const CFileNameSpec source = scene.GetFilename();
     if (!fileIsSameFile(fileName, source.GetFileName()) || IsUpdate(fileName, scene)) return {};
+    const CFileGaps gaps = CFileGaps::Of(scene);
+    CString losses = gaps.remarks;
     const unsigned newFormat = fileFindParser(fileName, FILE_3D | FILE_WRITABLE);
-    CString losses = remarks;
     CFileExt before, after;
     if (newFormat != source.GetClass() && fileGetExtensionInfo(source.GetClass(), before) &&
         fileGetExtensionInfo(newFormat, after))
         losses += L"\n" + FormatString(TEXT_KIND_CHANGES, before.GetDescription(), after.GetDescription());
-    constexpr unsigned kOfWholeScenes[] = {"CN4D"_4cc, "LXOI"_4cc, "MAYA"_4cc, "MYAS"_4cc,
-                                           "SKET"_4cc, "TRUE"_4cc, "VRML"_4cc, "XSI "_4cc};
-    if (std::ranges::count(kOfWholeScenes, newFormat) > 0) losses += L"\n" + LoadStringW(TEXT_ONLY_MESHES_STAY);
+    if (!gaps.parts) losses += L"\n" + LoadStringW(TEXT_ONLY_MESHES_STAY);
+    std::set<CString> parts = GetLossesOfPreparation(scene, newFormat);
+    if (gaps.parts) parts.insert(gaps.parts->begin(), gaps.parts->end());
+    CString names;
+    for (const CString& part : parts) names += (names.IsEmpty() ? L"" : L", ") + part;
+    if (!names.IsEmpty()) losses += L"\n" + names;
     return losses.TrimLeft(L'\n');
 }
 

@@ -35,14 +35,18 @@ bool IsUpdate(const CString& fileName, C3DScene& scene);
 /// and WriteModel fails unless the options allow to replace it.
 bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene);
 
+/// Whether that is the scene's own file and holds more than could be read of it. Then WriteModel fails, but for an
+/// update.
+bool IsOnlyPartlyRead(const CString& fileName, C3DScene& scene);
+
 /// False with the reason; the scene keeps its name. With a window, the user is first shown the format's options, and
 /// a cancel there has no reason. The log is empty when they have seen it as the conversion report.
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 
-/// What is lost when the scene replaces its own file by a new one: the remarks of `ReadModel`, and the kind of the file
-/// if that changes. Empty for an update, or another file.
-CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, const CString& remarks);
+/// What is lost when the scene replaces its own file by a new one: what its reader left out, and the kind of the file
+/// if that changes. Empty for an update, another file, or once it is lost.
+CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene);
 
 /// The remarks that `WriteModel` would leave, found by a trial in another place.
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags);

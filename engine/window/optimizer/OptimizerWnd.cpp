@@ -297,13 +297,13 @@ void COptimizerWnd::Apply() {
 bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options,
                                   CString& losses) {
     losses.Empty();
-    if (!fileIsSameFile(file, m_file)) return true;
+    if (!fileIsSameFile(file, m_file) || IsOnlyPartlyRead(file, result)) return true; // saving tells why it can't
     constexpr unsigned kQuestion = MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING;
     options.m_replacesChangedFile = HasChangedMeanwhile(file, result);
     if (options.m_replacesChangedFile &&
         CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
         return false;
-    losses = GetLossesOfReplacing(file, result, m_remarks);
+    losses = GetLossesOfReplacing(file, result);
     {
         const CExWaitCursor wait;
         losses = (losses + L"\n" + TryWriting(file, result, options.m_flags)).Trim(L'\n');

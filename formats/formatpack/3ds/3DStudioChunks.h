@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/math/Point.h"
 #include "platform/core/ByteReader.h"
+#include "platform/core/Numbers.h"
 #include "platform/core/Text.h"
 
 #include <cmath>
@@ -22,6 +23,14 @@ enum class StudioChunk : uint16_t {
     PROJECT = 0xC23D,
     EDITOR = 0x3D3D,
     MESH_VERSION = 0x3D3E,
+    // Of the background
+    USE_PICTURE = 0x1101,
+    USE_COLOR = 0x1201,
+    USE_GRADIENT = 0x1301,
+    USE_FOG = 0x2201,
+    USE_DISTANCE_CUE = 0x2301,
+    USE_LAYERED_FOG = 0x2303,
+
     NAMED_OBJECT = 0x4000,
     OBJECT_HIDDEN = 0x4010,
     TRIANGLE_MESH = 0x4100,
@@ -73,8 +82,11 @@ enum class StudioChunk : uint16_t {
     POSITION_TRACK = 0xB020,
     ROTATION_TRACK = 0xB021,
     SCALE_TRACK = 0xB022,
+    MORPH_TRACK = 0xB026,
+    HIDE_TRACK = 0xB029,
 };
 
+constexpr unsigned kStudioClass = "3DST"_4cc;
 constexpr size_t kStudioHeaderSize = 6;
 constexpr const char* kStudioDummy = "$$$DUMMY"; // the name of nodes that only hold others
 constexpr unsigned kStudioNoParent = 0xFFFF;
@@ -138,6 +150,7 @@ public:
     }
 
     template <class... Value> void Put(const Value&... values) { (PutOne(values), ...); }
+    void PutBytes(std::string_view bytes) { m_bytes += bytes; }
 
 private:
     template <class Value> void PutOne(const Value& value) {

@@ -1,6 +1,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
@@ -12,6 +13,7 @@
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <memory>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -86,6 +88,7 @@ private:
     std::unordered_map<std::string, size_t> m_meshByName;
     std::vector<CTag> m_tags;
     bool m_hasSmoothingGroups = false;
+    std::set<CString> m_leftOut;
 };
 
 bool CSceneReader::Read(CByteReader in) {
@@ -107,6 +110,12 @@ bool CSceneReader::Read(CByteReader in) {
         case NAMED_OBJECT: objects.push_back(body); break;
         case SHAPES: ReadShapes(body); break;
         case KEYFRAMER: keyframers.push_back(body); break;
+        case USE_PICTURE:
+        case USE_COLOR:
+        case USE_GRADIENT:
+        case USE_FOG:
+        case USE_LAYERED_FOG:
+        case USE_DISTANCE_CUE: m_leftOut.insert(LoadStringW(TEXT_SURROUNDINGS)); break;
         default: break;
         }
     }
@@ -119,6 +128,7 @@ bool CSceneReader::Read(CByteReader in) {
     PlaceTags();
     for (CMesh& mesh : m_meshes)
         if (mesh.node) m_scene.AddNode(nullptr, mesh.node.release());
+    NoteLeftOut(m_scene, m_leftOut);
     if (m_hasSmoothingGroups) m_options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
     return !ShouldCancelThread();
 }
@@ -343,6 +353,8 @@ void CSceneReader::ReadTag(CByteReader& in, unsigned number) {
                       [](CByteReader& key) { return std::make_unique<C3DTranslateKey>(ReadVector(key)); });
             break;
         case ROTATION_TRACK: ReadRotations(value, tag.keys); break;
+        case MORPH_TRACK:
+        case HIDE_TRACK: m_leftOut.insert(LoadStringW(TEXT_ANIMATIONS)); break;
         case SCALE_TRACK:
             ReadTrack(value, tag.keys, [](CByteReader& key) { return std::make_unique<C3DScaleKey>(ReadVector(key)); });
             break;
@@ -377,6 +389,7 @@ void CSceneReader::Place(CTag& tag) {
     CMesh* mesh = found != m_meshByName.end() ? &m_meshes[found->second] : nullptr; // else it holds other nodes
     const bool isFirst = mesh && mesh->node;
     std::unique_ptr<C3DSceneNode> node = isFirst ? std::move(mesh->node) : std::make_unique<C3DSceneNode>();
+    if (mesh && !isFirst) m_leftOut.insert(LoadStringW(TEXT_INSTANCES));
     if (!isFirst) node->SetObject(mesh ? mesh->object->Copy(COPY_INSTANCE) : new C3DGroup);
     node->SetName(tag.name.IsEmpty() ? FromNarrowText(tag.object) : tag.name);
 
@@ -422,6 +435,8 @@ void CSceneReader::MoveToNode(CMesh& mesh, CTag& tag, const CTag* parent) {
     } else {
         // The keyframer doesn't tell where the node is, or only as seen from a camera: it stays where the editor has
         // it.
+        if (!tag.keys.empty() && tag.keys.front().time != tag.keys.back().time)
+            m_leftOut.insert(LoadStringW(TEXT_ANIMATIONS));
         tag.node->DeleteAllKeys();
         tag.pivot = C3DTVector<float>();
         tag.frame = hasAxes ? mesh.axes : Matrix();
@@ -444,7 +459,7 @@ C3DScene* C3DStudioIo::Read(const CString& fileName, CSceneImportOptions& option
     if (!reader.Read(bytes)) return Fail(IO_CANCELLED, options);
     if (reader.IsDamaged()) {
         if (scene->GetPointNbr() == 0) return Fail(IO_BAD_FORMAT, options);
-        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
+        options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     }
     return scene.Detach();
 }

@@ -1,7 +1,9 @@
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
 
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
+#include "formats/common/KeptBytes.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
@@ -17,7 +19,7 @@ using enum StudioChunk;
 
 namespace {
 
-constexpr struct {
+constexpr struct Map {
     StudioChunk id;
     MapType type;
 } kMaps[] = {
@@ -33,6 +35,7 @@ enum TilingFlags : uint16_t {
     TILING_OFF = 0x10,
 };
 
+constexpr int16_t kFullStrength = 100; // of a texture
 constexpr double kDegree = std::numbers::pi / 180;
 
 void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
@@ -81,11 +84,14 @@ void SetPlacement(CMaterialMap& map, const CPlacement& placement) {
     if (!isTiled) map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
 }
 
-void ReadMap(CStudioReader& reader, CByteReader& in, C3DMaterial& material, MapType type) {
+void ReadMap(CStudioReader& reader, CByteReader& in, C3DScene& scene, C3DMaterial& material, MapType type) {
     CString file;
     CPlacement placement;
     reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
         switch (id) {
+        case INT_PERCENTAGE:
+            if (value.I16() != kFullStrength) NoteLeftOut(scene, {LoadStringW(TEXT_TEXTURE_STRENGTH)});
+            break;
         case MAP_NAME: file = FromNarrowText(value.ZeroEnded()); break;
         case MAP_TILING: placement.tiling = value.U16(); break;
         case MAP_OLD_TILING:
@@ -112,6 +118,7 @@ void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene)
     CString name;
     CRGBColor ambient, diffuse, specular;
     float shininess = 0.5f, transparency = 0;
+    CStudioWriter others;
     reader.ForChunks(in, [&](StudioChunk id, CByteReader& value) {
         switch (id) {
         case MATERIAL_NAME: name = FromNarrowText(value.ZeroEnded()); break;
@@ -121,10 +128,13 @@ void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene)
         case SHININESS: ReadPercentage(reader, value, shininess); break;
         case TRANSPARENCY: ReadPercentage(reader, value, transparency); break;
         default:
-            for (const auto& [mapId, type] : kMaps)
-                if (id == mapId) ReadMap(reader, value, material, type);
+            if (const auto* map = std::ranges::find(kMaps, id, &Map::id); map != std::end(kMaps))
+                ReadMap(reader, value, scene, material, map->type);
+            else
+                others.Write(id, [&] { others.PutBytes(value.Text(value.BytesLeft())); });
         }
     });
+    KeepBytes(material, kStudioClass, others.GetBytes());
     material.SetAmbientColor(0, ambient);
     material.SetAmbientFactor(0, 0.2f);
     material.SetDiffuseColor(0, diffuse);
@@ -155,12 +165,13 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
             const CMaterialMap* map = material.GetMaterialMap(type);
             if (!map) continue;
             out.Write(id, [&] {
-                writeValue(INT_PERCENTAGE, uint16_t(100));
+                writeValue(INT_PERCENTAGE, kFullStrength);
                 writeValue(MAP_NAME, ToNarrowText(GetPlainName(map->GetFileName())));
                 const bool isTiled = !map->IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V);
                 writeValue(MAP_TILING, uint16_t(isTiled ? 0 : TILING_OFF));
             });
         }
+        out.PutBytes(GetKeptBytes(material, kStudioClass));
     });
 }
 

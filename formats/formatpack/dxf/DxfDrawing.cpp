@@ -38,6 +38,7 @@ private:
 
     bool NextEntity();
     void ReadVariable();
+    void CheckDecimals();
     void ReadLayer();
     void ReadEntity();
     void ReadFace(bool isFlat);
@@ -62,6 +63,7 @@ private:
     std::string_view m_variable; // of the header, the last one
     std::string m_codePage;
     bool m_atKeyword = false;
+    bool m_isDrawn = false; // in the sections of blocks and entities
 
     std::unordered_map<std::string_view, Layer*> m_layersByText;
     std::map<CString, Layer> m_layers;
@@ -86,9 +88,23 @@ bool CReader::NextEntity() {
         m_entity.Add(m_groups);
         if (m_groups.GetCode() == VARIABLE) m_variable = m_groups.GetText();
         if (!m_variable.empty()) ReadVariable();
+        CheckDecimals();
     }
     m_atKeyword = false;
     return false; // cut off, so its numbers may be too
+}
+
+/// Of coordinates that lie far from the origin.
+void CReader::CheckDecimals() {
+    constexpr double kFar = 1 << 14;
+    constexpr int kLastCoordinate = POINT + 2 * NEXT_AXIS + 9;
+    double value = 0;
+    if (m_groups.GetCode() < POINT || m_groups.GetCode() > kLastCoordinate || !m_isDrawn ||
+        !m_groups.GetNumber(value) || std::abs(value) < kFar)
+        return;
+    const std::string_view text = m_groups.GetText();
+    const double lost = text.empty() ? GetLostDecimals(FormatNumber(value)) : GetLostDecimals(text);
+    m_drawing.lostDecimals = std::max(m_drawing.lostDecimals, lost);
 }
 
 void CReader::ReadVariable() {
@@ -117,6 +133,7 @@ void CReader::Read() {
         else if (section == "BLOCKS" || section == "ENTITIES")
             ReadEntity();
         if (m_entity.keyword == "ENDSEC") section = {};
+        m_isDrawn = section == "BLOCKS" || section == "ENTITIES";
     }
     EndPolyline();
     const bool endsWell = m_entity.keyword == "ENDSEC" || m_entity.keyword == "EOF";

@@ -57,6 +57,7 @@ struct Drawing {
     std::map<CString, Block> blocks;
     _UNIT_MODE unit = UNIT_UNDEFINED;
     std::set<std::string_view> leftOut; ///< kinds of entities; valid as long as the file
+    double lostDecimals = 0;            ///< see GetLostDecimals
     /// How many more nodes inserts may make; the file's length sets the limit.
     size_t nodesLeft = 0;
     /// Throws when there are fewer left.

@@ -1,4 +1,5 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
@@ -9,6 +10,7 @@
 #include "formats/formatpack/dxf/DxfDrawing.h"
 #include "formats/formatpack/dxf/DxfIo.h"
 #include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <map>
@@ -25,6 +27,7 @@ public:
 
     void AddToScene();
     bool LacksBlocks() const { return m_lacksBlocks; }
+    bool HasBlocks() const { return !m_usedBlocks.empty(); }
 
 private:
     /// What an insert lends to the entities of its block; 0: nothing.
@@ -186,6 +189,11 @@ C3DScene* CDxfIo::Read(const CString& fileName, CSceneImportOptions& options) {
     if (maker.LacksBlocks()) warnings.Add(TEXT_TOO_MANY_COPIES);
     for (const std::string_view keyword : drawing.leftOut) warnings.List(TEXT_PARTS_LEFT_OUT, FromNarrowText(keyword));
     warnings.Report();
-    if (drawing.isCutShort) warnings.Add(TEXT_CUT_SHORT, scene->GetFaceNbr());
+    if (drawing.isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
+    std::set<CString> lost; // when it is written again
+    if (scene->IsUnitDefined()) lost.insert(LoadStringW(TEXT_UNIT));
+    if (maker.HasBlocks()) lost.insert(LoadStringW(TEXT_INSTANCES));
+    NoteLeftOut(*scene, lost);
+    NoteLostDecimals(*scene, drawing.lostDecimals);
     return scene.Detach();
 }

@@ -1,10 +1,12 @@
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/AxisSwap.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
+#include "formats/common/KeptBytes.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/LayerToMesh.h"
@@ -59,7 +61,7 @@ private:
 };
 
 void CSceneMaker::Run() {
-    if (m_object.damagedAt) m_warnings.Add(TEXT_DAMAGED_PART, *m_object.damagedAt);
+    if (m_object.damagedAt) m_warnings.AddFailure(TEXT_DAMAGED_PART, *m_object.damagedAt);
     std::map<uint32_t, uint32_t> layerOfNumber;
     for (uint32_t i = 0; i < m_object.layers.size(); i++) layerOfNumber.emplace(m_object.layers[i].number, i);
     std::vector<uint32_t> parents;
@@ -99,6 +101,7 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
     material.SetSpecularFactor(0, surface.glossiness);
     material.SetTransparencyFactor(0, surface.transparency);
     material.SetSmoothAngle(0, surface.smoothingAngle);
+    KeepBytes(material, "LIGT"_4cc, surface.others);
     return look;
 }
 
@@ -194,6 +197,21 @@ C3DSceneNode* CSceneMaker::GetGroup(const LwoLayer& layer) {
     return m_groups[layer.number] = AddNode(layer, parent == m_groups.end() ? nullptr : parent->second, new C3DGroup);
 }
 
+std::set<CString> GetLosses(const LwoObject& object) {
+    std::set<CString> names;
+    for (const uint32_t id : object.skipped) switch (id) {
+        case "ENVL"_4cc: names.insert(LoadStringW(TEXT_ANIMATIONS)); break;
+        case "NODS"_4cc:
+        case "SHDR"_4cc: names.insert(LoadStringW(TEXT_SHADERS)); break;
+        case "OPAC"_4cc: names.insert(LoadStringW(TEXT_TEXTURE_STRENGTH)); break;
+        case "REFL"_4cc:
+        case "RIMG"_4cc:
+        case "TIMG"_4cc: names.insert(LoadStringW(TEXT_REFLECTIONS)); break;
+        default: names.insert(GetIffIdText(id));
+        }
+    return names;
+}
+
 }
 
 int CLightwaveIo::GetLayerOf(const C3DSceneNode& node, IffVector* pivot) {
@@ -235,5 +253,6 @@ C3DScene* CLightwaveIo::Read(const CString& fileName, CSceneImportOptions& optio
 
     const auto title = m_sceneObjectMode ? std::optional(fileStripPathAndExtension(fileName)) : std::nullopt;
     CSceneMaker(*object, *scene, title, options).Run();
+    NoteLeftOut(*scene, GetLosses(*object));
     return scene.Detach();
 }

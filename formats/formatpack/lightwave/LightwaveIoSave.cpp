@@ -1,5 +1,6 @@
 #include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/KeptBytes.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/iff/MeshToLayer.h"
@@ -214,7 +215,9 @@ void CObjectWriter::WriteSurface(CIffWriter& out, const Surface& surface, uint32
     out.SubChunk("GLOS"_4cc, material.GetSpecularFactor(), kNoEnvelope);
     out.SubChunk("TRAN"_4cc, material.GetTransparencyFactor(), kNoEnvelope);
     out.SubChunk("SMAN"_4cc, material.GetSmoothAngle(), kNoEnvelope);
-    out.SubChunk("SIDE"_4cc, kBothSides);
+    const std::string others = GetKeptBytes(material, "LIGT"_4cc);
+    if (others.find("SIDE") == others.npos) out.SubChunk("SIDE"_4cc, kBothSides);
+    out.Put(IffBytes{others});
     if (clip) WriteTexture(out, surface, clip);
     if (!surface.colorMap.empty()) {
         float intensity = 1;

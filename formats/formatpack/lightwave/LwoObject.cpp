@@ -47,6 +47,7 @@ bool CLoader::ReadChunk(IffChunk& chunk) {
     case "PTAG"_4cc: ReadPolygonTags(in); break;
     case "SURF"_4cc: ReadLwoSurface(in, m_object); break;
     case "CLIP"_4cc: ReadLwoClip(in, m_object); break;
+    case "ENVL"_4cc: m_object.skipped.insert(chunk.id); break;
     case "POLS"_4cc:
         m_firstPolygon = GetLayer().GetPolygonCount();
         GetLayer().ReadPolygons(in, IFF_LIGHTWAVE, m_firstPoint);
@@ -98,6 +99,7 @@ void CLoader::ReadTags(CByteReader& in) {
 
 void CLoader::ReadPolygonTags(CByteReader& in) {
     const uint32_t type = in.U32();
+    if (type == "PART"_4cc || type == "SMGP"_4cc) m_object.skipped.insert(type);
     if (type != "SURF"_4cc && type != "SMGP"_4cc) return;
     CLargeArray<uint32_t>& tags = type == "SURF"_4cc ? GetLayer().tags : GetLayer().smoothingGroups;
     tags.resize(GetLayer().GetPolygonCount(), 0);

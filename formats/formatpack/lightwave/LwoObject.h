@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <optional>
+#include <set>
 
 // An object file as it is, as far as scenes have a place for it.
 
@@ -31,6 +32,7 @@ struct LwoSurface {
     bool hasOpacityTexture = false;
     std::string colorMap;
     float colorMapIntensity = 0;
+    std::string others; ///< the chunks of further attributes, as far as they say nothing of the rest of the file
 };
 
 /// The tags of its polygons are indices of the object's surfaces.
@@ -49,6 +51,7 @@ struct LwoObject {
     std::vector<LwoSurface> surfaces;            ///< those of the file, then plain ones for tags without one
     std::map<uint32_t, std::string> stillImages; ///< by the number of their clip
     std::optional<size_t> damagedAt;             ///< where a list ended within an entry, if one did
+    std::set<uint32_t> skipped;                  ///< the ids of chunks that say what is kept nowhere
 };
 
 /// The form that the bytes claim to have; nothing when they are no chunks at all.

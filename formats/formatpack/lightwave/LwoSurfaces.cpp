@@ -1,5 +1,6 @@
 #include "formats/formatpack/lightwave/LwoSurfaces.h"
 
+#include "platform/core/IffWriter.h"
 #include "platform/core/Numbers.h"
 
 #include <cmath>
@@ -23,8 +24,9 @@ void ReadPlacement(CByteReader& placement, LwoTexture& texture) {
     });
 }
 
-void ReadBlock(CByteReader& block, LwoSurface& surface) {
+void ReadBlock(CByteReader& block, LwoSurface& surface, LwoObject& object) {
     IffChunk header = IffChunk::ReadSub(block, IFF_PADDED);
+    if (header.id == "SHDR"_4cc) object.skipped.insert(header.id);
     if (header.id != "IMAP"_4cc && header.id != "PROC"_4cc && header.id != "GRAD"_4cc) return;
     surface.textureCount++;
     LwoTexture texture;
@@ -33,6 +35,7 @@ void ReadBlock(CByteReader& block, LwoSurface& surface) {
     uint32_t channel = 0;
     ForEachSubChunk(header.body, [&](uint32_t id, CByteReader& in) {
         if (id == "CHAN"_4cc) channel = in.U32();
+        if (id == "OPAC"_4cc && texture.isImageMap && (in.U16() != 0 || in.F32() != 1)) object.skipped.insert(id);
     });
     if (header.body.Failed()) block.Fail("texture header too short");
     surface.hasOpacityTexture |= channel == "TRAN"_4cc;
@@ -48,6 +51,12 @@ void ReadBlock(CByteReader& block, LwoSurface& surface) {
             case "VMAP"_4cc: texture.uvMap = ReadIffString(in); break;
             case "WRPW"_4cc: texture.widthRepeats = in.F32(); break;
             case "WRPH"_4cc: texture.heightRepeats = in.F32(); break;
+            case "WRAP"_4cc: {
+                constexpr uint16_t kRepeats = 1;
+                const uint16_t width = in.U16(), height = in.U16();
+                if (width != kRepeats || height != kRepeats) object.skipped.insert(id);
+                break;
+            }
             }
         });
     (channel == "COLR"_4cc ? surface.colorTextures : surface.diffuseTextures).push_back(std::move(texture));
@@ -84,6 +93,22 @@ void ReadOldTextureAttribute(uint32_t id, CByteReader& in, LwoTexture& texture, 
     }
 }
 
+/// An attribute that scenes have no place for. Clips, envelopes and nodes are not written again, so nothing may name
+/// them.
+void ReadOther(uint32_t id, CByteReader& in, LwoSurface& surface, LwoObject& object) {
+    constexpr size_t kSizeWithEnvelope = sizeof(float) + sizeof(uint16_t);
+    std::string bytes(in.Text(in.BytesLeft()));
+    const bool isNodeTree = id == "NODS"_4cc; // in which the surface itself is a node
+    if (id == "RIMG"_4cc || id == "TIMG"_4cc || (isNodeTree && bytes.find("NSRV") != bytes.rfind("NSRV"))) {
+        object.skipped.insert(id);
+        return;
+    }
+    if (bytes.size() == kSizeWithEnvelope && id != "ALPH"_4cc) std::fill(bytes.end() - 2, bytes.end(), '\0');
+    CIffWriter out;
+    out.SubChunk(id, IffBytes{bytes});
+    surface.others += out.Finish();
+}
+
 }
 
 void ReadLwoSurface(CByteReader& body, LwoObject& object) {
@@ -99,13 +124,14 @@ void ReadLwoSurface(CByteReader& body, LwoObject& object) {
         case "GLOS"_4cc: surface.glossiness = in.F32(); break;
         case "TRAN"_4cc: surface.transparency = in.F32(); break;
         case "SMAN"_4cc: surface.smoothingAngle = in.F32(); break;
-        case "BLOK"_4cc: ReadBlock(in, surface); break;
+        case "BLOK"_4cc: ReadBlock(in, surface, object); break;
         case "VCOL"_4cc:
             surface.colorMapIntensity = in.F32();
             ReadIffIndex(in); // envelope
             in.U32();         // type of the map
             surface.colorMap = ReadIffString(in);
             break;
+        default: ReadOther(id, in, surface, object);
         }
     });
     for (auto* textures : {&surface.colorTextures, &surface.diffuseTextures})
@@ -134,6 +160,9 @@ void ReadLwobSurface(CByteReader& body, LwoObject& object) {
         case "VTRN"_4cc: surface.transparency = in.F32(); break;
         case "GLOS"_4cc: surface.glossiness = float(std::log(std::max<double>(in.U16(), 1))) / kLogOfFullGloss; break;
         case "SMAN"_4cc: surface.smoothingAngle = in.F32(); break;
+        case "REFL"_4cc:
+            if (in.I16() != 0) object.skipped.insert(id);
+            break;
         case "CTEX"_4cc:
         case "DTEX"_4cc:
             surface.textureCount++;

@@ -60,7 +60,7 @@ private:
 };
 
 void CSceneMaker::Run() {
-    if (m_contents.isCut) m_warnings.Add(TEXT_ENDS_EARLY);
+    if (m_contents.isCut) m_warnings.AddFailure(TEXT_ENDS_EARLY);
     for (const std::string& type : m_contents.skippedItemTypes) m_warnings.Add(TEXT_ITEMS_OF_TYPE, type);
     for (const auto& [id, layer] : m_contents.geometry) {
         const auto item = m_contents.objects.find(id);

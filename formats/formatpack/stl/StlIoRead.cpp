@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
@@ -258,7 +259,8 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
         isCutShort = reader.IsCutShort();
     }
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
-    if (isCutShort) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
+    if (isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
+    NoteLeftOut(*scene, {});
     return scene.Detach();
 }

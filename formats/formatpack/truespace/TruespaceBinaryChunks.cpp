@@ -22,7 +22,8 @@ private:
     static Shape ReadShape(CByteReader& in);
     static void ReadFaces(CByteReader& in, Shape& shape);
     static Looks ReadLooks(CByteReader& in);
-    void ReadChannel(C3DSceneNode& node, CByteReader& in) const;
+    /// Returns the number of its keys.
+    int ReadChannel(C3DSceneNode& node, CByteReader& in) const;
 
     CByteReader m_file;
     CSceneMaker& m_maker;
@@ -42,7 +43,7 @@ bool CBinaryReader::Read() {
         if (m_file.Failed()) return false;
         if (chunk.type == "END ") return true;
         ReadChunk(chunk, content);
-        if (content.Failed()) m_warnings.Add(TEXT_DAMAGED_PART, content.FailedAt());
+        if (content.Failed()) m_warnings.AddFailure(TEXT_DAMAGED_PART, content.FailedAt());
     }
     return false;
 }
@@ -59,9 +60,13 @@ void CBinaryReader::ReadChunk(const Chunk& chunk, CByteReader& in) {
         if (!in.Failed()) m_maker.AddMaterial(chunk, looks);
     } else if (chunk.type == "SCEN") {
         m_maker.AddScene(chunk);
-    } else if (C3DSceneNode* node = m_maker.FindNode(chunk.parent)) {
+    } else if (chunk.type == "HIDN" || chunk.type == "CHAN") {
+        C3DSceneNode* const node = m_maker.FindNode(chunk.parent);
+        if (!node) return;
         if (chunk.type == "HIDN") node->SetFlag(NODE_HIDDEN, in.U16() & kHidden);
-        if (chunk.type == "CHAN") ReadChannel(*node, in);
+        if (chunk.type == "CHAN" && ReadChannel(*node, in) > 1) m_maker.PassOver(chunk);
+    } else {
+        m_maker.PassOver(chunk);
     }
 }
 
@@ -140,11 +145,11 @@ Looks CBinaryReader::ReadLooks(CByteReader& in) {
     return looks;
 }
 
-void CBinaryReader::ReadChannel(C3DSceneNode& node, CByteReader& in) const {
+int CBinaryReader::ReadChannel(C3DSceneNode& node, CByteReader& in) const {
     CStringA scope = ReadText(in), kind = ReadText(in);
     in.I16();
     const int keys = in.I16();
-    if (in.Failed() || keys == 0 || scope.CompareNoCase("global") != 0) return;
+    if (in.Failed() || keys == 0 || scope.CompareNoCase("global") != 0) return 0;
 
     // The first key is the pose; more would be an animation.
     const int time = ToInt(in.F32());
@@ -154,13 +159,13 @@ void CBinaryReader::ReadChannel(C3DSceneNode& node, CByteReader& in) const {
     C3DTVector<float> vector;
     if (kind.CompareNoCase("rotate") == 0) {
         const float w = in.F32(), x = in.F32(), y = in.F32(), z = in.F32();
-        if (in.Failed()) return;
+        if (in.Failed()) return 0;
         auto& key = node.CreateKey<C3DRotateKey>(time, kRotationKey);
         key.SetQuaternion(x == 0 && y == 0 && z == 0 ? CQuaternion() : CQuaternion(x, y, z, -w));
         key.SetKeyCurve(curve);
     } else if (kind.CompareNoCase("move") == 0) {
         for (float* value : {&vector.x, &vector.y, &vector.z}) *value = in.F32();
-        if (in.Failed()) return;
+        if (in.Failed()) return 0;
         auto& key = node.CreateKey<C3DVectorKey>(time, kTranslationKey);
         key.SetVector({vector.x, -vector.y, -vector.z});
         key.SetKeyCurve(curve);
@@ -169,11 +174,12 @@ void CBinaryReader::ReadChannel(C3DSceneNode& node, CByteReader& in) const {
             *value = in.F32();
             in.Skip(16);
         }
-        if (in.Failed()) return;
+        if (in.Failed()) return 0;
         auto& key = node.CreateKey<C3DVectorKey>(time, kScaleKey);
         key.SetVector(vector);
         key.SetKeyCurve(curve);
     }
+    return keys;
 }
 
 }

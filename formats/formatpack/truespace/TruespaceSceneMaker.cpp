@@ -1,8 +1,10 @@
 #include "formats/formatpack/truespace/TruespaceSceneMaker.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/files/IoFile.h"
@@ -92,7 +94,31 @@ void CSceneMaker::AddMaterial(const Chunk& chunk, const Looks& looks) {
     m_materials[{chunk.parent, looks.number}] = known->second->GetMaterialID();
 }
 
+void CSceneMaker::PassOver(const Chunk& chunk) {
+    constexpr struct {
+        const char* type;
+        unsigned text; // 0: of no matter
+    } kTypes[] = {
+        {"BITM", 0},
+        {"OLAY", 0},
+        {"OBRQ", 0},
+        {"PHAN", 0},
+        {"END ", 0},
+        {"UNIT", TEXT_UNIT},
+        {"SHBX", TEXT_SHADERS},
+        {"CHAN", TEXT_ANIMATIONS},
+        {"LGHT", TEXT_LIGHTS},
+        {"CAME", TEXT_LIGHTS},
+    };
+    const auto* known = std::ranges::find_if(kTypes, [&](const auto& entry) { return chunk.type == entry.type; });
+    if (known == std::end(kTypes))
+        m_leftOut.insert(FromNarrowText(chunk.type.Str()));
+    else if (known->text)
+        m_leftOut.insert(LoadStringW(known->text));
+}
+
 void CSceneMaker::AssignMaterials() {
+    NoteLeftOut(m_scene, m_leftOut);
     for (const auto& [chunk, faces] : m_meshes)
         for (uint32_t& material : faces->GetMaterials()) {
             const auto found = m_materials.find({chunk, static_cast<int>(material)});

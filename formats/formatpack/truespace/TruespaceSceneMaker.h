@@ -3,6 +3,7 @@
 #include "formats/formatpack/truespace/TruespaceChunks.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -25,6 +26,8 @@ public:
     void AddShape(const Chunk& chunk, const Shape& shape);
     void AddMaterial(const Chunk& chunk, const Looks& looks);
     void AddScene(const Chunk& chunk);
+    /// Notes a chunk of another type as left out, if it says something of the scene.
+    void PassOver(const Chunk& chunk);
     C3DSceneNode* FindNode(int id) const {
         const auto found = m_nodes.find(id);
         return found == m_nodes.end() ? nullptr : found->second.node;
@@ -47,6 +50,7 @@ private:
     std::map<std::pair<int, int>, uint32_t> m_materials; // by the object's chunk and the number there
     std::unordered_map<std::string, C3DMaterial*> m_knownMaterials;
     std::vector<std::pair<int, C3DFaceList*>> m_meshes; // by chunk
+    std::set<CString> m_leftOut;
 };
 
 }

@@ -57,10 +57,16 @@ bool CTextReader::Read() {
     Chunk chunk;
     while (!ShouldCancelThread() && FindChunk(chunk)) {
         if (chunk.type == "END ") return true;
-        if (chunk.type == "GROU") m_maker.AddGroup(chunk, ReadPlace());
-        if (chunk.type == "POLH") m_maker.AddShape(chunk, ReadShape());
-        if (chunk.type == "MAT1") m_maker.AddMaterial(chunk, ReadLooks());
-        if (chunk.type == "SCEN") m_maker.AddScene(chunk);
+        if (chunk.type == "GROU")
+            m_maker.AddGroup(chunk, ReadPlace());
+        else if (chunk.type == "POLH")
+            m_maker.AddShape(chunk, ReadShape());
+        else if (chunk.type == "MAT1")
+            m_maker.AddMaterial(chunk, ReadLooks());
+        else if (chunk.type == "SCEN")
+            m_maker.AddScene(chunk);
+        else
+            m_maker.PassOver(chunk);
     }
     return false;
 }

@@ -42,7 +42,7 @@ C3DScene* CVrmlIo::Read(const CString& fileName, CSceneImportOptions& options) {
 
         ConvertVrml1(document, scene);
         if (failure && scene.Get().GetNodeNbr(nullptr, OBJECT_GEOMETRY) == 0) throw *failure;
-        if (failure) scene.Warn(VRML_PARTLY_READ, failure->text);
+        if (failure) options.AddLogInfo(IoLogInfo::error, FormatString(VRML_PARTLY_READ, failure->text));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/CommonTexts.h"
@@ -58,9 +59,17 @@ struct Block {
     std::vector<C3DTPoint<float>> colors{}; // red, green and blue of the points; empty when all are kNoColor
     std::vector<std::string> libraries{};
     bool hasSmoothingGroups = false;
+    std::set<std::string> otherStatements{}; // by their keywords, in lower case
+    double lostDecimals = 0;                 // see GetLostDecimals
 };
 
 const C3DTPoint<float> kNoColor(-1, -1, -1);
+
+/// What can be seen in a model beside its faces.
+const std::map<std::string, CommonText, std::less<>> kOtherElements{
+    {"l", TEXT_LINES},      {"p", TEXT_POINTS},      {"curv", TEXT_CURVES},
+    {"curv2", TEXT_CURVES}, {"surf", TEXT_SURFACES}, {"g", TEXT_NAMES},
+};
 
 /// The numbers of a corner, 0 for those that it lacks.
 PerKind<int64_t> ReadCorner(CWavefrontText& text) {
@@ -91,19 +100,31 @@ public:
             else if (m_text.Is("vn"))
                 m_block.counts[NORMAL]++;
             else if (m_text.Is("g"))
-                m_block.runs.push_back({.statement = 'g', .name = std::string(m_text.ReadWord())});
+                AddGroup();
             else if (m_text.Is("o"))
                 m_block.runs.push_back({.statement = 'o', .name = m_text.ReadText()});
             else if (m_text.Is("usemtl"))
                 m_block.runs.push_back({.statement = 'u', .name = m_text.ReadText()});
             else if (m_text.Is("mtllib"))
                 m_block.libraries.push_back(m_text.ReadText());
-            else if (m_text.Is("s") && m_text.NextWord() && m_text.ReadInteger() != 0)
-                m_block.hasSmoothingGroups = true;
+            else if (m_text.Is("s"))
+                m_block.hasSmoothingGroups |= m_text.NextWord() && m_text.ReadInteger() != 0;
+            else
+                NoteOther();
         }
     }
 
 private:
+    /// Faces can be in several groups, but only the first counts.
+    void AddGroup() {
+        m_block.runs.push_back({.statement = 'g', .name = std::string(m_text.ReadWord())});
+        if (m_text.NextWord()) m_block.otherStatements.insert("g");
+    }
+    void NoteOther() {
+        std::string keyword(m_text.GetKeyword());
+        std::ranges::transform(keyword, keyword.begin(), ToAsciiLower);
+        if (kOtherElements.contains(keyword)) m_block.otherStatements.insert(keyword);
+    }
     void AddFace() {
         Run& run = m_block.runs.back();
         const PerKind<int64_t> numbers = ReadCorner(m_text);
@@ -204,6 +225,7 @@ public:
     }
     void ReadNumbers();
     void AddTo(C3DScene& scene);
+    void NoteLeftOut(C3DScene& scene) const;
 
 private:
     void CutIntoBlocks(std::string_view text);
@@ -223,6 +245,7 @@ private:
     CValues<C3DVectorList> m_normals;
     CValues<CVCPointList> m_colors;
     std::vector<char> m_isColored; // by point
+    bool m_losesNames = false;     // when the meshes are written again
 };
 
 void CReader::CutIntoBlocks(std::string_view text) {
@@ -264,6 +287,7 @@ void CReader::PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& fil
                 if (!known) known = &m_meshes.emplace_back();
                 mesh = known;
                 mesh->name = group == kNoGroup && !object.IsEmpty() ? object : group;
+                m_losesNames |= mesh->name == group && !object.IsEmpty();
             }
             run.mesh = mesh;
             run.material = material;
@@ -330,7 +354,7 @@ void CReader::ReadBlock(Block& block) {
 
 void CReader::ReadPoint(CWavefrontText& text, Block& block, size_t point) {
     C3DTPoint<float>& value = m_points.GetValues()[point];
-    for (float* coordinate : {&value.x, &value.y, &value.z}) text.ReadNumber(*coordinate);
+    for (float* coordinate : {&value.x, &value.y, &value.z}) text.ReadCoordinate(*coordinate, block.lostDecimals);
     // One more number would be a weight, which polygons don't need; three or four are a colour.
     C3DTPoint<float> color;
     if (!text.ReadNumber(color.x) || !text.ReadNumber(color.y) || !text.ReadNumber(color.z)) return;
@@ -428,6 +452,18 @@ void CReader::AddTo(C3DScene& scene) {
     }
 }
 
+void CReader::NoteLeftOut(C3DScene& scene) const {
+    std::set<CString> names;
+    double lostDecimals = 0;
+    for (const Block& block : m_blocks) {
+        for (const std::string& keyword : block.otherStatements) names.insert(LoadStringW(kOtherElements.at(keyword)));
+        lostDecimals = std::max(lostDecimals, block.lostDecimals);
+    }
+    if (m_losesNames) names.insert(LoadStringW(TEXT_NAMES));
+    ::NoteLeftOut(scene, names);
+    NoteLostDecimals(scene, lostDecimals);
+}
+
 }
 
 C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& options) {
@@ -443,7 +479,10 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     file.CloseFile();
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     if (reader.NeedsSmoothingGroups()) options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
+    if (const CString& library = materials.GetUnreadLibrary(); !library.IsEmpty())
+        options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
     reader.AddTo(*scene);
+    reader.NoteLeftOut(*scene);
     return scene.Detach();
 }
 

@@ -178,7 +178,10 @@ bool CWavefrontMaterials::ReadLibrary(const CString& name) {
     m_scene.AddCompanionFile(fileMakeAbsolutePath(fileGetCurrentDirectory(), path));
 
     IoFile file(IoFile::QUIET | IoFile::TEXT);
-    if (!file.OpenFile(path, true)) return false;
+    if (!file.OpenFile(path, true)) {
+        m_unreadLibrary = path;
+        return false;
+    }
     Description material;
     bool isGiven = false;
     const auto add = [&] {

@@ -26,6 +26,8 @@ public:
     /// The id of the material that a "usemtl" statement names. One without a description is made too, so that its faces
     /// stay apart from others.
     uint32_t GetID(const CString& name);
+    /// One that is there and could not be opened; empty if there is none.
+    const CString& GetUnreadLibrary() const { return m_unreadLibrary; }
 
 private:
     bool ReadLibrary(const CString& name);
@@ -34,6 +36,7 @@ private:
     CString m_folder;
     std::set<CString> m_namedLibraries;
     std::set<CString> m_readLibraries; // by their paths
+    CString m_unreadLibrary;
     std::unordered_map<CString, uint32_t> m_ids;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/common/MeshBuilding.h"
 #include "platform/core/Words.h"
 
 #include <algorithm>
@@ -74,6 +75,15 @@ public:
         m_at = ParseNumber(start, m_end, value);
         const bool isNumber = m_at != start;
         SkipWord();
+        return isNumber;
+    }
+    /// The same for a coordinate. Far from the origin, `lost` grows to what single precision takes from it.
+    bool ReadCoordinate(float& value, double& lost) {
+        constexpr float kFar = 1 << 14;
+        if (!NextWord()) return false;
+        const char* const start = m_at;
+        const bool isNumber = ReadNumber(value);
+        if (std::abs(value) >= kFar) lost = std::max(lost, GetLostDecimals({start, m_at}));
         return isNumber;
     }
     /// All words that are left, as one text.

@@ -36,7 +36,9 @@ protected:
         node.GetNodeTM(0, matrix);
         return {node.GetGeomObject()->GetPointList()->GetPoints()[point], matrix};
     }
-    static std::string Warnings(const CIoOptions& log) { return ToUtf8(log.GetLogText(IoLogInfo::warning)); }
+    static std::string Warnings(const CIoOptions& log) {
+        return ToUtf8(log.GetLogText(IoLogInfo::warning | IoLogInfo::error));
+    }
 
     const std::string png = "\x89PNG picture", jpeg = "\xFF\xD8 picture";
     skp::Entities& top = model.entities;

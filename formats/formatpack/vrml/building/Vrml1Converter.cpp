@@ -111,8 +111,11 @@ void CConverter::Visit(const CVrmlNode& node, C3DSceneNode* group) {
         const int32_t which = node.Is("Group") ? kAllChildren : node.Is("LOD") ? 0 : node.Get("whichChild").integers[0];
         if (which == kAllChildren) VisitAll(node.children, group);
         if (which >= 0 && size_t(which) < node.children.size()) Visit(*node.children[size_t(which)], group);
+        if (which != kAllChildren && node.children.size() > 1) m_scene.PassOver(node);
     } else if (m_state.Add(node)) {
         if (node.IsOneOf({"BaseColor", "Normal"})) m_scene.LeaveOut(node);
+        if (node.IsOneOf({"DirectionalLight", "PointLight", "SpotLight", "OrthographicCamera", "PerspectiveCamera"}))
+            m_scene.PassOver(node);
     } else if (!node.Is("Info")) {
         ConvertShape(node, group);
     }
@@ -121,6 +124,7 @@ void CConverter::Visit(const CVrmlNode& node, C3DSceneNode* group) {
 void CConverter::VisitSeparator(const CVrmlNode& node, C3DSceneNode* group) {
     const bool isForTransforms = m_state.Add(node);
     const CVrml1State::Level before = m_state.GetLevel();
+    m_scene.PassOverName(node);
     if (node.Is("Separator")) group = m_scene.AddNode(group, new C3DGroup, FromNarrowText(node.name));
     VisitAll(node.children, group);
     isForTransforms ? m_state.RestoreTransforms(before) : m_state.Restore(before);

@@ -99,7 +99,8 @@ void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group, const CVr
     } else if (group->Is("LOD")) {
         if (const auto levels = m_world.GetNodes(group, "level"); !levels.empty())
             ConvertChild(parent, levels.front(), false, named);
-    } else if (!IsSurroundings(*group.node)) {
-        m_scene.LeaveOut(*group.node);
+        m_scene.PassOver(*group.node);
+    } else {
+        IsSurroundings(*group.node) ? m_scene.PassOver(*group.node) : m_scene.LeaveOut(*group.node);
     }
 }

@@ -1,6 +1,7 @@
 #include "formats/formatpack/vrml/building/VrmlScene.h"
 
 #include "3dzor/scene/objects/Primitives.h"
+#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 
 #include <cmath>
@@ -11,6 +12,7 @@ namespace {
 using Matrix = C4x4TMatrix<float>;
 
 // About what they take in memory
+constexpr unsigned TEXT_POLYGONAL_OBJECT = 9369;
 constexpr size_t kNodeBytes = 1500, kMaterialBytes = 1000, kFaceBytes = 40;
 
 Matrix MakeMove(std::span<const float> offset, float sign) {
@@ -23,6 +25,11 @@ Matrix MakeTurn(std::span<const float> rotation, float sign) {
     Matrix matrix; // which turns clockwise, and VRML the other way
     if (!rotation.empty()) matrix.SetRotation(-sign * rotation[3], rotation[0], rotation[1], rotation[2]);
     return matrix;
+}
+
+CString GetShownName(const CVrmlNode& node) {
+    constexpr size_t kLongestName = 80;
+    return FromNarrowText(node.nodeClass->name.substr(0, kLongestName));
 }
 
 }
@@ -67,9 +74,19 @@ void CVrmlScene::Spend(size_t bytes) {
 }
 
 void CVrmlScene::LeaveOut(const CVrmlNode& node) {
-    constexpr size_t kLongestName = 80;
     Spend(kNodeBytes);
-    Warn(VRML_NODES_LEFT_OUT, FromNarrowText(node.nodeClass->name.substr(0, kLongestName)));
+    Warn(VRML_NODES_LEFT_OUT, GetShownName(node));
+}
+
+void CVrmlScene::PassOver(const CVrmlNode& node) {
+    Spend(kNodeBytes);
+    m_passedOver.insert(GetShownName(node));
+}
+
+void CVrmlScene::PassOverName(const CVrmlNode& group) {
+    CString ofUnnamed = LoadStringW(TEXT_POLYGONAL_OBJECT);
+    ofUnnamed.Replace(L" ", L"");
+    if (!group.name.empty() && FromNarrowText(group.name) != ofUnnamed) m_passedOver.insert(LoadStringW(TEXT_NAMES));
 }
 
 C3DSceneNode* CVrmlScene::AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "3dzor/mesh/math/Matrix.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/Warnings.h"
 #include "formats/formatpack/vrml/syntax/VrmlNode.h"
@@ -22,7 +23,10 @@ public:
     explicit CVrmlScene(CIoOptions& log);
 
     C3DScene& Get() { return *m_scene; }
-    C3DScene* Detach() { return m_scene.Detach(); }
+    C3DScene* Detach() {
+        NoteLeftOut(*m_scene, m_passedOver);
+        return m_scene.Detach();
+    }
 
     void AllowForFile(uint64_t length);
     /// Throws `CVrmlError` when the allowance is used up.
@@ -35,6 +39,10 @@ public:
     }
     /// Tells that nodes of this one's class are left out.
     void LeaveOut(const CVrmlNode& node);
+    /// The same for what is no part of a model: that is told when the file is to be replaced.
+    void PassOver(const CVrmlNode& node);
+    /// Notes that the group's name will not be written, unless it is the one that unnamed objects get.
+    void PassOverName(const CVrmlNode& group);
 
     /// The node takes the object.
     C3DSceneNode* AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name = {});
@@ -50,6 +58,7 @@ public:
 private:
     CRef<C3DScene> m_scene;
     CWarnings m_warnings;
+    std::set<CString> m_passedOver;
     uint64_t m_allowance = uint64_t(256) << 20;
     CLargeArray<int> m_places;
 };

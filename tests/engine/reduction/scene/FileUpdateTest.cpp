@@ -73,14 +73,72 @@ TEST_F(FileUpdate, AFileThatAnotherProgramSavedMeanwhileIsReplacedOnlyWhenAllowe
     EXPECT_TRUE(WriteModel(path, *scene, options, reason)) << "it is ours now";
 }
 
-TEST_F(FileUpdate, ASceneFileThatIsWrittenAnewLosesItsLights) {
-    const std::string mesh = "Shape { geometry IndexedFaceSet { coord Coordinate { point [0 0 0, 1 0 0, 0 1 0] } "
-                             "coordIndex [0 1 2 -1] } }";
-    const CString path = folder.Write("a.wrl", "#VRML V2.0 utf8\nPointLight { }\n" + mesh);
+/// What reading `path` and saving over it would cost.
+std::string GetLosses(const CString& path) {
     CSceneImportOptions log;
     CString reason;
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
+    return scene ? ToUtf8(GetLossesOfReplacing(path, *scene)) : "not read: " + ToUtf8(reason);
+}
+
+TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
+    const std::string points = "v 0 0 0\nv 1 0 0\nv 0 1 0\n", triangle = points + "f 1 2 3\n";
+    const std::string facet = "facet normal 0 0 1 outer loop vertex 0 0 0 vertex 1 0 0 vertex 0 1 0 endloop endfacet\n";
+    const std::string xHead = "xof 0303txt 0032\n", xMesh = "{ 3; 0;0;0;, 1;0;0;, 0;1;0;; 1; 3;0,1,2;; ",
+                      vrmlMesh = "Coordinate3 { point [0 0 0, 1 0 0, 0 1 0] } IndexedFaceSet { coordIndex [0,1,2,-1] }";
+    const std::string face = "0\nSECTION\n2\nENTITIES\n0\n3DFACE\n8\nA\n10\n0\n20\n0\n30\n0\n11\n1\n21\n0\n31\n0\n"
+                             "12\n0\n22\n1\n32\n0\n13\n0\n23\n1\n33\n0\n0\nENDSEC\n0\nEOF\n";
+    const struct {
+        const char* name;
+        std::string content;
+        std::vector<const char*> lost; // none: the file is replaced without a word
+    } cases[] = {
+        {"a.obj", "# by hand\no A\n" + triangle + "s off\n", {}},
+        {"a.obj", triangle + "l 1 2\np 3\ncstype bezier\ncurv 0 1 1 2\n", {"lines", "points", "curves"}},
+        // The middle of single precision there is a quarter of a metre away.
+        {"a.obj", "v 4500000.25 0 0\nv 4500010 0 0\nv 4500000 10 0\nf 1 2 3\n", {"0.25"}},
+        {"a.obj", "v 4500000.5 0 0\nv 4500010 0 0\nv 4500000 10 0\nf 1 2 3\n", {}},
+        {"a.stl", "solid a\n" + facet + "endsolid\n", {}},
+        {"a.stl", "solid a\n" + facet + "endsolid\nsolid b\n" + facet + "endsolid\n", {"objects"}},
+        {"a.dxf", face, {}},
+        {"a.dxf", "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n6\n0\nENDSEC\n" + face, {"unit"}},
+        {"a.x", xHead + "Mesh " + xMesh + "}", {}},
+        {"a.x", xHead + "Frame Door { Mesh " + xMesh + "} Steps { 1; } }", {"names", "Steps"}},
+        {"a.wrl", "#VRML V1.0 ascii\nSeparator { " + vrmlMesh + " }", {}},
+        {"a.wrl", "#VRML V1.0 ascii\nSeparator { PointLight { } " + vrmlMesh + " }", {"PointLight"}},
+    };
+    for (const auto& c : cases) {
+        const std::string losses = GetLosses(folder.Write(c.name, c.content));
+        if (c.lost.empty()) EXPECT_EQ(losses, "") << c.content;
+        for (const char* const name : c.lost) EXPECT_THAT(losses, testing::HasSubstr(name)) << c.content;
+    }
+}
+
+TEST_F(FileUpdate, WhatWasLostIsNotToldAgain) {
+    const CString path = folder.Write("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\nl 1 2\n");
+    CSceneImportOptions log;
+    CSceneExportOptions options;
+    CString reason;
+    const CRef<C3DScene> scene = ReadModel(path, log, reason);
+    ASSERT_TRUE(WriteModel(folder.File("b.obj"), *scene, options, reason));
+    EXPECT_NE(GetLossesOfReplacing(path, *scene), L"");
+    EXPECT_EQ(GetLossesOfReplacing(folder.File("b.obj"), *scene), L"");
+    ASSERT_TRUE(WriteModel(path, *scene, options, reason));
+    EXPECT_EQ(GetLossesOfReplacing(path, *scene), L"");
+}
+
+TEST_F(FileUpdate, AFileThatCouldOnlyBeReadInPartIsNotReplaced) {
+    const std::string facet = "facet normal 0 0 1 outer loop vertex 0 0 0 vertex 1 0 0 vertex 0 1 0 endloop endfacet\n";
+    const std::string cut = "solid a\n" + facet + "facet normal 0 0 1 outer loop vertex 5";
+    const CString path = folder.Write("a.stl", cut);
+    CSceneImportOptions log;
+    CSceneExportOptions options;
+    CString reason;
+    const CRef<C3DScene> scene = ReadModel(path, log, reason);
     ASSERT_TRUE(scene);
-    EXPECT_THAT(ToUtf8(GetLossesOfReplacing(path, *scene, GetRemarks(log))), testing::HasSubstr("lights"));
-    EXPECT_EQ(GetLossesOfReplacing(folder.File("b.wrl"), *scene, GetRemarks(log)), L"");
+    EXPECT_TRUE(IsOnlyPartlyRead(path, *scene));
+    EXPECT_FALSE(WriteModel(path, *scene, options, reason));
+    EXPECT_THAT(ToUtf8(reason), testing::HasSubstr("ends too early"));
+    EXPECT_EQ(folder.Read("a.stl"), cut);
+    EXPECT_TRUE(WriteModel(folder.File("b.stl"), *scene, options, reason));
 }

@@ -1,3 +1,4 @@
+#include "3dzor/scene/io/FileGaps.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -284,6 +285,26 @@ TEST_F(StudioIo, ReadsLines) {
     ASSERT_EQ(curve.GetPointNbr(), 4);
     EXPECT_EQ(*curve.GetPointList()->ElementAt(2), Point(1, 1, 0));
     EXPECT_EQ(*curve.GetPointList()->ElementAt(3), Point(0, 0, 0));
+}
+
+TEST_F(StudioIo, GivesBackWhatScenesHaveNoPlaceFor) {
+    const std::string others = Chunk(0xA041, Chunk(0x0030, Values(uint16_t(70)))) + Chunk(0xA081, "");
+    const std::string mesh = Object("A", PointArray(kCorners) + FaceArray(MaterialGroup("Gold", {0, 1, 2, 3})));
+    const auto scene = Read(folder.Write("a.3ds", File(ColorMaterial("Gold", others) + mesh)));
+    ASSERT_TRUE(Save(*scene, folder.File("b.3ds")));
+    EXPECT_NE(folder.Read("b.3ds").find(others), std::string::npos);
+    ASSERT_TRUE(Save(*scene, folder.File("b.obj")));
+    EXPECT_EQ(folder.Read("b.mtl").find(others), std::string::npos);
+}
+
+TEST_F(StudioIo, NotesTheAnimationOfWhatHangsOnACamera) {
+    const std::string moves = Track(0xB020, {{0, {0, 0, 0}}, {10, {1, 0, 0}}});
+    for (const uint16_t parent : {uint16_t(0), kNoParent}) {
+        const auto scene =
+            Read(folder.Write("a.3ds", File(Tetrahedron("A", {0, 0, 0}),
+                                            Tag(0, "Camera", kNoParent, "", 0xB003) + Tag(1, "A", parent, moves))));
+        EXPECT_EQ(CFileGaps::Of(*scene).parts->contains(L"animations"), parent == 0);
+    }
 }
 
 TEST_F(StudioIo, KeepsWhatADamagedFileStillHas) {

@@ -258,7 +258,7 @@ TEST_F(DxfIo, SaysWhenItReadsOnlyAPart) {
     };
     for (const auto& [file, warning] : cases) {
         EXPECT_TRUE(Read(folder.Write("model.dxf", file))) << warning;
-        EXPECT_EQ(ToUtf8(importLog.GetLogText(IoLogInfo::warning).Trim()), warning);
+        EXPECT_EQ(ToUtf8(importLog.GetLogText(IoLogInfo::warning | IoLogInfo::error).Trim()), warning);
     }
 }
 

@@ -287,6 +287,17 @@ TEST_F(LightwaveObject, LayersKeepTheirNumbers) {
     EXPECT_THAT(chunks, Contains(Layer(1, "New")));
 }
 
+TEST_F(LightwaveObject, SurfacesKeepAttributesThatScenesHaveNoPlaceFor) {
+    const std::string plain = Sub("REFL", F4({0.25}) + U2(0)) + Sub("SIDE", U2(1)), animated = F4({0.5}) + U2(1);
+    const auto scene =
+        ReadPlain("a.lwo", Form("LWO2", Chunk("TAGS", S0("Lamp")) + kPoints + kTriangle +
+                                            Chunk("SURF", S0("Lamp") + S0("") + plain + Sub("RIND", animated))));
+    ASSERT_TRUE(Save(*scene, folder.File("b.lwo")));
+    const std::string file = folder.Read("b.lwo");
+    EXPECT_THAT(file, AllOf(HasSubstr(plain), HasSubstr(Sub("RIND", F4({0.5}) + U2(0))))); // without its envelope
+    EXPECT_EQ(file.find("SIDE"), file.rfind("SIDE"));
+}
+
 TEST_F(LightwaveObject, OnlyLuminosityGlows) {
     const auto save = [&](C3DScene& scene, const char* name) {
         EXPECT_TRUE(Save(scene, folder.File(name)));

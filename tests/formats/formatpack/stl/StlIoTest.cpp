@@ -74,7 +74,7 @@ TEST_F(StlIo, ReadsEveryFormThatIsAround) {
         EXPECT_EQ(Outline(*scene), c.nodes) << c.name;
         EXPECT_EQ(scene->GetFaceNbr(), c.faces) << c.name;
         EXPECT_EQ(scene->GetPointNbr(), c.points) << c.name;
-        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning).IsEmpty(), c.isComplete) << c.name;
+        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning | IoLogInfo::error).IsEmpty(), c.isComplete) << c.name;
         EXPECT_EQ(GetFaces(GetMesh(*scene))[0], (std::vector<int>{0, 1, 2})) << c.name;
     }
 }

@@ -232,7 +232,7 @@ TEST_F(TruespaceIo, RefusesOrRepairsWhatIsDamaged) {
     for (const auto& c : cases) {
         const CRef<C3DScene> scene = Read(folder.Write("model.cob", c.file));
         EXPECT_EQ(result, c.result) << c.name;
-        EXPECT_NE(scene.Get() && importLog.GetLogText(IoLogInfo::warning).IsEmpty(), true) << c.name;
+        EXPECT_NE(scene.Get() && importLog.GetLogText(IoLogInfo::warning | IoLogInfo::error).IsEmpty(), true) << c.name;
     }
 }
 

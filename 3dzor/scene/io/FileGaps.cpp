@@ -1,0 +1,45 @@
+#include "3dzor/scene/io/FileGaps.h"
+
+#include "3dzor/scene/tree/Scene.h"
+
+namespace {
+
+constexpr unsigned kFile = "FILE"_4cc, kRemarks = "REMA"_4cc, kFailure = "FAIL"_4cc, kParts = "PART"_4cc,
+                   kHasAccount = "ACCO"_4cc;
+
+}
+
+CFileGaps CFileGaps::Of(const C3DScene& scene) {
+    CFileGaps gaps;
+    CCustomData record;
+    if (!scene.GetCustomData().GetCustomData(kKey, record)) return gaps;
+    record.GetString(kFile, gaps.file);
+    record.GetString(kRemarks, gaps.remarks);
+    record.GetString(kFailure, gaps.failure);
+    if (!record.HasData(kHasAccount)) return gaps;
+    CStringArray parts; // an empty one is not in the record
+    record.GetStringArray(kParts, parts);
+    gaps.parts.emplace(parts.begin(), parts.end());
+    return gaps;
+}
+
+void CFileGaps::NoteIn(C3DScene& scene) const {
+    CCustomData record;
+    record.SetString(kFile, file);
+    record.SetString(kRemarks, remarks);
+    record.SetString(kFailure, failure);
+    if (parts) {
+        CStringArray texts;
+        for (const CString& part : *parts) texts.Add(part);
+        record.SetStringArray(kParts, texts);
+        record.SetBool(kHasAccount, true);
+    }
+    scene.GetCustomData().SetCustomData(kKey, record);
+}
+
+void NoteLeftOut(C3DScene& scene, const std::set<CString>& parts) {
+    CFileGaps gaps = CFileGaps::Of(scene);
+    if (!gaps.parts) gaps.parts.emplace();
+    gaps.parts->insert(parts.begin(), parts.end());
+    gaps.NoteIn(scene);
+}

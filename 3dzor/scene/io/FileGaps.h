@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/core/Numbers.h"
+#include "platform/core/Text.h"
+
+#include <optional>
+#include <set>
+
+class C3DScene;
+
+/// What a scene lacks of the file that it was read from, and what that file would lose if a new one replaced it. The
+/// scene and its copies keep that among their settings; streams leave it out.
+struct CFileGaps {
+    static constexpr unsigned kKey = "SNFG"_4cc;
+
+    CString file{};
+    CString remarks{}; ///< the warnings of the reader, one a line
+    CString failure{}; ///< why a part that scenes have a place for could not be read: nothing may replace the file then
+    /// What the reader passed over without a warning, in words for the user. Without a value the format keeps no
+    /// account, and anything may be missing.
+    std::optional<std::set<CString>> parts{};
+
+    static CFileGaps Of(const C3DScene& scene);
+    void NoteIn(C3DScene& scene) const;
+};
+
+/// For readers, when they are done: what a writer of the same format would not put back, also when that is nothing.
+void NoteLeftOut(C3DScene& scene, const std::set<CString>& parts);
