@@ -99,6 +99,19 @@ TEST(Reduction, KeepsBordersInPlace) {
     EXPECT_NEAR(projected, 4, 0.001);
 }
 
+TEST(Reduction, LinesInsideLeaveTheOutlineAlone) {
+    CTestMesh mesh = MakeSheet(16);
+    for (size_t f = 0; f < mesh.faces.size(); ++f) {
+        const CPoint centre = mesh.GetCentre(f);
+        mesh.materials.push_back(int(std::floor(8 * centre.x) + std::floor(8 * centre.y)) & 1);
+    }
+    const auto board = mesh.Make();
+    for (const double ratio : {0.98, 0.5, 0.1}) {
+        Reduce(*board, ratio);
+        EXPECT_NEAR(GetArea(*board), 4, 1e-5) << ratio;
+    }
+}
+
 /// A wavy sheet with an island in another material, texture and colour.
 class Features : public testing::Test {
 protected:
