@@ -318,6 +318,22 @@ TEST(Reduction, AThinRingIsNotPinched) {
     EXPECT_THAT(uses, Each(testing::Pair(testing::_, 2)));
 }
 
+TEST(Reduction, AThinMastStandsAsLongAsItCounts) {
+    constexpr int kAround = 8;
+    constexpr float kRadius = 0.005f, kTop = 3;
+    CTestMesh mesh = MakeBall(12);
+    const int foot = int(mesh.points.size());
+    for (int i = 0; i < kAround; ++i) {
+        const double turn = 2 * std::numbers::pi * i / kAround;
+        mesh.points.push_back({kRadius * std::cos(turn), kRadius * std::sin(turn), 1});
+        mesh.faces.push_back({foot + i, foot + (i + 1) % kAround, foot + kAround});
+    }
+    mesh.points.push_back({0, 0, kTop});
+    const auto object = mesh.Make();
+    Reduce(*object, 0.1);
+    EXPECT_TRUE(std::ranges::any_of(GetPoints(*object), [](const CPoint& p) { return p.z > 0.99f * kTop; }));
+}
+
 TEST(Reduction, WhatBringsNoErrorPassesAnyCeiling) {
     const auto slope = MakeSheet(20, [](float x, float y) { return 0.3f * x + 0.7f * y; }).Make(),
                ball = MakeBall(8).Make();
