@@ -161,7 +161,7 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
         return false;
     }
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
-             askingWindow ? 0 : FILE_PARSER_DEFAULT_OPTIONS, askingWindow);
+             askingWindow ? 0u : unsigned(FILE_PARSER_DEFAULT_OPTIONS), askingWindow);
     if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;
     if (askingWindow && io.PrepareSaving() && !AskForOptions(io, options)) return false;
     io.SetSilentMode(true);

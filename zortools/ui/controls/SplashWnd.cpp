@@ -30,6 +30,7 @@ QPixmap SharpPicture(unsigned id, const QWidget& window) {
 
 CPictureWnd::CPictureWnd() : QSplashScreen(QPixmap(), Qt::WindowStaysOnTopHint) {
     setAttribute(Qt::WA_QuitOnClose, false);
+    setAttribute(Qt::WA_ShowWithoutActivating);
 }
 
 void CPictureWnd::PopUp(QWidget* parent, int milliseconds) {
@@ -43,8 +44,9 @@ void CPictureWnd::PopUp(QWidget* parent, int milliseconds) {
 
 bool CPictureWnd::eventFilter(QObject*, QEvent* event) {
     const bool isInput = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress;
+    const bool isMeantForIt = isInput && !m_timer;
     if (isInput || event->type() == QEvent::ApplicationDeactivate) hide();
-    return isInput;
+    return isMeantForIt;
 }
 
 void CPictureWnd::hideEvent(QHideEvent*) {

@@ -4,7 +4,8 @@
 
 #include <QSplashScreen>
 
-/// A picture over the desktop, which any key or click in the program dismisses, as does turning to another program.
+/// A picture over the desktop, which any key or click in the program dismisses, as does turning to another program. One
+/// that goes by itself takes no input away from the window that it was meant for.
 class CPictureWnd : public QSplashScreen {
     Q_OBJECT
 Q_SIGNALS:

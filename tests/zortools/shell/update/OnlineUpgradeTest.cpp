@@ -234,7 +234,7 @@ TEST_F(OnlineUpgrade, TheMenuBarLeadsToTheNews) {
 
 TEST_F(OnlineUpgrade, TheCommandAsksAtOnce) {
     CCheckRecord{CTime::GetCurrentTime().GetTime(), true, 1001}.Save();
-    CDownloadRecord{.link = L"older", .version = 1001}.Save();
+    CDownloadRecord().Save();
     EXPECT_EQ(OnlineCheckUpgrade(false, false), UPGRADE_AVAILABLE);
     service.pages["/check"].manner = Service::silent;
     CModalAnswers answers;

@@ -3,6 +3,7 @@
 #include "tests/windows/Driver.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QTimer>
 #include <gtest/gtest.h>
 
@@ -31,6 +32,14 @@ TEST(SplashWnd, ShowsOneUntilDismissed) {
     EXPECT_EQ(picture.pixelColor(119, 30), Qt::black);
     PressKey(Qt::Key_A);
     EXPECT_TRUE(Splashes().empty());
+    QLineEdit field(&main);
+    field.show();
+    field.setFocus();
+    CSplashWnd::ShowSplashScreen(kPicture, true);
+    Show(main);
+    PressKey(Qt::Key_B);
+    EXPECT_TRUE(Splashes().empty());
+    EXPECT_EQ(field.text(), "b") << "a splash that goes by itself takes no input";
     CSplashWnd::ShowSplashScreen(kPicture, true);
     EXPECT_EQ(Splashes().size(), 1);
     EXPECT_TRUE(WaitFor([] { return Splashes().empty(); }));
