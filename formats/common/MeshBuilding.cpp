@@ -8,6 +8,7 @@
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <cfloat>
 #include <cmath>
 
 void SetFaces(CFaceList& faces, std::span<const uint32_t> sizes, std::span<const int> corners, unsigned flagsOfEmpty) {
@@ -41,7 +42,8 @@ double GetLostDecimals(std::string_view number) {
     ParseNumber(number.data(), end, kept);
     const size_t point = std::min(number.find('.'), number.size() - 1);
     const double lastDigit = std::pow(10.0, -double(number.size() - 1 - point)), lost = std::abs(exact - double(kept));
-    return lost > lastDigit / 2 ? lost : 0;
+    constexpr double kRounded = 0.51; // of the last digit, when the text was made from single precision
+    return lost > kRounded * lastDigit ? (std::nextafter(std::abs(kept), FLT_MAX) - std::abs(kept)) / 2 : 0;
 }
 
 void NoteLostDecimals(C3DScene& scene, double difference) {

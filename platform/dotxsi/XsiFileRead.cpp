@@ -124,7 +124,7 @@ XsiPlainMaterial CSceneReader::ReadPlainMaterial() {
     m_in.ForEachChild([&](const BlockHead& head) {
         if (!head.Is("SI_Texture2D") || !m_in.HasString() || !material.texture.empty()) return;
         material.texture = m_in.String();
-        std::array<float, 8> sizeAndCropping;                   // with the way of mapping
+        std::array<float, 8> sizeAndCropping; // with the way of mapping
         std::array<float, 8> placement{1, 1, 0, 0, 1, 1, 0, 0}; // repeats, alternation, scale, offset
         const auto plain = placement;
         read(sizeAndCropping);

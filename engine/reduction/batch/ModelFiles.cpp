@@ -10,6 +10,8 @@
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/WaitCursor.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -47,7 +49,9 @@ std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format)
 
     const auto isLost = [](const CString& name, unsigned rule) {
         const int longest = int(rule & NAME_RULE_LENGTH);
-        return (longest > 0 && name.GetLength() > longest) || (rule & NAME_RULE_NO_SPACES && name.Find(L' ') >= 0);
+        const auto isInIdentifiers = [](wchar_t c) { return c < 0x80 && (std::isalnum(int(c)) || c == L'_'); };
+        return (longest > 0 && name.GetLength() > longest) || (rule & NAME_RULE_NO_SPACES && name.Find(L' ') >= 0) ||
+               (rule & NAME_RULE_IDENTIFIER && !std::ranges::all_of(name.Str(), isInIdentifiers));
     };
     bool areNamesLost = false;
     C3DGeomObject* object = nullptr;
@@ -196,6 +200,8 @@ CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene) {
     if (gaps.parts) parts.insert(gaps.parts->begin(), gaps.parts->end());
     CString names;
     for (const CString& part : parts) names += (names.IsEmpty() ? L"" : L", ") + part;
+    constexpr int kLongest = 300;
+    if (names.GetLength() > kLongest) names = names.Left(kLongest) + L"...";
     if (!names.IsEmpty()) losses += L"\n" + names;
     return losses.TrimLeft(L'\n');
 }

@@ -199,7 +199,8 @@ C3DSceneNode* CSceneMaker::GetGroup(const LwoLayer& layer) {
 
 std::set<CString> GetLosses(const LwoObject& object) {
     std::set<CString> names;
-    for (const uint32_t id : object.skipped) switch (id) {
+    for (const uint32_t id : object.skipped) {
+        switch (id) {
         case "ENVL"_4cc: names.insert(LoadStringW(TEXT_ANIMATIONS)); break;
         case "NODS"_4cc:
         case "SHDR"_4cc: names.insert(LoadStringW(TEXT_SHADERS)); break;
@@ -209,6 +210,7 @@ std::set<CString> GetLosses(const LwoObject& object) {
         case "TIMG"_4cc: names.insert(LoadStringW(TEXT_REFLECTIONS)); break;
         default: names.insert(GetIffIdText(id));
         }
+    }
     return names;
 }
 

@@ -4,6 +4,8 @@
 #include "platform/core/Words.h"
 
 #include <algorithm>
+#include <cfloat>
+#include <cmath>
 #include <cstring>
 #include <string>
 #include <string_view>
@@ -79,11 +81,12 @@ public:
     }
     /// The same for a coordinate. Far from the origin, `lost` grows to what single precision takes from it.
     bool ReadCoordinate(float& value, double& lost) {
-        constexpr float kFar = 1 << 14;
+        constexpr float kFar = 1 << 14, kHalfStep = FLT_EPSILON / 4; // at least, between numbers
         if (!NextWord()) return false;
         const char* const start = m_at;
         const bool isNumber = ReadNumber(value);
-        if (std::abs(value) >= kFar) lost = std::max(lost, GetLostDecimals({start, m_at}));
+        if (const float distance = std::abs(value); distance >= kFar && distance * kHalfStep > lost)
+            lost = std::max(lost, GetLostDecimals({start, m_at}));
         return isNumber;
     }
     /// All words that are left, as one text.
