@@ -22,6 +22,8 @@ constexpr TextEntry kTexts[] = {
      L"%s : il reste %d faces au lieu de %d, car les petits objets sont épargnés."},
     {3187, L"%s: %d points are left in place of %d, since small objects are spared.",
      L"%s : il reste %d points au lieu de %d, car les petits objets sont épargnés."},
+    {3193, L"%s and %s share an open edge and may crack there; --borders fix keeps objects tight.",
+     L"%s et %s partagent un bord ouvert et peuvent s'y séparer ; --borders fix garde les objets joints."},
     {3194, L"Symmetric edges: %d", L"Arêtes symétriques : %d"},
     {3195, L"%s and %s share an open edge and may crack there; fixed borders keep objects tight.",
      L"%s et %s partagent un bord ouvert et peuvent s'y séparer ; des bords fixes gardent les objets joints."},
