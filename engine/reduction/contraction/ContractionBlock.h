@@ -84,14 +84,14 @@ private:
 
     uint32_t TakeFirst();
 
-    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target, CEdge& edge);
+    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, CPlacement& target, CEdge& edge);
     void PutOffEdges(uint32_t point, CEdge judged);
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
     bool PutOffPinch(CEdge& edge);
     float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);
-    EVerdict JudgeFaces(const CPlacement& target);
+    EVerdict JudgeFaces(const CPair& pair, const CPlacement& target);
     bool IsTurnedOver(size_t movingFace, const CPlacement& target) const;
 
     EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
@@ -135,7 +135,8 @@ private:
     std::vector<CMovingFace> m_moving; ///< first those that change from the removed to the kept point
     size_t m_changing = 0;             ///< number of these
     std::vector<CCollapsingFace> m_collapsing;
-    float m_movingArea = 0; ///< twice that of the moving faces, once they are judged
+    float m_area = 0;       ///< twice that of all these faces, once they are judged
+    float m_areaChange = 0; ///< twice that by which the surface grows or shrinks
     float m_movement = 0;   ///< see CContraction, once it is allowed
     std::vector<uint32_t> m_neighbours, m_seen, m_opposite;
     std::vector<float> m_costs;

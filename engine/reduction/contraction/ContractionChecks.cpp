@@ -19,7 +19,7 @@ Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqr
 
 /// Decides on a contraction and leaves its faces gathered. One that is not allowed now has its edge changed: put off
 /// until better ones are done, or struck off until its surroundings change.
-bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, const CPlacement& target,
+bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, CPlacement& target,
                                   CEdge& edge) {
     bool followed = mirror != EMirror::Missing, pinches = false;
     size_t going = 0; // faces, with those of the mirror image
@@ -50,7 +50,15 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     if (edge != before) return false;
     if (pinches && PutOffPinch(edge)) return false;
 
-    const EVerdict verdict = JudgeFaces(target);
+    const EVerdict verdict = JudgeFaces(pair, target);
+    // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
+    // price, too, which forbids nothing.
+    const float least = std::min(m_areaChange, m_rules.GetHighestCost());
+    if (edge.GetCost() < least) {
+        edge.SetCost(least);
+        return false;
+    }
+    target.cost = std::max(target.cost, least);
     if (verdict == EVerdict::Good || (verdict == edge.GetVerdict() && !m_rules.autoStop)) { // or nothing better is left
         // Planes do not tell of these harms, which other objects of a scene should be asked to spare this one.
         constexpr float kPinchFactor = 16, kPinchShare = 0.05f;
@@ -85,13 +93,7 @@ bool CContractionBlock::PutOffPinch(CEdge& edge) {
 /// The area of the gathered faces times the mean squared distance that a cost stands for.
 float CContractionBlock::GetMovement(const CPair& pair, float cost) const {
     const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
-    float area = m_movingArea;
-    for (const CCollapsingFace& face : m_collapsing) {
-        const auto third = Position(m_points[m_corners[face.GetThirdCorner()]]);
-        const auto normal = Cross(Position(removed) - Position(kept), third - Position(kept));
-        area += std::sqrt(Dot(normal, normal));
-    }
-    return area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
+    return m_area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
 }
 
 /// Gives all edges of a point the verdict on one of them: judging each takes too long where thousands of faces meet.
@@ -161,11 +163,11 @@ bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
     return true;
 }
 
-EVerdict CContractionBlock::JudgeFaces(const CPlacement& target) {
+EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& target) {
     constexpr float kShapeFactor = 3.4641016f; // gives an equilateral triangle the shape 1
     constexpr float kFlat = 1e-6f;             // shape of a face whose normal says nothing
     const TSmallVector<Float4> to = {Float4{} + target.x, Float4{} + target.y, Float4{} + target.z};
-    Float4 before = {}, after = {}, area = {};
+    Float4 before = {}, after = {}, area = {}, growth = {};
     bool thin = false, flipped = false;
     const size_t count = m_moving.size();
     for (size_t i = 0; i < count; i += 4) {
@@ -183,11 +185,11 @@ EVerdict CContractionBlock::JudgeFaces(const CPlacement& target) {
         const auto base = previous - next, oldSide = from - next, newSide = to - next;
         const auto oldOther = from - previous, newOther = to - previous;
         const auto oldNormal = Cross(base, oldSide), newNormal = Cross(base, newSide);
-        const Float4 oldArea = Root(Dot(oldNormal, oldNormal));
+        const Float4 oldArea = Root(Dot(oldNormal, oldNormal)), newArea = Root(Dot(newNormal, newNormal));
         const Float4 oldShape =
             oldArea * kShapeFactor / (Dot(base, base) + Dot(oldSide, oldSide) + Dot(oldOther, oldOther));
-        const Float4 newShape = Root(Dot(newNormal, newNormal)) * kShapeFactor /
-                                (Dot(base, base) + Dot(newSide, newSide) + Dot(newOther, newOther));
+        const Float4 newShape =
+            newArea * kShapeFactor / (Dot(base, base) + Dot(newSide, newSide) + Dot(newOther, newOther));
         const Int4 used = Int4{0, 1, 2, 3} < int(count - i);
 
         if (m_rules.preventFlip) {
@@ -200,8 +202,16 @@ EVerdict CContractionBlock::JudgeFaces(const CPlacement& target) {
         before += used ? oldShape : Float4{};
         after += used ? newShape : Float4{};
         area += used ? oldArea : Float4{};
+        growth += used ? newArea - oldArea : Float4{};
     }
-    m_movingArea = Sum(area);
+    float going = 0;
+    for (const CCollapsingFace& face : m_collapsing) {
+        const auto kept = Position(m_points[pair.kept]), third = Position(m_points[m_corners[face.GetThirdCorner()]]);
+        const auto normal = Cross(Position(m_points[pair.removed]) - kept, third - kept);
+        going += std::sqrt(Dot(normal, normal));
+    }
+    m_area = Sum(area) + going;
+    m_areaChange = std::abs(Sum(growth) - going);
     if (flipped) return EVerdict::Flipped;
     return m_rules.compactFaces && (thin || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }

@@ -26,6 +26,7 @@ public:
     uint32_t GetNeighbour() const { return m_bits & kNeighbour; }
     bool Has(EPenalty penalty) const { return (m_bits & penalty) != 0; }
 
+    void SetCost(float cost) { *this = CEdge(GetVerdict(), cost, m_bits & kBelowCost); }
     void SetVerdict(EVerdict verdict) { *this = CEdge(verdict, GetCost(), m_bits & kBelowCost); }
     void Add(EPenalty penalty, float cost) {
         *this = CEdge(GetVerdict(), GetCost() + cost, (m_bits & kBelowCost) | penalty);

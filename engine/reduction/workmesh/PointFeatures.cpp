@@ -265,9 +265,11 @@ private:
         for (const CWorkChannel& channel : m_mesh.channels) FindValueFeatures(channel, corners, features);
 
         int lines = 0; // borders, frontiers and seams that start here
+        uint32_t borders = 0, borderNeighbours[2] = {};
         const auto look = [&](std::span<const CSpoke> edge) {
             features |= edge.size() == 1 ? Border : Inner;
             if (edge.size() == 1) {
+                borderNeighbours[borders++ % 2] = edge[0].neighbour;
                 lines += Is(OPTIMIZE_PROTECT_BORDERS);
                 return;
             }
@@ -288,8 +290,18 @@ private:
                        : lines > 0                                 ? RANK_CORNER
                        : features & (ColourBoundary | NormalBreak) ? RANK_MARKED
                                                                    : RANK_PLAIN;
-        if (features & Border && Is(OPTIMIZE_PROTECT_BORDERS)) point.state |= CWorkPoint::Border;
+        if (features & Border && Is(OPTIMIZE_PROTECT_BORDERS)) {
+            point.state |= CWorkPoint::Border;
+            if (borders == 2 && IsSharpTurn(index, borderNeighbours)) point.SetFactor(MOVE_FACTOR_CORNER);
+        }
         m_features[index] = features;
+    }
+
+    bool IsSharpTurn(uint32_t point, const uint32_t (&neighbours)[2]) const {
+        constexpr double kSharp = -0.4999; // the cosine of 120 degrees between the edges, with room for rounding
+        const CVector one = Position(neighbours[0]) - Position(point),
+                      other = Position(neighbours[1]) - Position(point);
+        return Dot(one, other) >= kSharp * std::sqrt(Dot(one, one) * Dot(other, other));
     }
 
     /// Whether the faces meet at a clear angle, or are facets: shaded by their own normals, which differ.
@@ -379,8 +391,8 @@ private:
         uint32_t factor = MOVE_FACTOR_FREE;
         if (guarded) factor = MOVE_FACTOR_LOW;
         if (guarded & (Frontier | Seam) || (guarded & Border && !(features & Inner))) factor = MOVE_FACTOR_HIGH;
-        if (guarded & Border && guarded != Border)
-            factor = MOVE_FACTOR_HIGH; // a line that ends must not slide along it
+        if (guarded & Border && guarded != Border) factor = MOVE_FACTOR_END; // nor must the line slide along it
+        factor = std::max(factor, point.GetFactor());                        // which corners already have
         if (!m_mesh.mirror.empty() && m_mesh.mirror[index] == index) factor = MOVE_FACTOR_PLANE;
         if (!point.Is(CWorkPoint::Optimisable)) factor = MOVE_FACTOR_LOCKED;
         point.SetFactor(factor);
@@ -407,10 +419,10 @@ private:
         });
     }
 
-    /// Borders and frontiers are lines that one sees. Where only the shading changes, walls need be high only for the
-    /// points that have nothing else to hold them.
+    /// Borders and frontiers are lines that one sees, and a corner of the border must not swallow the end of any line.
+    /// Where only the shading changes, walls need be high only for the points that have nothing else to hold them.
     double GetWallHeight(uint8_t features, const CWorkPoint& point) const {
-        if (features & (Border | Frontier)) return 4;
+        if (features & (Border | Frontier) || point.GetFactor() == MOVE_FACTOR_END) return 4;
         if (features & m_protected) return 1;
         return features & Seam || point.GetLeeway() != CLeeway::None() ? 0.8 : 0.3;
     }

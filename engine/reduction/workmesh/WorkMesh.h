@@ -14,10 +14,12 @@
 /// to it as its leeway asks.
 enum MOVE_FACTOR : uint32_t {
     MOVE_FACTOR_FREE = 1,
-    MOVE_FACTOR_LOW = 2,   ///< on a kept colour boundary or normal break, or a protected border
-    MOVE_FACTOR_HIGH = 3,  ///< on a kept material frontier or texture seam, or on the border of a lone face
-    MOVE_FACTOR_PLANE = 4, ///< on the mirror plane
-    MOVE_FACTOR_LOCKED = 6 ///< not to be optimised
+    MOVE_FACTOR_LOW = 2,    ///< on a kept colour boundary or normal break, or a protected border
+    MOVE_FACTOR_HIGH = 3,   ///< on a kept material frontier or texture seam, or on the border of a lone face
+    MOVE_FACTOR_END = 4,    ///< where a kept line ends at a protected border, which must not be drawn inwards by it
+    MOVE_FACTOR_CORNER = 5, ///< where a protected border turns sharply
+    MOVE_FACTOR_PLANE = 6,  ///< on the mirror plane
+    MOVE_FACTOR_LOCKED = 7  ///< not to be optimised
 };
 
 /// What lies at a point that should outlast its neighbours.

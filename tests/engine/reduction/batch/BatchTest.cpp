@@ -8,9 +8,9 @@
 
 #include <gmock/gmock.h>
 
+using testing::AnyOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::StartsWith;
 
 namespace {
 
@@ -98,8 +98,11 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
     settings.sizeMode = SIZE_FACES | SIZE_BY_COUNT;
     settings.extension = L".x";
     EXPECT_TRUE(Run(settings, {L"a", L"missing", L"full"}));
-    EXPECT_THAT(calls, ElementsAre("a-1.x 1", "a-50.x 50", StartsWith("a-100.x "), "release", "full-1.x 1",
-                                   "full-50.x 50", StartsWith("full-100.x "), "release"));
+    const auto isNear = [](const std::string& call, int faces) { // most steps take two faces
+        return AnyOf(call + " " + std::to_string(faces), call + " " + std::to_string(faces - 1));
+    };
+    EXPECT_THAT(calls, ElementsAre("a-1.x 1", isNear("a-50.x", 50), isNear("a-100.x", 100), "release", "full-1.x 1",
+                                   isNear("full-50.x", 50), isNear("full-100.x", 100), "release"));
     EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full",
                                     "full-100.x: disk full"));
     EXPECT_EQ(GetProfileString(L"settings", L"CurrentOptimizedFile"), L"");

@@ -99,6 +99,19 @@ TEST(Reduction, KeepsBordersInPlace) {
     EXPECT_NEAR(projected, 4, 0.001);
 }
 
+TEST(Reduction, LinesInsideLeaveTheOutlineAlone) {
+    CTestMesh mesh = MakeSheet(16);
+    for (size_t f = 0; f < mesh.faces.size(); ++f) {
+        const CPoint centre = mesh.GetCentre(f);
+        mesh.materials.push_back(int(std::floor(8 * centre.x) + std::floor(8 * centre.y)) & 1);
+    }
+    const auto board = mesh.Make();
+    for (const double ratio : {0.98, 0.5, 0.1}) {
+        Reduce(*board, ratio);
+        EXPECT_NEAR(GetArea(*board), 4, 1e-5) << ratio;
+    }
+}
+
 /// A wavy sheet with an island in another material, texture and colour.
 class Features : public testing::Test {
 protected:
@@ -303,6 +316,22 @@ TEST(Reduction, AThinRingIsNotPinched) {
     for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
         for (size_t i = 0; i < 3; ++i) ++uses[std::minmax(faces.GetCorners(f)[i], faces.GetCorners(f)[(i + 1) % 3])];
     EXPECT_THAT(uses, Each(testing::Pair(testing::_, 2)));
+}
+
+TEST(Reduction, AThinMastStandsAsLongAsItCounts) {
+    constexpr int kAround = 8;
+    constexpr float kRadius = 0.005f, kTop = 3;
+    CTestMesh mesh = MakeBall(12);
+    const int foot = int(mesh.points.size());
+    for (int i = 0; i < kAround; ++i) {
+        const double turn = 2 * std::numbers::pi * i / kAround;
+        mesh.points.push_back({kRadius * std::cos(turn), kRadius * std::sin(turn), 1});
+        mesh.faces.push_back({foot + i, foot + (i + 1) % kAround, foot + kAround});
+    }
+    mesh.points.push_back({0, 0, kTop});
+    const auto object = mesh.Make();
+    Reduce(*object, 0.1);
+    EXPECT_TRUE(std::ranges::any_of(GetPoints(*object), [](const CPoint& p) { return p.z > 0.99f * kTop; }));
 }
 
 TEST(Reduction, WhatBringsNoErrorPassesAnyCeiling) {
