@@ -13,7 +13,8 @@ enum : unsigned {
     TEXT_NO_MODELS,
     TEXT_CANNOT_BE_READ,
     TEXT_NO_FOLDER,
-    TEXT_SYMMETRIC_EDGES = 3194,
+    TEXT_SHARED_BORDER_OPTION = 3193, ///< with the name that the command line has for the remedy
+    TEXT_SYMMETRIC_EDGES,
     TEXT_SHARED_BORDER,
     TEXT_NO_GEOMETRY,
     TEXT_NO_SYMMETRY,

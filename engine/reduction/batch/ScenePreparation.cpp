@@ -161,11 +161,12 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
     return isPrepared;
 }
 
-CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings) {
+CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions) {
     CStringArray warnings;
     if (!(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
         if (const auto nodes = FindSharedBorder(*optimizer.GetScene(GETSCENE_WORKING)))
-            warnings.Add(FormatString(TEXT_SHARED_BORDER, nodes->first->GetName(), nodes->second->GetName()));
+            warnings.Add(FormatString(namesOptions ? TEXT_SHARED_BORDER_OPTION : TEXT_SHARED_BORDER,
+                                      nodes->first->GetName(), nodes->second->GetName()));
     if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())
         warnings.Add(FormatString(TEXT_NO_SYMMETRY, names));
     return warnings;

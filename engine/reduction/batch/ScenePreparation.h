@@ -26,5 +26,5 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
 bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& settings);
 
 /// What the user should know before the prepared objects are reduced, in whole sentences: two of them share an open
-/// edge where they may crack, or have no symmetry that could be kept.
-CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings);
+/// edge where they may crack, or have no symmetry that could be kept. They may name options of the command line.
+CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions = false);

@@ -11,10 +11,10 @@ constexpr size_t kStepShare = 64; ///< a step takes one in so many of the faces 
 /// A dear step may open the way to cheap ones: it is priced together with up to so many that follow.
 constexpr size_t kLookAhead = 8;
 constexpr double kAlreadyGone = -1; ///< as a price, below all others
-/// An object's shape is at stake from this share of the movement that would draw all of it into its middle.
-constexpr double kShapeAtStake = 0.001;
+/// An object has lost its shape at this share of the movement that would draw all of it into its middle.
+constexpr double kShapeLost = 0.012;
 /// Then it keeps the scene's share to this power: nearly all of it, and less where hardly any shape can be kept.
-constexpr double kSparingPower = 1.2;
+constexpr double kSparingPower = 1.25;
 
 /// All that a reduction has taken and moved up to some contraction.
 struct CStep {
@@ -43,17 +43,18 @@ void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLev
     if (isComplete && now.faces > steps.back().faces) steps.push_back(now);
 
     stages.clear();
-    if (merged.faces + merged.points > 0) stages.push_back({steps[0].faces, steps[0].points, kAlreadyGone});
-    soundStages = stages.size();
+    if (merged.faces + merged.points > 0) stages.push_back({steps[0].faces, steps[0].points, kAlreadyGone, INFINITY});
     for (size_t i = 1; i + (isComplete ? 0 : kLookAhead) < steps.size(); ++i) {
         const CStep& start = steps[i - 1];
         const double before = stages.empty() ? -1 : stages.back().price; // steps can only be had in their order
         double price = INFINITY;
         for (size_t end = i; end <= i + kLookAhead && end < steps.size() && price > before; ++end)
             price = std::min(price, (steps[end].movement - start.movement) / (steps[end].faces - start.faces));
-        const bool isSound = steps[i].movement <= kShapeAtStake * mesh.spread * toModel;
-        if (price > before || !isSound) stages.push_back({0, 0, std::max(price, before)});
-        if (isSound) soundStages = stages.size();
+        // What the object keeps grows with the movement so far, in equal measure.
+        const double lost = std::min(steps[i].movement / (kShapeLost * mesh.spread * toModel), 1.0);
+        const double left = 1 - double(steps[i].faces) / double(removable.faces);
+        const double sparedFrom = lost > 0 ? std::pow(left / lost, 1 / kSparingPower) : INFINITY;
+        if (price > before || sparedFrom < 1) stages.push_back({0, 0, std::max(price, before), sparedFrom});
         stages.back().faces += steps[i].faces - start.faces;
         stages.back().points += steps[i].points - start.points;
     }
@@ -65,14 +66,6 @@ double CMovementCurve::GetRatioToPrice(double ratio) const {
     ratio -= (kLookAhead + 1) * step;
     constexpr double kFewFaces = 40; // to finish these, which frees the working memory, costs less than to come back
     return ratio * double(removable.faces) > kFewFaces ? ratio : 0;
-}
-
-size_t CMovementCurve::FindStageToSpare(double shareOfScene) const {
-    const double few = std::pow(std::max(shareOfScene, 0.0), kSparingPower) * double(removable.faces);
-    double left = double(removable.faces);
-    size_t stage = 0;
-    while (stage < stages.size() && (stage < soundStages || left > few)) left -= stages[stage++].faces;
-    return stage;
 }
 
 double CSceneMember::GetWeight(const C4x4TMatrix<float>& placement) {
@@ -96,8 +89,8 @@ CSceneShares::CSceneShares(std::vector<CSceneMember> members) : m_members(std::m
     for (uint32_t m = 0; m < m_members.size(); ++m) {
         const double weight = m_members[m].weight / m_members[m].instances;
         uint32_t number = 0;
-        for (const auto& [faces, points, price] : m_members[m].curve.stages)
-            m_turns.push_back({weight > 0 ? price * weight : 0, m, number++, false, faces, points});
+        for (const auto& [faces, points, price, sparedFrom] : m_members[m].curve.stages)
+            m_turns.push_back({weight > 0 ? price * weight : 0, sparedFrom, m, number++, false, faces, points});
     }
 }
 
@@ -110,10 +103,8 @@ std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool coun
     size_t removable = 0;
     for (const CSceneMember& member : m_members)
         removable += member.curve.removable.Get(countsPoints) * size_t(member.instances);
-    std::vector<size_t> spared;
-    for (const CSceneMember& member : m_members)
-        spared.push_back(member.curve.FindStageToSpare(1 - double(toRemove) / double(removable)));
-    for (CTurn& turn : m_turns) turn.isSpared = turn.stage >= spared[turn.member];
+    const double share = 1 - double(toRemove) / double(removable);
+    for (CTurn& turn : m_turns) turn.isSpared = turn.sparedFrom < share;
 
     // Closes in on the turn that reaches the number, with all cheaper ones before it.
     auto last = m_turns.begin();

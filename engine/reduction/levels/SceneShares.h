@@ -19,21 +19,18 @@ struct CMovementCurve {
     struct CStage {
         uint32_t faces, points; ///< that it takes
         double price;           ///< movement for each face, in the object's own coordinates; rises from stage to stage
+        double sparedFrom;      ///< in a scene that keeps a larger share than this, others come first; never rises
     };
 
     /// Takes the stages from the log of `mesh` up to a level, and sorts the log for that.
     void SetStages(CContractionLog& log, const CContractionLog::CLevel& level, const CWorkMesh& mesh);
     /// About the ratio that the object must be reduced to, for its stages to reach down to the given one.
     double GetRatioToPrice(double ratio) const;
-    /// The first stage that others should be asked to spare the object, in a scene that keeps this share: it costs
-    /// shape, and the object has few faces left. The number of stages if there is none.
-    size_t FindStageToSpare(double shareOfScene) const;
 
     CElementCount all, removable; ///< with those that were merged before
     CElementCount merged;         ///< the first stage, if there are any
     bool isComplete = true;       ///< no stage will follow
     std::vector<CStage> stages;
-    size_t soundStages = 0; ///< those that leave the object's shape alone
 };
 
 /// An object as it stands in a scene.
@@ -47,8 +44,8 @@ struct CSceneMember {
 };
 
 /// Shares out what a scene has to lose among its objects, so that its surface moves least: the stages of all objects
-/// stand in one order, by the movement they bring for each face they save. But where its shape is at stake, an object
-/// keeps most of the share that the scene keeps, however little it counts there.
+/// stand in one order, by the movement they bring for each face they save. But the more of its own shape an object has
+/// lost, the more it keeps of the share that the scene keeps, however little it counts there.
 class CSceneShares {
 public:
     explicit CSceneShares(std::vector<CSceneMember> members);
@@ -69,7 +66,7 @@ public:
 
 private:
     struct CTurn {
-        double price;
+        double price, sparedFrom;
         uint32_t member;
         uint32_t stage : 31;
         uint32_t isSpared : 1;  ///< comes after all that are not, at the level asked for

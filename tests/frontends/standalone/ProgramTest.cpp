@@ -360,7 +360,7 @@ TEST_F(ProgramTest, WarnsOnceOfEachLoss) {
         std::string model;
         const char *borders, *warning;
     } cases[] = {
-        {"shared edges", neighbours, "protect", "fixed borders"},
+        {"shared edges", neighbours, "protect", "--borders fix"},
         {"shared edges that are fixed", neighbours, "fix", nullptr},
         {"a shared point", points + "g a\nf 1 2 3\ng b\nf 3 5 4\n", "protect", nullptr},
         {"smoothing groups", points + "s 1\nf 1 2 3\ns 2\nf 1 3 4\n", "protect", "Smoothing groups"},

@@ -71,6 +71,24 @@ TEST(SceneShares, ASmallFigureOnALargeGroundKeepsItsShape) {
     }
 }
 
+TEST(SceneShares, AFineTrunkGivesItsFacesBeforeLeavesFall) {
+    CTestMesh leaves; // around a ball of 3072 faces
+    constexpr int kLeaves = 500;
+    for (int i = 0; i < kLeaves; ++i) {
+        const float z = 1 - 2 * (float(i) + 0.5f) / kLeaves, width = std::sqrt(1 - z * z), turn = 2.4f * float(i);
+        const CPoint at(2 * width * std::cos(turn), 2 * width * std::sin(turn), 2 * z);
+        const int first = int(leaves.points.size());
+        for (const auto& [x, y] : {std::pair{-0.1f, -0.1f}, {0.1f, -0.1f}, {0.1f, 0.1f}, {-0.1f, 0.1f}})
+            leaves.points.push_back({at.x + x, at.y + y, at.z});
+        leaves.faces.push_back({first, first + 1, first + 2});
+        leaves.faces.push_back({first, first + 2, first + 3});
+    }
+    CTestScene test{MakeBall(16), leaves};
+    const std::vector<int> faces = Share(test, 0.25);
+    EXPECT_GT(faces[0], 100);
+    EXPECT_GT(faces[1], 850);
+}
+
 TEST(SceneShares, CountInTheScenesSpace) {
     CTestScene large{Scaled(MakeBall(12), 4), MakeBall(12)}, enlarged{MakeBall(12), MakeBall(12)};
     C4x4TMatrix<float> scale;
