@@ -5,12 +5,14 @@ enum CommonText : unsigned {
     TEXT_TOO_MANY_FACES = 9142, ///< object, limit
     TEXT_TOO_MANY_POINTS = 9143,
     TEXT_WRONG_UV_COUNT = 9145,     ///< object
+    TEXT_INVALID_VALUES = 9149,     ///< object, number
     TEXT_CUT_SHORT = 9151,          ///< faces that were read
     TEXT_FORMAT_CANNOT_HOLD = 9154, ///< list
     TEXT_LIGHTS_AND_CAMERAS = 9155, ///< number
     TEXT_TINTS = 9156,
-    TEXT_DAMAGED_PART = 9160,       ///< byte
-    TEXT_LOST_OF_MATERIALS = 9161,  ///< list
+    TEXT_SECOND_COORDINATES = 9158,
+    TEXT_DAMAGED_PART = 9160,      ///< byte
+    TEXT_LOST_OF_MATERIALS = 9161, ///< list
     TEXT_SMOOTHING_GROUPS = 9162,
     TEXT_TEXTURE_NAMES_CUT = 9164, ///< the first name, before and after
     TEXT_OTHER_TEXTURES = 9165,

@@ -18,6 +18,7 @@
 #include <atomic>
 #include <filesystem>
 #include <new>
+#include <set>
 
 namespace {
 
@@ -83,6 +84,19 @@ void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInf
         texts += (texts.IsEmpty() ? L"" : isFailure ? L"; " : L"\n") + entry.text;
     }
     gaps.NoteIn(scene);
+}
+
+/// A result without them would look the same as one that has none.
+void ReportMissingPictures(const C3DScene& scene, CIoOptions& log) {
+    std::set<CString> missing;
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+            if (const CMaterialMap* map = material.GetMaterialMap(MapType(type));
+                map && map->GetFilePath(&scene).IsEmpty())
+                missing.insert(map->GetFileName());
+    }
+    if (!missing.empty()) log.AddLogInfo(IoLogInfo::warning, FormatString(9157, missing.size(), *missing.begin()));
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -238,6 +252,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         SetIoError(IO_NO_INFORMATION, &options, IoLogInfo::warning);
         return nullptr;
     }
+    ReportMissingPictures(*scene, options);
     SetIoError(IO_SUCCESS);
     return scene.Detach();
 }
