@@ -90,12 +90,11 @@ CString GetLastingTexturePath(const CString& texture, const CString& folder) {
 
 bool C3DScene::AddTexturePath(const CString& folder) {
     if (!fileDirectoryExists(folder)) return false;
+    const CString added = fileMakeAbsolutePath(fileGetCurrentDirectory(), folder); // or only we would find it
     CStringArray folders;
     GetTexturePaths(folders, true);
     for (const CString& listed : folders)
-        if (fileCompareDirectory(listed, folder) == DIR_SAME) return false;
-    CString added = folder;
-    fileSlashTerminate(added);
+        if (fileCompareDirectory(listed, added) == DIR_SAME) return false;
     folders.Add(added);
     GetCustomData().SetStringArray(kTextureFolders, folders);
     return true;
