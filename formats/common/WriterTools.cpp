@@ -3,11 +3,11 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/Warnings.h"
 #include "zortools/foundation/text/UserTexts.h"
 

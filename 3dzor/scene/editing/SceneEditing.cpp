@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/Matrix.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
@@ -138,7 +139,7 @@ int C3DScene::ConcatenateByMaterials(C3DSceneNode* node, bool deleteAll, C3DFilt
         // Faces may name a material that the table lacks; they are as good as the others.
         const C3DMaterial* material = GetMaterialByID(id);
         CString name = material ? material->GetName() : CString();
-        if (!material) name.Format(L"%s %u", LoadStringW(9332), id);
+        if (!material) name.Format(L"%s %u", LoadStringW(TEXT_MATERIAL), id);
         if (C3DSceneNode* part = MergeObjects(deleteAll ? this : nullptr, objects, name, {}, filter))
             merged.push_back(part);
     }

@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/math/Geometry.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -29,8 +30,8 @@ const C3DTVector<float> kNoTiling(1.0f, 1.0f, 1.0f);
 }
 
 CMaterialMap::CMaterialMap(const CString& file, unsigned channelId, MapType type, MapProjection projection)
-    : m_fileName(file.IsEmpty() ? LoadStringW(9385, L"Unnamed material") : file), m_channelId(channelId), m_type(type),
-      m_projection(projection) {}
+    : m_fileName(file.IsEmpty() ? LoadStringW(TEXT_UNNAMED_MATERIAL, L"Unnamed material") : file),
+      m_channelId(channelId), m_type(type), m_projection(projection) {}
 
 void CMaterialMap::SetFileName(const CString& name, const CString& referencePath) {
     const CString relative = MakeRelative(name, referencePath);

@@ -1,3 +1,4 @@
+#include "3dzor/mesh/Texts.h"
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
@@ -204,7 +205,7 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
                                  std::initializer_list<CWeldRule> rules) {
     if (!m_points || m_points->GetSize() == 0) return false;
     OwnContent();
-    const CProgressScope progress(9198, 9197, m_points->GetSize());
+    const CProgressScope progress(TEXT_MERGING, TEXT_MERGING_POINTS, m_points->GetSize());
     const double distance = absolute ? tolerance : GetAbsoluteDistance(tolerance, *m_points);
     CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
                                      : FindEqualPoints(std::as_const(*m_points).GetPoints());

@@ -52,7 +52,7 @@ C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
     std::vector<CMultiresolutionObject*> objects;
     bool cancelled = false;
     for (const auto& [object, node, instances] : GetObjects()) {
-        SetProgressStatus(FormatString(3144, node->GetName()));
+        SetProgressStatus(FormatString(TEXT_INITIALIZING_MESH, node->GetName()));
         CRef<CMultiresolutionObject> levels(object->GetMultiresolutionObject(cancelled));
         if (cancelled) break;
         if (!levels) continue;

@@ -1,8 +1,8 @@
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/KeptBytes.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/TextureFiles.h"

@@ -1,5 +1,5 @@
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/SceneNode.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/Warnings.h"
 #include "formats/formatpack/truespace/TruespaceSceneMaker.h"
 #include "platform/core/ByteReader.h"
