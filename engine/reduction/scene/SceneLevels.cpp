@@ -1,5 +1,6 @@
 // How a CSceneOptimizer makes the scene of all levels, and sets it to one of them.
 
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "engine/reduction/scene/SceneOptimizer.h"

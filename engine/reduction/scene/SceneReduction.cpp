@@ -1,5 +1,6 @@
 // How a CSceneOptimizer brings its scene down to a size.
 
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
