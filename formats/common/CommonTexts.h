@@ -5,6 +5,7 @@ enum CommonText : unsigned {
     TEXT_TOO_MANY_FACES = 9142, ///< object, limit
     TEXT_TOO_MANY_POINTS = 9143,
     TEXT_WRONG_UV_COUNT = 9145,     ///< object
+    TEXT_INVALID_VALUES = 9149,     ///< object, number
     TEXT_CUT_SHORT = 9151,          ///< faces that were read
     TEXT_FORMAT_CANNOT_HOLD = 9154, ///< list
     TEXT_LIGHTS_AND_CAMERAS = 9155, ///< number
@@ -22,6 +23,7 @@ enum CommonText : unsigned {
     TEXT_EXACT_COLORS = 9175,
     TEXT_TEXTURES = 9176,
     TEXT_TINTS = 9185,
+    TEXT_SECOND_COORDINATES = 9190,
     TEXT_OBJECT = 9210,
     TEXT_DEFAULT_MATERIAL = 9326,
     TEXT_MATERIAL = 9332,

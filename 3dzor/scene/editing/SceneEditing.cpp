@@ -76,12 +76,13 @@ std::vector<CPlacedObject> CollectPlacedObjects(C3DScene& scene, C3DSceneNode* n
     return placed;
 }
 
-/// A node that carries the sum of the objects, or null when the filter leaves no face.
-C3DSceneNode* MergeObjects(C3DScene& scene, const CArray<C3DGeomObject*>& objects, const CString& name,
+/// A node that carries the sum of the objects, or null when the filter leaves no face. With a scene its materials may
+/// get other texture coordinates, which meshes that stay would lack.
+C3DSceneNode* MergeObjects(C3DScene* scene, const CArray<C3DGeomObject*>& objects, const CString& name,
                            CRef<C3DGeomObject> target, const C3DFilter* filter) {
     if (!target) target = CRef<C3DGeomObject>(C3DObjectCreator().GetNewPolygonalObject());
     if (!target->GetPointList() || !target->GetFaceList()) return nullptr;
-    target->Concatenate(&scene, objects, filter);
+    target->Concatenate(scene, objects, filter);
     if (target->GetPointNbr() == 0 || target->GetFaceNbr() == 0) return nullptr;
     auto* merged = new C3DSceneNode;
     merged->SetObject(target.Detach(), true);
@@ -108,7 +109,7 @@ C3DSceneNode* C3DScene::Concatenate(C3DSceneNode* node, const CString& name, C3D
     } else {
         CArray<C3DGeomObject*> objects;
         for (const CPlacedObject& each : placed) objects.Add(each.object.Get());
-        merged = MergeObjects(*this, objects, name, std::move(target), filter);
+        merged = MergeObjects(consume && IsSceneRoot(node) ? this : nullptr, objects, name, std::move(target), filter);
     }
     if (merged && consume) {
         RemoveNode(node, true);
@@ -138,7 +139,8 @@ int C3DScene::ConcatenateByMaterials(C3DSceneNode* node, bool deleteAll, C3DFilt
         const C3DMaterial* material = GetMaterialByID(id);
         CString name = material ? material->GetName() : CString();
         if (!material) name.Format(L"%s %u", LoadStringW(9332), id);
-        if (C3DSceneNode* part = MergeObjects(*this, objects, name, {}, filter)) merged.push_back(part);
+        if (C3DSceneNode* part = MergeObjects(deleteAll ? this : nullptr, objects, name, {}, filter))
+            merged.push_back(part);
     }
     if (deleteAll) RemoveAllNodes();
     for (C3DSceneNode* part : merged) AddNode(nullptr, part);

@@ -16,6 +16,7 @@
 
 #include <atomic>
 #include <new>
+#include <set>
 
 namespace {
 
@@ -52,6 +53,19 @@ void TellOfMissingXsi() {
     static std::atomic<bool> isTold = false;
     if (!isTold.exchange(true))
         GetUserInterface().ShowNotice(NOTICE_ERROR, kNotice, LoadStringW(9392), LoadStringW(9391));
+}
+
+/// A result without them would look the same as one that has none.
+void ReportMissingPictures(const C3DScene& scene, CIoOptions& log) {
+    std::set<CString> missing;
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+            if (const CMaterialMap* map = material.GetMaterialMap(MapType(type));
+                map && map->GetFilePath(&scene).IsEmpty())
+                missing.insert(map->GetFileName());
+    }
+    if (!missing.empty()) log.AddLogInfo(IoLogInfo::warning, FormatString(9182, missing.size(), *missing.begin()));
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -202,6 +216,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         SetIoError(IO_NO_INFORMATION, &options, IoLogInfo::warning);
         return nullptr;
     }
+    ReportMissingPictures(*scene, options);
     SetIoError(IO_SUCCESS);
     return scene.Detach();
 }

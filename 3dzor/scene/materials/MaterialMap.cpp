@@ -144,7 +144,12 @@ CString CMaterialMap::GetFilePath(const C3DScene* scene, bool alpha) const {
     const CString sceneFolder = scene ? scene->GetFilepath() : CString();
     CStringArray folders;
     folders.Add(L"."); // the scene's own
-    if (scene) scene->GetTexturePaths(folders, false);
+    if (scene) {
+        // Some programs put the pictures into a folder that they name after the scene.
+        const CString sceneName = fileStripPath(scene->GetFilename().GetFileName(), true);
+        for (const wchar_t* ending : {L".fbm", L""}) folders.Add(sceneName + ending);
+        scene->GetTexturePaths(folders, false);
+    }
     folders.Append(C3DPreferences::Get3DPreferences().GetTexturePaths());
 
     // A file of that name in another folder is the last resort: names such as "color.png" are common.

@@ -275,7 +275,7 @@ CRef<CUVWChannel> CSceneReader::ReadTextureCoordinates(CByteReader& in) {
         return std::abs(value) <= 1e10f ? value : 0;
     };
     for (CUVWPoint& point : channel->GetUVWPointList()->GetPoints())
-        point.u = readCoordinate(), point.v = -readCoordinate();
+        point.u = readCoordinate(), point.v = 1 - readCoordinate();
     return channel;
 }
 

@@ -88,7 +88,7 @@ Shape CBinaryReader::ReadShape(CByteReader& in) {
     shape.textures.resize(textures);
     for (CUVWPoint& texture : shape.textures) {
         texture.u = in.F32();
-        texture.v = 0 - in.F32(); // up in the file, down in the scene
+        texture.v = 1 - in.F32(); // up in the file, down in the scene
     }
     ReadFaces(in, shape);
     return shape;
