@@ -424,6 +424,7 @@ const COutside kOutside[] = {
     {"ply", {"names", "normals", "opacity", "projected texture", "texture"}},
     {"dxf", {"colour", "normals", "opacity", "projected texture", "texture", "vertex colors"}},
     {"cob", {"normals", "opacity", "vertex colors"}, false},
+    {"lwo", {"normals", "projected texture"}}, // where it is projected from
     {"x", {}},
 };
 INSTANTIATE_TEST_SUITE_P(, EveryFormatOutside, testing::ValuesIn(kOutside),
