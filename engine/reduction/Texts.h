@@ -1,8 +1,5 @@
 #pragma once
 
-#include "3dzor/scene/Texts.h"
-#include "zortools/foundation/text/Texts.h"
-
 enum : unsigned {
     TEXT_FACES_REMOVED = 3136,
     TEXT_INITIALIZING = 3141,
