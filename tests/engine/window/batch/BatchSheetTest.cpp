@@ -5,10 +5,13 @@
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/ui/dialogs/SearchFileInfo.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QComboBox>
 #include <QListWidget>
+#include <QTimer>
 #include <bit>
 
 using testing::ElementsAre;
@@ -202,6 +205,28 @@ TEST_F(BatchSheetTest, AFolderIsSearchedWhenItsPathIsTyped) {
         Fill(OnPage(wizard, CSourcesPage::kFolder), ToQString(folder.File("models/parts")));
         PressKey(Qt::Key_Return);
         EXPECT_TRUE(OnPage(wizard, CLevelsPage::kLevels));
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(DoBatchOptimization(options));
+}
+
+TEST_F(BatchSheetTest, ALongSearchShowsWhereItIsAndCanBeCancelled) {
+    for (int i = 0; i < 100; ++i) create_directories(folder.Path() / "models" / std::to_string(i));
+    for (int i = 0; i < 3000; ++i) options.files.Add(folder.File("models"));
+    options.files.Add(folder.File("lighthouse.obj"));
+    QTimer timer;
+    timer.callOnTimeout([&] {
+        for (QWidget* window : QApplication::topLevelWidgets()) {
+            if (!window->inherits("CSearchFileInfo") || !window->isVisible()) continue;
+            EXPECT_THAT(ToUtf8(GetControlText(FindControl(window, CSearchFileInfo::kText))), HasSubstr("Searching /"));
+            Click(FindControl(window, IDCANCEL));
+        }
+    });
+    timer.start(10);
+    CModalAnswers answers;
+    answers.Then([&](QWidget& wizard) {
+        EXPECT_EQ(GetControlText(OnPage(wizard, CSourcesPage::kCount)), L"");
+        EXPECT_FALSE(Next(wizard)->isEnabled());
         PressKey(Qt::Key_Escape);
     });
     EXPECT_FALSE(DoBatchOptimization(options));
