@@ -89,7 +89,9 @@ QStringList SplitLevels(const QString& text, bool isShare) {
 
 CCustomData CBatchPlan::GetRunRecord() const {
     CBatchSettings run = settings;
-    if (!settings.folder.IsEmpty() && !settings.besideEach && settings.sourceFolder.IsEmpty()) {
+    if (settings.folder.IsEmpty() || settings.besideEach) return run.GetRecord();
+    fileSlashTerminate(run.folder);
+    if (settings.sourceFolder.IsEmpty() && fileIsPathRelative(settings.folder)) {
         BatchInfo info;
         info.m_source = BatchInfo::SELECTED_FILES;
         info.m_dstFolder = settings.folder;
@@ -153,6 +155,7 @@ void CSourcesPage::UpdateAndSearch() {
 }
 
 void CSourcesPage::Search() {
+    if (m_directory->isChecked() && m_plan.settings.sourceFolder.IsEmpty()) return;
     if (std::exchange(m_isSearched, true)) return;
     CSearchWatch watch(window());
     CCustomData record = m_plan.GetRunRecord();

@@ -190,6 +190,27 @@ TEST_F(BatchSheetTest, AFolderGivesTheModelsBelowItAndItsChoicesAreRemembered) {
     EXPECT_FALSE(folder.Has("models/optimized/optimized")) << "a result was taken for a model";
 }
 
+TEST_F(BatchSheetTest, FilesOfSeveralFoldersHaveTheirResultsInOneOrBesideEach) {
+    const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
+    options.flags |= BATCH_WITHOUT_LIST;
+    options.files = {folder.Write("first/a.obj", mesh), folder.Write("second/b.obj", mesh)};
+    for (const CString& typed : {CString(L"light"), folder.File("all")}) {
+        CModalAnswers answers;
+        answers.Then([&](QWidget& wizard) {
+            Click(OnPage(wizard, CSourcesPage::kDirectory));
+            EXPECT_FALSE(Next(wizard)->isEnabled()); // none is named yet
+            Click(OnPage(wizard, CSourcesPage::kSelection));
+            Click(Next(wizard));
+            Click(Next(wizard));
+            Fill(OnPage(wizard, CResultsPage::kFolder), ToQString(typed));
+            Click(Next(wizard));
+        });
+        ASSERT_TRUE(DoBatchOptimization(options));
+    }
+    for (const char* result : {"first/light/a.obj", "second/light/b.obj", "all/a.obj", "all/b.obj"})
+        EXPECT_TRUE(folder.Has(result)) << result;
+}
+
 TEST_F(BatchSheetTest, AFolderIsSearchedWhenItsPathIsTyped) {
     folder.Write("models/parts/a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
     CModalAnswers answers;
