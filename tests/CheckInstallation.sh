@@ -23,7 +23,7 @@ mv example.cmake CMakeLists.txt
 compiler=$1
 shift
 cmake -B example -DCMAKE_PREFIX_PATH="$folder/usr" -DCMAKE_CXX_COMPILER="$compiler" \
-    -DCMAKE_CXX_FLAGS="-Wall -Wextra -Werror $*" >/dev/null
+    -DCMAKE_NO_SYSTEM_FROM_IMPORTED=ON -DCMAKE_CXX_FLAGS="-Wall -Wextra -Werror $*" >/dev/null
 cmake --build example >/dev/null
 example/reduce
 before=$(grep -c '^f ' statue.obj) after=$(grep -c '^f ' small.obj)

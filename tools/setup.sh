@@ -31,7 +31,7 @@ desktop_packages=(
     libglib2.0-dev shared-mime-info libsodium-dev xdg-utils
 )
 test_packages=(
-    libgtest-dev libgmock-dev libbenchmark-dev
+    libgtest-dev libgmock-dev libbenchmark-dev libassimp-dev
     desktop-file-utils xvfb xauth openbox xdotool cups-daemon poppler-utils minisign openssl
     dbus-daemon dbus-bin
 )

@@ -4,6 +4,7 @@
 #include "platform/core/File.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/application/Version.h"
 #include "zortools/foundation/files/FileSystem.h"
 
 #include <fstream>
@@ -20,9 +21,11 @@ CString GetNotePath() { return GetUserApplicationDataPath() + L"current-model"; 
 
 void InitOmbrevax(unsigned) {
     if (g_useCount++ > 0) return;
+    // So that one installation can be looked at in English, whatever the system speaks.
     if (fileExists(GetApplicationPath(true) + L"OmbrevaxEnglishCheck.txt")) SetTextLanguage(TextLanguage::English);
-    int major = 1, minor = 0;
-    IsFirstLaunch(&major, &minor);
+    int major, minor;
+    GetProductVersionNumbers(major, minor);
+    IsFirstLaunch(&major, &minor); // notes in the settings which build has run last; the answer matters to nobody here
 }
 
 void CloseOmbrevax(unsigned) {

@@ -5,12 +5,12 @@
 namespace {
 
 constexpr TextEntry kTexts[] = {
-    {3136, L"%d faces have been removed.", L"%d faces ont été supprimées."},
-    {3141, L"Initializing optimization...", L"Initialisation de l'optimisation..."},
-    {3144, L"Initializing %s dynamic mesh", L"Initialisation du maillage dynamique de %s"},
-    {3157, L"%d points have been removed.", L"%d points ont été supprimés."},
-    {3159, L"Currently optimizing %s object", L"Optimisation de l'objet %s en cours"},
-    {3169, L"Updating material optimization information...",
+    {TEXT_FACES_REMOVED, L"%d faces have been removed.", L"%d faces ont été supprimées."},
+    {TEXT_INITIALIZING, L"Initializing optimization...", L"Initialisation de l'optimisation..."},
+    {TEXT_INITIALIZING_MESH, L"Initializing %s dynamic mesh", L"Initialisation du maillage dynamique de %s"},
+    {TEXT_POINTS_REMOVED, L"%d points have been removed.", L"%d points ont été supprimés."},
+    {TEXT_OPTIMIZING_OBJECT, L"Currently optimizing %s object", L"Optimisation de l'objet %s en cours"},
+    {TEXT_UPDATING_MATERIALS, L"Updating material optimization information...",
      L"Mise à jour des informations d'optimisation des matériaux..."},
     {TEXT_LOADING_FILE, L"Loading %s", L"Chargement de %s"},
     {TEXT_SAVING_FILE, L"Saving %s", L"Enregistrement de %s"},

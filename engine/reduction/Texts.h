@@ -1,6 +1,12 @@
 #pragma once
 
 enum : unsigned {
+    TEXT_FACES_REMOVED = 3136,
+    TEXT_INITIALIZING = 3141,
+    TEXT_INITIALIZING_MESH = 3144,
+    TEXT_POINTS_REMOVED = 3157,
+    TEXT_OPTIMIZING_OBJECT = 3159,
+    TEXT_UPDATING_MATERIALS = 3169,
     TEXT_LOADING_FILE = 3180,
     TEXT_SAVING_FILE,
     TEXT_OF_FILE, ///< its name, and what there is to say about it
@@ -20,7 +26,4 @@ enum : unsigned {
     TEXT_NO_SYMMETRY,
     TEXT_KIND_CHANGES,
     TEXT_ONLY_MESHES_STAY,
-    // Of the layers below
-    TEXT_NO_MEMORY = 5353,
-    TEXT_FILE_CHANGED = 9167,
 };

@@ -1,6 +1,7 @@
 #include "formats/cinemaport/CinemaPort.h"
 
 #include "3dzor/mesh/math/AxisSwap.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
@@ -8,7 +9,6 @@
 #include "formats/cinemaport/SceneExport.h"
 #include "formats/cinemaport/SceneImport.h"
 #include "formats/cinemaport/TextureMapping.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "zortools/foundation/files/FilePath.h"

@@ -5,6 +5,7 @@
 #include "formats/common/TextureFiles.h"
 #include "platform/c4d/Material.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
 
 namespace cinema {
@@ -15,7 +16,8 @@ CString FixTexturePath(const CString& path, const CString& fileName) {
     const CString slashed = WithSlashes(path);
     const bool isInTex = slashed.Left(5).CompareNoCase(L".tex/") == 0 ||
                          (path.Left(2) == L"./" && slashed.Left(6).CompareNoCase(L"./tex/") == 0);
-    return isInTex ? fileMakeAbsolutePath(fileStripName(fileName), slashed) : path;
+    const CString folder = fileMakeAbsolutePath(fileGetCurrentDirectory(), fileStripName(fileName));
+    return isInTex ? fileMakeAbsolutePath(folder, slashed) : path;
 }
 
 /// A picture that is found gets the name that leads to it from the written file.

@@ -1,10 +1,10 @@
 #include "formats/common/MeshBuilding.h"
 
 #include "3dzor/mesh/faces/FaceList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/text/UserTexts.h"
 

@@ -2,15 +2,18 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/Warnings.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 #include <utility>
 
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene) {
@@ -38,6 +41,7 @@ bool HasOneTextureChannel(const C3DMaterial* material) {
 const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map) {
     const CChannel* channel = object.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
     if (!channel && map) channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
+    if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_UVW);
     return static_cast<const CUVWChannel*>(channel);
 }
 
@@ -50,19 +54,21 @@ std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object) {
     return channels;
 }
 
-std::vector<CRGBColor> GetPointColors(C3DGeomObject& object) {
-    if (object.GetChannels()->GetChannelsNumber(CHANNEL_VC, true) == 0) return {};
+std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& scene) {
     object.DisconnectBorderFaces(CHANNEL_VC);
+    const C3DFaceList& mesh = *object.GetFaceList();
+    std::vector<CRGBColor> colors(size_t(object.GetPointNbr()), {255, 255, 255});
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
+        if (const C3DMaterial* material = scene.GetMaterialByID(mesh.GetMaterials()[face]))
+            for (const int point : mesh.GetCorners(face)) colors[size_t(point)] = material->GetDiffuseColor();
+
     const CDependentChannels& channels = *object.GetChannels();
     float factor;
     CVCFaceList* faces = nullptr;
     CVCPointList* values = nullptr;
     if (!channels.GetVCChannelByID(object.GetGlobalVCChannel(factor), faces, values) &&
         !channels.GetVCChannelByIndex(0, faces, values))
-        return {};
-
-    const C3DFaceList& mesh = *object.GetFaceList();
-    std::vector<CRGBColor> colors(size_t(object.GetPointNbr()), {255, 255, 255});
+        return colors;
     for (size_t face = size_t(mesh.GetSize()); face-- > 0;) {
         if (!mesh.IsValid(face) || !faces->IsValid(face)) continue;
         const std::span<const int> points = mesh.GetCorners(face), corners = std::as_const(*faces).GetCorners(face);
@@ -70,6 +76,65 @@ std::vector<CRGBColor> GetPointColors(C3DGeomObject& object) {
             colors[size_t(points[i])] = values->GetPoints()[size_t(corners[i])].color;
     }
     return colors;
+}
+
+bool HasPointColors(const C3DScene& scene) {
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
+        scene.GetNextNode(object, pos);
+        if (object->GetChannels()->GetChannelsNumber(CHANNEL_VC, true) > 0) return true;
+    }
+    return false;
+}
+
+namespace {
+
+/// Those of its faces that exist in the scene.
+std::vector<const C3DMaterial*> GetMaterials(const C3DGeomObject& object, const C3DScene& scene) {
+    std::vector<const C3DMaterial*> materials;
+    if (const auto* used = object.GetMaterialsHashMap())
+        for (const auto& [id, faceCount] : *used)
+            if (const C3DMaterial* material = scene.GetMaterialByID(id)) materials.push_back(material);
+    return materials;
+}
+
+float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {
+    bool isInherited;
+    const float angle = object.GetSmoothAngle(&isInherited);
+    if (!isInherited || !material) return angle;
+    const float ofMaterial = material->GetSmoothAngle(0, &isInherited);
+    return isInherited ? angle : ofMaterial;
+}
+
+}
+
+bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
+    bool isInherited;
+    if (const float angle = object.GetSmoothAngle(&isInherited); !isInherited) return angle > 0;
+    return std::ranges::any_of(GetMaterials(object, scene), [&](const C3DMaterial* material) {
+        return material->GetSmoothAngle(0, &isInherited) > 0 && !isInherited;
+    });
+}
+
+void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene) {
+    const C3DFaceList& mesh = *object.GetFaceList();
+    CNormalFaceList& faces = *normals.GetNormalFaceList();
+    if (faces.GetSize() == 0) faces.SetSizeAndFlags(mesh.GetSize(), FACE_SKIPPED);
+    std::map<float, std::vector<size_t>> missing{{object.GetSmoothAngle(), {}}}; // by angle
+    CFace face;
+    for (size_t i = 0; i < size_t(mesh.GetSize()); i++) {
+        if (!mesh.IsValid(i) || faces.IsValid(i)) continue;
+        missing[GetSmoothAngle(object, scene.GetMaterialByID(mesh.GetMaterials()[i]))].push_back(i);
+        faces.GetFace(unsigned(i), face);
+        face.SetSize(0);
+        face.SetFlags(0); // until it is the turn of its angle
+    }
+    const CGeomInfo geom(&object);
+    for (const auto& [angle, turn] : missing) {
+        for (const size_t i : turn) faces.GetFlags()[i] = FACE_SKIPPED;
+        normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_EMPTY_FACES | CSpecNormalChannel::GENERATE_SHARED,
+                                angle, object.GetSmoothMode());
+    }
 }
 
 namespace {
@@ -109,6 +174,23 @@ CRGBColor GetSeenColor(const C3DMaterial& material) {
     return seen;
 }
 
+void ReportSecondCoordinates(const C3DScene& scene, CIoOptions& log) {
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
+        scene.GetNextNode(object, pos);
+        std::set<const CChannel*> written{object->GetChannelByID(object->GetGlobalUVWChannel(), CHANNEL_UVW)};
+        for (const C3DMaterial* material : GetMaterials(*object, scene))
+            for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+                if (const CMaterialMap* map = material->GetMaterialMap(MapType(type)))
+                    written.insert(object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW));
+        written.erase(nullptr);
+        const int channels = object->GetChannels()->GetChannelsNumber(CHANNEL_UVW, true);
+        if (channels > std::max(int(written.size()), 1))
+            return log.AddLogInfo(IoLogInfo::warning,
+                                  FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_SECOND_COORDINATES)));
+    }
+}
+
 std::string ToLineText(const CString& name) {
     std::string text = ToUtf8(name);
     std::replace_if(
@@ -116,10 +198,10 @@ std::string ToLineText(const CString& name) {
     return text;
 }
 
-void ReportOtherTextures(const C3DScene& scene, CIoOptions& log) {
+void ReportOtherTextures(const C3DScene& scene, CIoOptions& log, bool onlyAmbient) {
     for (const C3DMaterial* material : GetMaterials(scene))
-        for (const MapType type : {MAP_AMBIENT, MAP_SPECULAR, MAP_TRANSPARENCY, MAP_BUMP})
-            if (material->GetMaterialMap(type))
+        for (int type = MAP_AMBIENT; type <= (onlyAmbient ? MAP_AMBIENT : MAP_BUMP); type++)
+            if (material->GetMaterialMap(MapType(type)))
                 return log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_OTHER_TEXTURES));
 }
 

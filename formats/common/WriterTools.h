@@ -14,6 +14,7 @@ class CChannel;
 class CIoOptions;
 class CMaterialMap;
 class CSceneExportOptions;
+class CSpecNormalChannel;
 class CUVWChannel;
 
 /// In the order of the scene's table.
@@ -22,20 +23,30 @@ std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene);
 const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id);
 /// Whether all textures of the material use the same coordinates.
 bool HasOneTextureChannel(const C3DMaterial* material);
-/// The texture coordinates that serve the whole object, or else those that the map names; null without either.
+/// The texture coordinates that serve the whole object, or else those that the map names, or the first ones.
 const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMaterialMap* map = nullptr);
 
 /// All sets of texture coordinates, that of the whole object first.
 std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object);
 
-/// One colour for each point of the mesh; white where no corner has one. Empty for a mesh without colours. Points whose
-/// corners differ are doubled first.
-std::vector<CRGBColor> GetPointColors(C3DGeomObject& object);
+/// One colour for each point of the mesh; that of a material where no corner has one. Points whose corners differ are
+/// doubled first.
+std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& scene);
+/// Whether any mesh has colours of its own. Then all need some: programs show the others white, or mix them up.
+bool HasPointColors(const C3DScene& scene);
+
+/// Whether the source said up to which angle a surface of the mesh is smooth, rather than flat.
+bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene);
+/// Computes the missing normals of the mesh, smooth up to the angle of the object or else of the material.
+void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene);
 
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
 /// The same for all meshes of a scene, and for hidden objects unless the format can hide them.
 void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide = false);
+
+/// For formats with one set of texture coordinates: tells the user when a mesh has more than its materials show.
+void ReportSecondCoordinates(const C3DScene& scene, CIoOptions& log);
 
 /// For formats that keep only the colours of materials, and perhaps their texture: tells the user what gets lost.
 void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTexture = false);
@@ -46,7 +57,8 @@ CRGBColor GetSeenColor(const C3DMaterial& material);
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
 
-/// For formats that are given only the texture of a material's colour: tells the user when there are others.
-void ReportOtherTextures(const C3DScene& scene, CIoOptions& log);
+/// For formats that are given only the texture of a material's colour: tells the user when there are others, or an
+/// ambient one where that alone gets lost.
+void ReportOtherTextures(const C3DScene& scene, CIoOptions& log, bool onlyAmbient = false);
 /// For formats whose textures hide the material's colour: tells the user when that gives one its hue.
 void ReportLostTints(const C3DScene& scene, CIoOptions& log);

@@ -3,9 +3,9 @@
 #include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/io/3DParser.h"
 
-/// DirectX mesh files: one triangle mesh with materials, normals, texture coordinates and colours. Reads text, binary
-/// and packed files, writes text. The files are left-handed, so y and z are exchanged and the corners of faces
-/// reversed.
+/// DirectX mesh files: named triangle meshes with materials, normals, texture coordinates and colours, whose frames may
+/// hold others. Reads text, binary and packed files, writes text. The files are left-handed, so y and z are exchanged
+/// and the corners of faces reversed.
 class CDirectXIo : public C3DParser {
 public:
     using C3DParser::C3DParser;

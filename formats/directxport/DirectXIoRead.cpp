@@ -2,11 +2,11 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/directxport/DirectXIo.h"
@@ -95,6 +95,7 @@ void AddChannels(C3DGeomObject& object, const XMesh& mesh, const Triangles& tria
 
 uint32_t AddMaterial(C3DScene& scene, const XMaterial& from, const CStdioFileEx& file) {
     C3DMaterial& material = *scene.CreateNewMaterial();
+    material.SetName(file.Decode(from.name));
     material.SetDiffuseColor(0, {from.diffuse[0], from.diffuse[1], from.diffuse[2], 255.f});
     material.SetAmbientColor(0, CRGBColor());
     material.SetSpecularColor(0, {from.specular[0], from.specular[1], from.specular[2], 255.f});
@@ -124,16 +125,16 @@ CRef<C3DGeomObject> MakeObject(const XMesh& mesh, std::span<const uint32_t> mate
 C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options) {
     CParserFile file(fileName, CParserFile::READ);
     std::set<std::string> leftOut;
-    XMesh mesh;
+    XScene read;
     try {
-        mesh = LoadXMesh(file.GetText(), leftOut);
+        read = LoadXScene(file.GetText(), leftOut);
     } catch (const CBlockError& error) {
         Fail(IO_BAD_FORMAT, options);
         options.AddLogInfo(IoLogInfo::error, FromUtf8(error.what()));
         return nullptr;
     }
     ThrowIfCancelled();
-    if (mesh.points.empty()) {
+    if (read.frames.empty()) {
         ReportLeftOut(leftOut, options);
         return Fail(IO_NO_INFORMATION, options);
     }
@@ -141,17 +142,24 @@ C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options
     CRef<C3DScene> scene(C3DScene::Create());
     SetScene(scene.Get());
     std::vector<uint32_t> materials;
-    for (const XMaterial& material : mesh.materials)
+    for (const XMaterial& material : read.materials)
         materials.push_back(AddMaterial(*scene, material, file.GetTextFile()));
-    AddNamedNode(*scene, nullptr, MakeObject(mesh, materials, leftOut).Detach(), fileStripPath(fileName, false));
+    const auto addFrames = [&](const auto& self, C3DSceneNode* parent, const std::vector<XFrame>& frames) -> void {
+        for (const XFrame& frame : frames) {
+            C3DBaseObject* object = frame.mesh.points.empty() ? static_cast<C3DBaseObject*>(new C3DGroup)
+                                                              : MakeObject(frame.mesh, materials, leftOut).Detach();
+            const CString name = file.GetTextFile().Decode(frame.name);
+            self(self, AddNamedNode(*scene, parent, object, name.IsEmpty() ? fileStripPath(fileName, false) : name),
+                 frame.children);
+        }
+    };
+    addFrames(addFrames, nullptr, read.frames);
     ReportLeftOut(leftOut, options);
 
     std::set<CString> lost; // when it is written again
-    for (const std::string& type : mesh.skipped) lost.insert(FromUtf8(type));
-    if (mesh.joinedParts > 1) lost.insert(LoadStringW(TEXT_DIVISION));
-    if (mesh.hasNames) lost.insert(LoadStringW(TEXT_NAMES));
+    for (const std::string& type : read.skipped) lost.insert(FromUtf8(type));
     const auto glows = [](const XMaterial& material) { return material.emissive != XVector{}; };
-    if (std::ranges::any_of(mesh.materials, glows)) lost.insert(LoadStringW(TEXT_GLOW));
+    if (std::ranges::any_of(read.materials, glows)) lost.insert(LoadStringW(TEXT_GLOW));
     NoteLeftOut(*scene, lost);
     return scene.Detach();
 }

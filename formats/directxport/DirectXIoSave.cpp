@@ -2,12 +2,16 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/directxport/DirectXIo.h"
+#include "platform/core/Words.h"
 #include "platform/xfile/XFile.h"
+#include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <ranges>
 #include <unordered_map>
@@ -31,35 +35,99 @@ XMaterial ToXMaterial(const C3DMaterial& material, const C3DScene& scene, const 
     return result;
 }
 
-void AddFaces(XMesh& mesh, const C3DGeomObject& object, const C3DScene& scene, const CString& fileName) {
-    std::unordered_map<uint32_t, uint32_t> attributes;
-    for (const auto& [id, users] : *object.GetMaterialsHashMap(true))
-        if (const C3DMaterial* material = scene.GetMaterialByID(id)) {
-            attributes[id] = static_cast<uint32_t>(mesh.materials.size());
-            mesh.materials.push_back(ToXMaterial(*material, scene, fileName));
-        }
-    const auto ofOthers = static_cast<uint32_t>(mesh.materials.size());
+class CSceneWriter {
+public:
+    CSceneWriter(const C3DScene& scene, CSceneExportOptions& options);
 
+    const XScene& GetResult() const { return m_result; }
+
+private:
+    std::string MakeName(CString name);
+    void AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& frames, int depth = 0);
+    XMesh MakeMesh(C3DGeomObject& object);
+    void AddFaces(XMesh& mesh, const C3DGeomObject& object);
+    void AddNormals(XMesh& mesh, C3DGeomObject& object) const;
+    void AddChannels(XMesh& mesh, const C3DGeomObject& object) const;
+    std::vector<XColor> GetMaterialColors(const XMesh& mesh) const;
+
+    const C3DScene& m_scene;
+    CSceneExportOptions& m_options;
+    CWarnings m_warnings{m_options};
+    CHashTable<CString> m_names;
+    std::unordered_map<uint32_t, uint32_t> m_materials; // by id
+    XScene m_result;
+};
+
+CSceneWriter::CSceneWriter(const C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {
+    for (const wchar_t* type : {L"Frame", L"Mesh", L"Material"}) m_names.Insert(type); // no object is named so
+    AddNodes(nullptr, m_result.frames);
+    m_warnings.Report();
+}
+
+/// An identifier that no other frame or material has.
+std::string CSceneWriter::MakeName(CString name) {
+    const auto isForbidden = [](wchar_t c) {
+        return c >= 0x80 || !(IsAsciiLetter(char(c)) || IsAsciiDigit(char(c)) || c == L'_');
+    };
+    std::ranges::replace_if(name.Str(), isForbidden, L'_');
+    if (name.IsEmpty() || IsAsciiDigit(char(name[0]))) name = L'_' + name;
+    return ToUtf8(GetUniqueName(m_names, name, 0, true));
+}
+
+/// Nodes that are neither meshes nor groups leave their place to those below them, as do those that lie too deep.
+/// Nothing moves by that, for all points are in the scene's space.
+void CSceneWriter::AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& frames, int depth) {
+    constexpr int kDeepest = 200; // readers allow some more, for the blocks within a mesh
+    for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
+        const unsigned kind = node->GetObjectKindOf();
+        if (kind == OBJECT_CURVE) m_warnings.List(TEXT_FORMAT_CANNOT_HOLD, node->GetBaseObject()->GetTypeString());
+        if (!(kind & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) {
+            AddNodes(node, frames, depth);
+            continue;
+        }
+        XFrame frame{MakeName(node->GetName()), {}, {}};
+        if (C3DGeomObject* mesh = node->GetGeomObject(); mesh && mesh->GetFaceNbr() > 0) frame.mesh = MakeMesh(*mesh);
+        AddNodes(node, depth < kDeepest ? frame.children : frames, depth + 1);
+        if (!frame.mesh.points.empty() || !frame.children.empty()) frames.push_back(std::move(frame));
+    }
+}
+
+XMesh CSceneWriter::MakeMesh(C3DGeomObject& object) {
+    XMesh mesh;
+    for (const C3DTPoint<float>& p : std::as_const(*object.GetPointList()).GetPoints())
+        mesh.points.push_back({p.x, p.y, p.z});
+    AddFaces(mesh, object);
+    AddNormals(mesh, object);
+    AddChannels(mesh, object);
+    return mesh;
+}
+
+void CSceneWriter::AddFaces(XMesh& mesh, const C3DGeomObject& object) {
     const C3DFaceList& faces = *object.GetFaceList();
     for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
         if (!faces.IsValid(face)) continue;
         const std::span<const int> corners = faces.GetCorners(face);
         mesh.sizes.push_back(static_cast<uint32_t>(corners.size()));
         mesh.corners.insert(mesh.corners.end(), corners.rbegin(), corners.rend());
-        const auto found = attributes.find(faces.GetMaterials()[face]);
-        mesh.attributes.push_back(found == attributes.end() ? ofOthers : found->second);
-        if (mesh.attributes.back() == mesh.materials.size())
-            mesh.materials.push_back(ToXMaterial(C3DMaterial(), scene, fileName));
+        const uint32_t id = faces.GetMaterials()[face];
+        const auto [number, isNew] = m_materials.try_emplace(id, uint32_t(m_result.materials.size()));
+        mesh.attributes.push_back(number->second);
+        if (!isNew) continue;
+        const C3DMaterial defaults, *own = m_scene.GetMaterialByID(id);
+        const C3DMaterial& material = own ? *own : defaults;
+        m_result.materials.push_back(ToXMaterial(material, m_scene, m_options.m_fileName));
+        m_result.materials.back().name =
+            MakeName(material.GetName().IsEmpty() ? LoadStringW(TEXT_DEFAULT_MATERIAL) : material.GetName());
     }
 }
 
 /// The colours of the materials, at the last face of each point.
-std::vector<XColor> GetMaterialColors(const XMesh& mesh, size_t pointCount) {
-    std::vector<XColor> colors(pointCount, {1, 1, 1, 1});
+std::vector<XColor> CSceneWriter::GetMaterialColors(const XMesh& mesh) const {
+    std::vector<XColor> colors(mesh.points.size(), {1, 1, 1, 1});
     auto corner = mesh.corners.begin();
     for (size_t face = 0; face < mesh.sizes.size(); face++)
         for (uint32_t i = 0; i < mesh.sizes[face]; i++)
-            colors[size_t(*corner++)] = mesh.materials[mesh.attributes[face]].diffuse;
+            colors[size_t(*corner++)] = m_result.materials[mesh.attributes[face]].diffuse;
     return colors;
 }
 
@@ -79,18 +147,17 @@ std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& c
 
 /// The format wants a normal at every corner, so missing ones are computed. With exchanged axes they come out inwards,
 /// so the stored ones are turned round meanwhile.
-void AddNormals(XMesh& mesh, C3DGeomObject& object) {
+void CSceneWriter::AddNormals(XMesh& mesh, C3DGeomObject& object) const {
     const CSpecNormalChannel* stored = object.GetChannels()->GetSpecNormalChannel();
-    if (!stored) return;
-    const CRef<CChannel> copy(stored->Copy(CChannel::COPY_ID));
+    if (!stored && !HasSmoothAngle(object, m_scene)) return;
+    const CRef<CChannel> copy(stored ? stored->Copy(CChannel::COPY_ID) : new CSpecNormalChannel);
     auto& normals = static_cast<CSpecNormalChannel&>(*copy);
     for (C3DTVector<float>& normal : normals.GetNormalVectorList()->GetPoints()) {
         const unsigned flags = normal.GetFlags();
         normal = -normal;
         normal.SetFlags(flags);
     }
-    const CGeomInfo geom(&object);
-    normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_EMPTY_FACES, object.GetSmoothAngle());
+    CompleteNormals(normals, object, m_scene);
     for (const C3DTVector<float>& n : std::as_const(*normals.GetNormalVectorList()).GetPoints())
         mesh.normals.push_back({0 - n.x, 0 - n.y, 0 - n.z});
     for (size_t face = 0; face < size_t(object.GetFaceNbr()); face++) {
@@ -100,52 +167,42 @@ void AddNormals(XMesh& mesh, C3DGeomObject& object) {
     }
 }
 
-void AddChannels(XMesh& mesh, const C3DGeomObject& object, CSceneExportOptions& options) {
+void CSceneWriter::AddChannels(XMesh& mesh, const C3DGeomObject& object) const {
     const auto getCoordinate = [](const CPt* value) {
         return XVector{static_cast<const CUVWPoint*>(value)->u, static_cast<const CUVWPoint*>(value)->v, 0};
     };
     const auto getColor = [](const CPt* value) { return ToXColor(static_cast<const CVCPoint*>(value)->color); };
     const CDependentChannels& channels = *object.GetChannels();
-    const auto pointCount = size_t(object.GetPointNbr());
     const std::vector<const CChannel*> textureSets = GetTextureChannels(object);
     for (const CChannel* channel : textureSets | std::views::take(XMesh::kMostTextureSets))
         mesh.textureSets.push_back(
-            {2, GetPointValues(object, *channel, std::vector<XVector>(pointCount), getCoordinate)});
+            {2, GetPointValues(object, *channel, std::vector<XVector>(mesh.points.size()), getCoordinate)});
     if (const CChannel* channel = channels.GetChannelByIndex(0, CHANNEL_VC, true))
-        mesh.colors = GetPointValues(object, *channel, GetMaterialColors(mesh, pointCount), getColor);
+        mesh.colors = GetPointValues(object, *channel, GetMaterialColors(mesh), getColor);
 
     unsigned lost = 0;
     if (textureSets.size() > XMesh::kMostTextureSets) lost |= CHANNEL_UVW;
     if (channels.GetChannelsNumber(CHANNEL_VC, true) > 1) lost |= CHANNEL_VC;
-    ReportLostChannels(object, lost, options);
+    ReportLostChannels(object, lost, m_options);
 }
 
 }
 
 void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_YZ;
-    options.m_forcedFlags =
-        EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_TRIANGULATE | EXPORT_GLOBAL_CHANNELS;
+    options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_TRIANGULATE | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_GENERATE_UV | EXPORT_DISCONNECT_SEAMS;
 }
 
 bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
     ReportOtherTextures(*scene, options);
-    XMesh mesh;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos && mesh.sizes.empty();) {
-        scene->GetNextNode(object, pos);
-        if (object->GetFaceNbr() > 0) AddFaces(mesh, *object, *scene, fileName);
-    }
-    if (mesh.sizes.empty()) {
+    ReportLosses(*scene, CHANNEL_NONE, options);
+    const CSceneWriter writer(*scene, options);
+    if (writer.GetResult().frames.empty()) {
         GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE, &options);
         return false;
     }
-    for (const C3DTPoint<float>& p : std::as_const(*object->GetPointList()).GetPoints())
-        mesh.points.push_back({p.x, p.y, p.z});
-    AddNormals(mesh, *object);
-    AddChannels(mesh, *object, options);
-    SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXMesh(mesh, sink); });
+    SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXScene(writer.GetResult(), sink); });
     return true;
 }

@@ -1,7 +1,7 @@
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/xsiport/XsiMeshExport.h"

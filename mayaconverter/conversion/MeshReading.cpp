@@ -105,7 +105,8 @@ bool CMayaConverter::ReadUVSets(CMayaNode& mesh, C3DGeomObject& object) {
         object.AddChannel(channel);
         m_channelOfUVSet[index] = channel->GetChannelID();
         channel->GetCustomData().SetString(kMayaSetName, FromNarrowText(set.name));
-        SetValues(*channel->GetUVWPointList(), set.values, [](const auto& uv) { return CUVWPoint(uv[0], -uv[1], 0); });
+        SetValues(*channel->GetUVWPointList(), set.values,
+                  [](const auto& uv) { return CUVWPoint(uv[0], 1 - uv[1], 0); });
         FillFaces(mesh, *channel->GetFaceList(), [&ids = set.ids](uint32_t corner) { return ids[corner]; });
     }
     return true;

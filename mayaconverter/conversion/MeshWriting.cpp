@@ -131,7 +131,7 @@ void CMayaConverter::WriteUVSets(const C3DGeomObject& object, CMayaNode& mesh) {
         CMayaUVSet& set = geometry.uvSets[index];
         set.values.clear();
         for (const CUVWPoint& uv : static_cast<const CUVWPointList*>(channel->GetPointList())->GetPoints())
-            set.values.push_back({uv.u, 0 - uv.v});
+            set.values.push_back({uv.u, 1 - uv.v});
         set.ids = GetValueIds(object, mesh, *channel);
         for (size_t face = 0; face < geometry.GetFaceCount(); face++) { // a face has all its UVs or none
             const std::span ids(set.ids.data() + geometry.faceStarts[face], set.ids.data() + geometry.GetFaceEnd(face));

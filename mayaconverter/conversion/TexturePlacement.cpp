@@ -14,7 +14,7 @@ constexpr double kDegree = std::numbers::pi / 180;
 /// The move that brings the middle of a texture back after a turn. Scenes have v pointing down.
 C3DTVector<float> GetMoveToMiddle(double angle) {
     const double c = std::cos(angle), s = std::sin(angle);
-    return {float((c + s - 1) / 2), float((s - c + 1) / 2), 0};
+    return {float((c - s - 1) / 2), float((c + s + 1) / 2), 0};
 }
 
 }
@@ -34,7 +34,7 @@ void ReadTexturePlacement(const CMayaNode& placement, CMaterialMap& map) {
     const double sum = double(repeat.x) + repeat.y + offset.x + offset.y + angle;
     if (!std::isfinite(sum) || (repeat.x == 1 && repeat.y == 1 && offset.x == 0 && offset.y == 0 && angle == 0)) return;
     map.SetScale(0, repeat);
-    map.SetTranslation(0, GetMoveToMiddle(angle) + C3DTVector<float>(offset.x, -offset.y, 0));
+    map.SetTranslation(0, GetMoveToMiddle(angle) + C3DTVector<float>(offset.x, -offset.y - repeat.y, 0));
     if (angle != 0) map.SetRotation(0, CQuaternion({0, 0, 1}, angle));
 }
 
@@ -50,8 +50,9 @@ void WriteTexturePlacement(const CMaterialMap& map, CMayaNode& placement) {
     const C3DTVector<float> move(c * m[0][3] - s * m[1][3], s * m[0][3] + c * m[1][3], 0);
     const C3DTVector<float> offset = move - GetMoveToMiddle(angle);
     placement.SetNumber("reu", c * m[0][0] - s * m[1][0]);
-    placement.SetNumber("rev", s * m[0][1] + c * m[1][1]);
+    const double repeatV = s * m[0][1] + c * m[1][1];
+    placement.SetNumber("rev", repeatV);
     placement.SetNumber("ofu", offset.x);
-    placement.SetNumber("ofv", 0 - offset.y);
+    placement.SetNumber("ofv", -repeatV - offset.y);
     placement.SetNumber("r", angle / kDegree);
 }

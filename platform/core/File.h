@@ -42,7 +42,6 @@ public:
     virtual void Abort();
 
     void SeekToBegin() { Seek(0, begin); }
-    uint64_t SeekToEnd() { return Seek(0, end); }
 
 protected:
     int m_descriptor = -1;

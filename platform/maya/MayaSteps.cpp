@@ -11,6 +11,8 @@ namespace {
 
 using Result = MayaStepResult;
 
+constexpr int kWholePoint = -1; // in place of a face: all corners at a point
+
 /// One step and the mesh that it changes.
 class CStep {
 public:
@@ -43,7 +45,8 @@ private:
     }
     /// Groups take the faces that were made of theirs.
     Result FollowFaces(const std::vector<int>& origins);
-    /// Calls `body(corner, value)` for each corner that has a value at its point, then for those with one of their own.
+    /// Values are by point and face. Calls `body(corner, value)` for the corners at whole points first, so that those
+    /// with a value of their own can override it.
     template <class Value, class Body>
     void ForCorners(const std::map<std::pair<size_t, int>, Value>& values, const Body& body);
     double GetAngle(const char* attribute, double missing) const {
@@ -171,7 +174,6 @@ Result CStep::Smooth() {
 
 template <class Value, class Body>
 void CStep::ForCorners(const std::map<std::pair<size_t, int>, Value>& values, const Body& body) {
-    constexpr int kWholePoint = -1;
     Pay();
     for (size_t corner = 0; corner < m_mesh.GetCornerCount(); corner++)
         if (const auto found = values.find({size_t(m_mesh.GetPoint(corner)), kWholePoint}); found != values.end())
@@ -191,7 +193,7 @@ Result CStep::SetNormals() {
     for (const auto& [plug, value] : WithPrefix(m_node.attributes, "vn[")) {
         const std::string_view part = std::string_view(plug).substr(std::min(plug.find("].") + 2, plug.size()));
         if (part == "nxyz" || part.ends_with(".fnxy"))
-            values[{GetFirstIndex(plug), part == "nxyz" ? -1 : int(GetFirstIndex(part))}] =
+            values[{GetFirstIndex(plug), part == "nxyz" ? kWholePoint : int(GetFirstIndex(part))}] =
                 m_node.GetVector(plug, {}, "");
     }
     m_mesh.SpreadNormals();
@@ -209,10 +211,8 @@ Result CStep::Paint() {
         const std::string_view name = part.substr(part.rfind('.') + 1);
         const bool isOfFace = part.starts_with("vfcl[");
         if (!isOfFace && name != "vrgb") continue;
-        std::array<float, 4>& color = colors
-                                          .try_emplace({GetFirstIndex(plug), isOfFace ? int(GetFirstIndex(part)) : -1},
-                                                       std::array{0.f, 0.f, 0.f, 1.f})
-                                          .first->second;
+        const std::pair place(GetFirstIndex(plug), isOfFace ? int(GetFirstIndex(part)) : kWholePoint);
+        std::array<float, 4>& color = colors.try_emplace(place, std::array{0.f, 0.f, 0.f, 1.f}).first->second;
         if (name == "frgb" || name == "vrgb") {
             const MayaVector rgb = m_node.GetVector(plug, {}, "");
             std::ranges::copy(rgb, color.begin());

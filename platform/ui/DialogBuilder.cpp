@@ -301,16 +301,6 @@ CDialogBuilder& CDialogBuilder::Button(unsigned id, const UiText& text, std::fun
 
 CDialogBuilder& CDialogBuilder::Combo(unsigned id, const UiText& items) { return Add(id, MakeCombo(items)); }
 
-CDialogBuilder& CDialogBuilder::EditCombo(unsigned id, const UiText& items) {
-    QComboBox* combo = MakeCombo(items);
-    combo->setEditable(true);
-    combo->setInsertPolicy(QComboBox::NoInsert);
-    combo->setCompleter(nullptr);
-    combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    combo->setMinimumContentsLength(kFieldCharacters / 2);
-    return Add(id, combo).Grow();
-}
-
 CDialogBuilder& CDialogBuilder::List(unsigned id, int lines) {
     return Add(id, new CCompact<QListWidget>).MinSize(kFieldCharacters, lines + 1).Grow().Tall();
 }

@@ -82,8 +82,6 @@ public:
     CDialogBuilder& Button(unsigned id, const UiText& text, std::function<void()> onClick);
     /// A QComboBox to choose from; "|" separates the items.
     CDialogBuilder& Combo(unsigned id, const UiText& items = {});
-    /// A QComboBox that can be typed in.
-    CDialogBuilder& EditCombo(unsigned id, const UiText& items = {});
     /// A QListWidget.
     CDialogBuilder& List(unsigned id, int lines = 6);
     CDialogBuilder& Slider(unsigned id, int minimum = 0, int maximum = 100);

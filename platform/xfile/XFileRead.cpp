@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr XColor kWhite{1, 1, 1, 1};
-
 /// A point is a row and stands on the left.
 using Matrix = std::array<double, 16>;
 constexpr Matrix kIdentity{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
@@ -43,8 +41,9 @@ XVector TurnNormal(const XVector& n, const Matrix& m) {
 /// A frame or a mesh.
 struct Object {
     Matrix matrix = kIdentity;
-    std::vector<size_t> children;
-    std::unique_ptr<XMesh> mesh; // its attributes number the materials of the file
+    std::vector<size_t> children{};
+    std::string name{};
+    std::unique_ptr<XMesh> mesh{}; // its attributes number the materials of the file
     bool isReferenced = false;
 };
 
@@ -53,15 +52,15 @@ public:
     CLoader(CBlockScanner& scanner, std::set<std::string>& leftOut)
         : m_in(scanner), m_leftOut(leftOut), m_allowance(kCopiesOfSmallFiles + kCopies * scanner.MostValuesLeft()) {}
 
-    XMesh Load();
+    XScene Load();
 
 private:
     // References can make much of little: the result has at most so many points, corners and frames.
     static constexpr size_t kCopiesOfSmallFiles = 1 << 20, kCopies = 16;
 
     void NoteSkipped(const BlockHead& head);
-    Object ReadFrame();
-    Object ReadMesh();
+    Object ReadFrame(const std::string& name);
+    Object ReadMesh(const std::string& name);
     void ReadFaces(XMesh& mesh);
     bool ReadNormals(XMesh& mesh);
     bool ReadTextureCoords(XMesh& mesh);
@@ -70,10 +69,10 @@ private:
     uint32_t ReadMaterial(const std::string& name);
     uint32_t FindMaterial(const std::string& name);
 
-    void Join(const Object& object, const Matrix& above, int depth);
-    void Join(const XMesh& mesh, const Matrix& matrix);
+    void Place(const Object& object, const Matrix& above, int depth, std::vector<XFrame>& siblings);
+    XMesh Place(const XMesh& mesh, const Matrix& matrix);
     void Spend(size_t amount);
-    void TakeListedMaterials();
+    std::vector<XMaterial> TakeListedMaterials();
 
     struct Material {
         std::optional<XMaterial> values; // missing as long as it is only referred to
@@ -87,36 +86,31 @@ private:
     std::unordered_map<std::string, size_t> m_objectsByName; // those that are complete, so that none holds itself
     std::vector<Material> m_materials;
     std::unordered_map<std::string, uint32_t> m_materialsByName;
-    XMesh m_joined;
+    std::set<std::string> m_skipped;
 };
 
-XMesh CLoader::Load() {
-    Object file = ReadFrame();
+XScene CLoader::Load() {
+    Object file = ReadFrame({});
     // What frames refer to stands where they put it.
     std::erase_if(file.children, [this](size_t child) { return m_objects[child].isReferenced; });
-    Join(file, kIdentity, 0);
-    for (XTextureSet& set : m_joined.textureSets)
-        if (set.width > 0) set.values.resize(m_joined.points.size());
-    if (!m_joined.colors.empty()) m_joined.colors.resize(m_joined.points.size(), kWhite);
-    if (!m_joined.normalCorners.empty()) m_joined.normalCorners.resize(m_joined.corners.size(), -1);
-    TakeListedMaterials();
-    return std::move(m_joined);
+    XScene scene{{}, TakeListedMaterials(), std::move(m_skipped)};
+    Place(file, kIdentity, 0, scene.frames);
+    return scene;
 }
 
 /// But for what only repeats the mesh, or how it is to be read.
 void CLoader::NoteSkipped(const BlockHead& head) {
-    for (const char* type :
-         {"", "template", "Header", "VertexDuplicationIndices", "FaceAdjacency", "XSkinMeshHeader", "AnimTicksPerSecond"})
+    for (const char* type : {"", "template", "Header", "VertexDuplicationIndices", "FaceAdjacency", "XSkinMeshHeader",
+                             "AnimTicksPerSecond"})
         if (head.Is(type)) return;
-    m_joined.skipped.emplace(head.type);
+    m_skipped.emplace(head.type);
 }
 
-Object CLoader::ReadFrame() {
-    Object frame;
+Object CLoader::ReadFrame(const std::string& name) {
+    Object frame{.name = name};
     m_in.ForEachChild([&](const BlockHead& head) {
         if (head.Is("Frame") || head.Is("Mesh")) {
-            m_joined.hasNames |= !head.name.empty();
-            Object child = head.Is("Frame") ? ReadFrame() : ReadMesh();
+            Object child = head.Is("Frame") ? ReadFrame(head.name) : ReadMesh(head.name);
             frame.children.push_back(m_objects.size());
             if (!head.name.empty()) m_objectsByName[head.name] = m_objects.size();
             m_objects.push_back(std::move(child));
@@ -137,8 +131,8 @@ Object CLoader::ReadFrame() {
     return frame;
 }
 
-Object CLoader::ReadMesh() {
-    Object object;
+Object CLoader::ReadMesh(const std::string& name) {
+    Object object{.name = name};
     XMesh& mesh = *(object.mesh = std::make_unique<XMesh>());
     mesh.points.resize(m_in.Count(3));
     for (XVector& point : mesh.points) m_in.Read(point);
@@ -213,7 +207,7 @@ bool CLoader::ReadVertexColors(XMesh& mesh) {
         const uint32_t point = m_in.Word();
         XColor color;
         m_in.Read(color);
-        mesh.colors.resize(mesh.points.size(), kWhite);
+        mesh.colors.resize(mesh.points.size(), {1, 1, 1, 1});
         if (point < mesh.points.size())
             mesh.colors[point] = color;
         else
@@ -246,7 +240,7 @@ bool CLoader::ReadMaterialList(XMesh& mesh) {
 }
 
 uint32_t CLoader::ReadMaterial(const std::string& name) {
-    XMaterial material;
+    XMaterial material{.name = name};
     m_in.Read(material.diffuse);
     material.power = m_in.Float();
     m_in.Read(material.specular);
@@ -258,8 +252,9 @@ uint32_t CLoader::ReadMaterial(const std::string& name) {
         material.texture = texture.Str().c_str(); // binary files may count the final zero
     });
 
-    m_joined.hasNames |= !name.empty();
-    if (m_materials[FindMaterial(name)].values) m_materialsByName.erase(name); // from here on it names the new one
+    // Meshes may repeat a material in full. Another one takes over its name from here on.
+    const std::optional<XMaterial> known = m_materials[FindMaterial(name)].values;
+    if (known && (name.empty() || known != material)) m_materialsByName.erase(name);
     const uint32_t index = FindMaterial(name);
     m_materials[index].values = std::move(material);
     return index;
@@ -276,63 +271,58 @@ void CLoader::Spend(size_t amount) {
     m_allowance -= amount;
 }
 
-void CLoader::Join(const Object& object, const Matrix& above, int depth) {
+/// A frame that holds nothing but a mesh gives it its name; one without a name is left out, as is one without meshes.
+void CLoader::Place(const Object& object, const Matrix& above, int depth, std::vector<XFrame>& siblings) {
     if (depth > CBlockReader::kDeepest) m_in.Fail(BlockFault::TooDeep);
     Spend(1);
-    if (object.mesh) return Join(*object.mesh, above);
+    if (object.mesh) {
+        if (!object.mesh->points.empty()) siblings.push_back({object.name, Place(*object.mesh, above), {}});
+        return;
+    }
     const Matrix matrix = Multiply(object.matrix, above);
-    for (const size_t child : object.children) Join(m_objects[child], matrix, depth + 1);
+    std::vector<XFrame> children;
+    for (const size_t child : object.children)
+        Place(m_objects[child], matrix, depth + 1, object.name.empty() ? siblings : children);
+    if (children.empty()) return;
+    if (object.children.size() == 1 && m_objects[object.children[0]].mesh) {
+        children[0].name = object.name;
+        siblings.push_back(std::move(children[0]));
+    } else {
+        siblings.push_back({object.name, {}, std::move(children)});
+    }
 }
 
 // Faces keep their order of corners below a mirroring frame, as they do when the file is drawn.
-void CLoader::Join(const XMesh& mesh, const Matrix& matrix) {
-    const size_t first = m_joined.points.size(), firstNormal = m_joined.normals.size();
+XMesh CLoader::Place(const XMesh& mesh, const Matrix& matrix) {
     Spend(mesh.points.size() + mesh.normals.size() + mesh.sizes.size() + mesh.corners.size());
-    if (std::max(first + mesh.points.size(), firstNormal + mesh.normals.size()) > INT32_MAX)
-        m_in.Fail(BlockFault::TooManyCopies);
-    const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
-
-    m_joined.joinedParts++;
-    for (const XVector& point : mesh.points) m_joined.points.push_back(Move(point, matrix));
-    if (!mesh.normalCorners.empty()) {
-        m_joined.normalCorners.resize(m_joined.corners.size(), -1);
-        for (const XVector& normal : mesh.normals) m_joined.normals.push_back(TurnNormal(normal, matrix));
-        for (const int normal : mesh.normalCorners)
-            m_joined.normalCorners.push_back(static_cast<int>(firstNormal) + normal);
-    }
-    for (const int point : mesh.corners) m_joined.corners.push_back(static_cast<int>(first) + point);
-    append(m_joined.sizes, mesh.sizes);
-    append(m_joined.attributes, mesh.attributes);
-    if (!mesh.colors.empty()) {
-        m_joined.colors.resize(first, kWhite);
-        append(m_joined.colors, mesh.colors);
-    }
-    m_joined.textureSets.resize(std::max(m_joined.textureSets.size(), mesh.textureSets.size()));
-    for (size_t i = 0; i < mesh.textureSets.size(); i++) {
-        XTextureSet& set = m_joined.textureSets[i];
-        set.width = std::max(set.width, mesh.textureSets[i].width);
-        set.values.resize(first);
-        append(set.values, mesh.textureSets[i].values);
-    }
+    XMesh placed = mesh;
+    for (XVector& point : placed.points) point = Move(point, matrix);
+    for (XVector& normal : placed.normals) normal = TurnNormal(normal, matrix);
+    return placed;
 }
 
-void CLoader::TakeListedMaterials() {
+std::vector<XMaterial> CLoader::TakeListedMaterials() {
+    std::vector<XMaterial> materials;
     std::vector<uint32_t> numbers(m_materials.size(), XMesh::kNoMaterial);
     for (size_t i = 0; i < m_materials.size(); i++) {
         if (!m_materials[i].values) {
             m_leftOut.insert("Material");
         } else if (m_materials[i].isListed) {
-            numbers[i] = static_cast<uint32_t>(m_joined.materials.size());
-            m_joined.materials.push_back(std::move(*m_materials[i].values));
+            numbers[i] = static_cast<uint32_t>(materials.size());
+            materials.push_back(std::move(*m_materials[i].values));
         }
     }
-    for (uint32_t& attribute : m_joined.attributes)
-        if (attribute != XMesh::kNoMaterial) attribute = numbers[attribute];
+    for (const Object& object : m_objects) {
+        if (!object.mesh) continue;
+        for (uint32_t& attribute : object.mesh->attributes)
+            if (attribute != XMesh::kNoMaterial) attribute = numbers[attribute];
+    }
+    return materials;
 }
 
 }
 
-XMesh LoadXMesh(std::string_view file, std::set<std::string>& leftOut) {
+XScene LoadXScene(std::string_view file, std::set<std::string>& leftOut) {
     std::string unpacked;
     return CLoader(*OpenXFile(file, unpacked), leftOut).Load();
 }

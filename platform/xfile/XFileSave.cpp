@@ -2,7 +2,9 @@
 #include "platform/xfile/XFile.h"
 #include "platform/xfile/XVertexData.h"
 
+#include <algorithm>
 #include <bit>
+#include <iterator>
 #include <numeric>
 
 namespace {
@@ -64,7 +66,18 @@ void WriteFurtherSets(CBlockWriter& out, const XMesh& mesh) {
     });
 }
 
-void WriteMesh(CBlockWriter& out, const XMesh& mesh) {
+/// With the materials of the faces in full, even if other meshes have them too: not all programs follow references.
+void WriteMaterialList(CBlockWriter& out, const XMesh& mesh, const std::vector<XMaterial>& materials) {
+    std::vector<uint32_t> sorted = mesh.attributes, used;
+    std::ranges::sort(sorted);
+    std::ranges::unique_copy(sorted, std::back_inserter(used));
+    out.Line(used.size(), ";");
+    WriteArray(out, sorted.size(),
+               [&](size_t i) { out.Add(std::ranges::lower_bound(used, sorted[i]) - used.begin()); });
+    for (const uint32_t i : used) out.Block("Material " + materials[i].name, [&] { WriteMaterial(out, materials[i]); });
+}
+
+void WriteMesh(CBlockWriter& out, const XMesh& mesh, const std::vector<XMaterial>& materials) {
     const size_t points = mesh.points.size(), faces = mesh.sizes.size();
     std::vector<size_t> starts(faces), order(faces);
     std::exclusive_scan(mesh.sizes.begin(), mesh.sizes.end(), starts.begin(), size_t(0));
@@ -98,19 +111,27 @@ void WriteMesh(CBlockWriter& out, const XMesh& mesh) {
                 out.Add(";");
             });
         });
-    out.Block("MeshMaterialList", [&] {
-        out.Line(mesh.materials.size(), ";");
-        WriteArray(out, faces, [&](size_t i) { out.Add(mesh.attributes[order[i]]); });
-        for (const XMaterial& material : mesh.materials) out.Block("Material", [&] { WriteMaterial(out, material); });
-    });
+    out.Block("MeshMaterialList", [&] { WriteMaterialList(out, mesh, materials); });
     if (mesh.textureSets.size() > 1) out.Block("DeclData", [&] { WriteFurtherSets(out, mesh); });
 }
 
+void WriteFrames(CBlockWriter& out, const std::vector<XFrame>& frames, const std::vector<XMaterial>& materials) {
+    for (const XFrame& frame : frames)
+        out.Block("Frame " + frame.name, [&] {
+            if (!frame.mesh.points.empty()) out.Block("Mesh", [&] { WriteMesh(out, frame.mesh, materials); });
+            WriteFrames(out, frame.children, materials);
+        });
 }
 
-void SaveXMesh(const XMesh& mesh, const BlockSink& sink) {
+bool HasFurtherSets(const XFrame& frame) {
+    return frame.mesh.textureSets.size() > 1 || std::ranges::any_of(frame.children, HasFurtherSets);
+}
+
+}
+
+void SaveXScene(const XScene& scene, const BlockSink& sink) {
     CBlockWriter out(sink, "xof 0303txt 0032");
-    if (mesh.textureSets.size() > 1) WriteDeclTemplates(out);
-    out.Block("Mesh", [&] { WriteMesh(out, mesh); });
+    if (std::ranges::any_of(scene.frames, HasFurtherSets)) WriteDeclTemplates(out);
+    WriteFrames(out, scene.frames, scene.materials);
     out.Finish();
 }

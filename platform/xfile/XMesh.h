@@ -11,10 +11,13 @@ using XColor = std::array<float, 4>; ///< red, green, blue and alpha, from 0 to 
 
 /// The format knows no ambient colour.
 struct XMaterial {
+    std::string name;
     XColor diffuse{1, 1, 1, 1};
     float power = 0;
     XVector specular{}, emissive{};
     std::string texture;
+
+    bool operator==(const XMaterial&) const = default;
 };
 
 struct XTextureSet {
@@ -22,7 +25,7 @@ struct XTextureSet {
     std::vector<XVector> values; ///< w is 0 unless the width is 3
 };
 
-/// What a .x file holds, in its own left-handed space. Texture coordinates and colours belong to points.
+/// Texture coordinates and colours belong to points.
 struct XMesh {
     static constexpr size_t kMostTextureSets = 8;
     static constexpr uint32_t kNoMaterial = UINT32_MAX;
@@ -34,9 +37,18 @@ struct XMesh {
     std::vector<int> corners;         ///< of all faces
     std::vector<int> normalCorners;   ///< empty, or the normal of each corner, -1 for none
     std::vector<uint32_t> attributes; ///< the material of each face
-    std::vector<XMaterial> materials;
+};
 
+/// An object with those below it; a group has a mesh without points.
+struct XFrame {
+    std::string name;
+    XMesh mesh;
+    std::vector<XFrame> children;
+};
+
+/// What a .x file holds, in its own left-handed space. All points are in the space of the scene.
+struct XScene {
+    std::vector<XFrame> frames;
+    std::vector<XMaterial> materials;
     std::set<std::string> skipped; ///< the types of blocks that say more of the model than is read here
-    size_t joinedParts = 0;        ///< meshes in the file, each counted where it is shown
-    bool hasNames = false;         ///< of frames, meshes or materials
 };

@@ -123,10 +123,10 @@ TEST_F(MayaConverter, ReadsSetsNormalsAndMaterials) {
     const std::string textured = "RGB: 192 192 192a \"b\";%.png1", plain = "| | 0 -100 0 | RGB: 255 0 127";
     EXPECT_THAT(Describe(*scene),
                 UnorderedElementsAre(
-                    "0 0 0 | 0 0 0 | 500 -500 0 | 25500 25500 25500 12700 | 60 -80 0 | " + textured,
-                    "100 0 0 | 100 0 0 | 500 -500 0 | 25500 25500 25500 25500 | 0 -100 0 | " + textured,
-                    "100 0 100 | 100 -25 0 | 600 -600 0 | 25500 25500 25500 12700 | 0 -100 0 | " + textured,
-                    "0 0 0 | 0 0 0 | " + plain, "100 0 100 | 100 -25 0 | " + plain, "0 0 100 | 100 0 0 | " + plain));
+                    "0 0 0 | 0 100 0 | 500 -400 0 | 25500 25500 25500 12700 | 60 -80 0 | " + textured,
+                    "100 0 0 | 100 100 0 | 500 -400 0 | 25500 25500 25500 25500 | 0 -100 0 | " + textured,
+                    "100 0 100 | 100 75 0 | 600 -500 0 | 25500 25500 25500 12700 | 0 -100 0 | " + textured,
+                    "0 0 0 | 0 100 0 | " + plain, "100 0 100 | 100 75 0 | " + plain, "0 0 100 | 100 100 0 | " + plain));
     EXPECT_NEAR(scene->GetMaterialByName(L"bSG")->GetSpecularFactor(), 0.706, 1e-6);
     EXPECT_NEAR(scene->GetMaterialByName(L"bSG")->GetTransparencyFactor(), 0.5, 1e-6);
     EXPECT_NEAR(scene->GetMaterialByName(L"pSG")->GetSpecularFactor(), 0.2, 1e-6);
@@ -138,8 +138,8 @@ TEST_F(MayaConverter, InstancesHaveTheirOwnPlaceAndMaterialInBothKindsOfBinaryFi
             ReadFile(FromUtf8((SourceFolder() / "fuzz/mayaconverter/samples/MayaFiles" / name).native()));
         ASSERT_TRUE(scene) << GetLog();
         EXPECT_EQ(Describe(*scene).size(), 6u);
-        EXPECT_THAT(Describe(*scene),
-                    IsSupersetOf({"1200 0 0 | 100 0 0 | 0 -100 0 | RGB: 255 0 0", "200 0 0 | 100 0 0 | 0 -100 0 | "}));
+        EXPECT_THAT(Describe(*scene), IsSupersetOf({"1200 0 0 | 100 100 0 | 0 -100 0 | RGB: 255 0 0",
+                                                    "200 0 0 | 100 100 0 | 0 -100 0 | "}));
     }
 }
 
@@ -291,7 +291,7 @@ connectAttr "s.iog.og[0]" "bSG.dsm" -na; connectAttr "s.iog.og[1]" "kSG.dsm" -na
     EXPECT_THAT(getPlaces(*scene), ElementsAre(Pair(80, 90), Pair(80, 40), Pair(5, 40)));
     for (const bool isAskew : {false, true}) {
         C4x4TMatrix<float> matrix;
-        matrix[0][1] = 0.3f;
+        matrix[0][1] = 0.32f;
         if (isAskew) getMaterial(*scene, 0)->GetDiffuseMaps()->SetMatrix(0, matrix);
         ASSERT_TRUE(Save(*scene, folder.File("out.ma")));
         const CRef<C3DScene> back = Read(folder.File("out.ma"));

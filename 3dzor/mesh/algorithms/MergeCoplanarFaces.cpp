@@ -1,3 +1,4 @@
+#include "3dzor/mesh/Texts.h"
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
@@ -372,7 +373,8 @@ int C3DFaceList::MergeCoplanarFaces(const CGeomInfo* geom, double angle) {
     struct CProgressScope {
         ProcessProgressInfo info;
         ~CProgressScope() { progressCallCallback(progressEnd, info); }
-    } progress{{LoadStringW(9198, L"Merging..."), LoadStringW(9196, L"Merging coplanar  faces")}};
+    } progress{
+        {LoadStringW(TEXT_MERGING, L"Merging..."), LoadStringW(TEXT_MERGING_COPLANAR, L"Merging coplanar  faces")}};
     progressCallCallback(progressTitle | progressPosition | progressRange | progressText, progress.info);
 
     C3DFaceList& merged = *geom->GetDst3DFaceList();

@@ -1,4 +1,5 @@
 #include "3dzor/mesh/channels/Channel.h"
+#include "3dzor/mesh/Texts.h"
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -80,12 +81,12 @@ CChannel::~CChannel() {
 
 CString CChannel::GetTypeString() const {
     switch (m_type) {
-    case CHANNEL_UVW: return LoadStringW(9322, L"UV");
-    case CHANNEL_VC: return LoadStringW(9323, L"VC");
-    case CHANNEL_WEIGHT: return LoadStringW(9324, L"Weight");
-    case CHANNEL_POINT_NORMAL: return LoadStringW(9320, L"Points");
-    case CHANNEL_FACE_NORMAL: return LoadStringW(9319, L"Faces");
-    case CHANNEL_SPEC_NORMAL: return LoadStringW(9321, L"Normals");
+    case CHANNEL_UVW: return LoadStringW(TEXT_TEXTURE_COORDINATES, L"UV");
+    case CHANNEL_VC: return LoadStringW(TEXT_VERTEX_COLORS, L"VC");
+    case CHANNEL_WEIGHT: return LoadStringW(TEXT_WEIGHT, L"Weight");
+    case CHANNEL_POINT_NORMAL: return LoadStringW(TEXT_POINT_NORMALS, L"Points");
+    case CHANNEL_FACE_NORMAL: return LoadStringW(TEXT_FACE_NORMALS, L"Faces");
+    case CHANNEL_SPEC_NORMAL: return LoadStringW(TEXT_SPECIFIED_NORMALS, L"Normals");
     default: return {};
     }
 }

@@ -93,7 +93,7 @@ public:
     /// Joins equal values that meet at one mesh point. True when something changed.
     bool Weld(const CGeomInfo* geom, double tolerance);
     /// Whether two values of this channel are equal; what the tolerance measures depends on the kind.
-    virtual bool Compare(const CPt* a, const CPt* b, double tolerance) const { return false; }
+    virtual bool Compare(const CPt* /*a*/, const CPt* /*b*/, double /*tolerance*/) const { return false; }
     /// Such a channel is not worth storing.
     virtual bool CanBeRecomputed() const { return false; }
 

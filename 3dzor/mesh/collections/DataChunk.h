@@ -27,7 +27,6 @@ public:
     std::unique_ptr<CElementArray> DetachDataChunk(uint32_t id);
     bool HasDataChunk(uint32_t id) const { return Find(id) != nullptr; }
     uint32_t GetChunksNbr() const { return uint32_t(m_blocks.size()); }
-    uint32_t GetIdOfChunk(uint32_t block) const { return m_blocks[block].id; }
     size_t GetSizeOfDataChunk(uint32_t id) const;
 
     /// Elements of every block.

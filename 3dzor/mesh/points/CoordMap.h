@@ -18,7 +18,6 @@ class CIntCoordMap {
 public:
     CIntCoordMap(std::span<const C3DTPoint<float>> points, double distance);
 
-    double GetDistance() const { return m_distance; }
     IntCoord GetCell(const C3DTPoint<double>& place) const;
     /// Indices of the points in a cell, ascending.
     std::span<const int> GetPointsInCell(const IntCoord& cell) const;

@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/Matrix.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
@@ -76,12 +77,13 @@ std::vector<CPlacedObject> CollectPlacedObjects(C3DScene& scene, C3DSceneNode* n
     return placed;
 }
 
-/// A node that carries the sum of the objects, or null when the filter leaves no face.
-C3DSceneNode* MergeObjects(C3DScene& scene, const CArray<C3DGeomObject*>& objects, const CString& name,
+/// A node that carries the sum of the objects, or null when the filter leaves no face. With a scene its materials may
+/// get other texture coordinates, which meshes that stay would lack.
+C3DSceneNode* MergeObjects(C3DScene* scene, const CArray<C3DGeomObject*>& objects, const CString& name,
                            CRef<C3DGeomObject> target, const C3DFilter* filter) {
     if (!target) target = CRef<C3DGeomObject>(C3DObjectCreator().GetNewPolygonalObject());
     if (!target->GetPointList() || !target->GetFaceList()) return nullptr;
-    target->Concatenate(&scene, objects, filter);
+    target->Concatenate(scene, objects, filter);
     if (target->GetPointNbr() == 0 || target->GetFaceNbr() == 0) return nullptr;
     auto* merged = new C3DSceneNode;
     merged->SetObject(target.Detach(), true);
@@ -108,7 +110,7 @@ C3DSceneNode* C3DScene::Concatenate(C3DSceneNode* node, const CString& name, C3D
     } else {
         CArray<C3DGeomObject*> objects;
         for (const CPlacedObject& each : placed) objects.Add(each.object.Get());
-        merged = MergeObjects(*this, objects, name, std::move(target), filter);
+        merged = MergeObjects(consume && IsSceneRoot(node) ? this : nullptr, objects, name, std::move(target), filter);
     }
     if (merged && consume) {
         RemoveNode(node, true);
@@ -137,8 +139,9 @@ int C3DScene::ConcatenateByMaterials(C3DSceneNode* node, bool deleteAll, C3DFilt
         // Faces may name a material that the table lacks; they are as good as the others.
         const C3DMaterial* material = GetMaterialByID(id);
         CString name = material ? material->GetName() : CString();
-        if (!material) name.Format(L"%s %u", LoadStringW(9332), id);
-        if (C3DSceneNode* part = MergeObjects(*this, objects, name, {}, filter)) merged.push_back(part);
+        if (!material) name.Format(L"%s %u", LoadStringW(TEXT_MATERIAL), id);
+        if (C3DSceneNode* part = MergeObjects(deleteAll ? this : nullptr, objects, name, {}, filter))
+            merged.push_back(part);
     }
     if (deleteAll) RemoveAllNodes();
     for (C3DSceneNode* part : merged) AddNode(nullptr, part);

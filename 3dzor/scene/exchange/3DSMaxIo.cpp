@@ -1,5 +1,6 @@
 #include "3dzor/scene/exchange/3DSMaxIo.h"
 
+#include "3dzor/scene/exchange/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/Notices.h"
@@ -25,7 +26,8 @@ bool C3DSMaxIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptio
 bool C3DSMaxIo::ShowMaxInfo() {
     constexpr unsigned kNotice = 2000;
     if (IsSilentThread()) return false;
-    GetUserInterface().ShowNotice(NOTICE_WARNING, kNotice, LoadStringW(9372), LoadStringW(9334));
+    GetUserInterface().ShowNotice(NOTICE_WARNING, kNotice, LoadStringW(TEXT_RUN_MAX_PLUGIN),
+                                  LoadStringW(TEXT_MAX_MUST_RUN));
     return IsNoticeShown(kNotice);
 }
 
@@ -40,7 +42,7 @@ bool C3DSMaxIo::Connect(CIoOptions& options) {
         SetFailureTold();
     } else {
         GetIoMgr().SetIoError(IO_CANNOT_OPEN, &options);
-        options.AddLogInfo(IoLogInfo::error, LoadStringW(9772));
+        options.AddLogInfo(IoLogInfo::error, LoadStringW(TEXT_NEEDS_RUNNING_MAX));
     }
     return false;
 }

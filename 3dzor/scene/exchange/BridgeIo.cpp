@@ -3,6 +3,7 @@
 #include "3dzor/scene/exchange/3DSMaxIo.h"
 #include "3dzor/scene/exchange/DynExServerWindow.h"
 #include "3dzor/scene/exchange/MayaIo.h"
+#include "3dzor/scene/exchange/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "platform/core/TextTable.h"
@@ -16,7 +17,6 @@
 namespace {
 
 constexpr unsigned kMayaClass = "MAYA"_4cc, kMaxClass = "3MAX"_4cc;
-constexpr unsigned kPeerHasGone = 9771;
 
 /// While a read waits, its server window serves other programs. They cannot have a bridge too: its peer may be the one
 /// that is waiting for this thread.
@@ -98,7 +98,7 @@ C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& 
     SetScene(nullptr);
     m_peer.Close();
     if (ShouldCancelThread()) throw CIoCancelled();
-    if (!isAnswered) return Report(IO_BAD_FORMAT, LoadStringW(kPeerHasGone), options), nullptr;
+    if (!isAnswered) return Report(IO_BAD_FORMAT, LoadStringW(TEXT_CONVERTER_STOPPED), options), nullptr;
     Report(scene ? IO_SUCCESS : IO_BAD_FORMAT, reply.text, options);
     if (!scene) return nullptr;
 
@@ -127,7 +127,8 @@ bool CBridgeIo::HandOver(const CString& fileName, C3DScene& scene, CSceneExportO
     const bool isNew = !fileExists(fileName) && empty.Open(fileName, CFile::modeWrite | CFile::modeCreate);
     empty.Abort();
     CExchangeReply reply;
-    if (!Send(nullptr, EXCHANGE_SCENE, file.GetBytes(), reply)) reply = {IO_EXCEPTION, LoadStringW(kPeerHasGone)};
+    if (!Send(nullptr, EXCHANGE_SCENE, file.GetBytes(), reply))
+        reply = {IO_EXCEPTION, LoadStringW(TEXT_CONVERTER_STOPPED)};
     m_peer.Close();
     if (isNew && fileGetSize(fileName) == 0) ::unlink(ToUtf8(fileName).c_str());
     if (reply.result != IO_SUCCESS && ShouldCancelThread()) throw CIoCancelled();

@@ -20,13 +20,14 @@ public:
 
 protected:
     /// A new scene, or null.
-    virtual C3DScene* ReadScene(const CString& file, bool option, bool silent) { return nullptr; }
+    virtual C3DScene* ReadScene(const CString& /*file*/, bool /*option*/, bool /*silent*/) { return nullptr; }
     /// Returns how the writing went. The scene, like the bitmap below, is released afterwards.
-    virtual IO_FILE_RESULT ReceiveScene(const CString& file, C3DScene* scene, bool update, bool silent) {
+    virtual IO_FILE_RESULT ReceiveScene(const CString& /*file*/, C3DScene* /*scene*/, bool /*update*/,
+                                        bool /*silent*/) {
         return IO_UNKNOWN_TYPE;
     }
     /// Only in programs that have started the library of pictures.
-    virtual void ReceiveBitmap(const CString& file, Bitmap* bitmap, bool hasAlpha) {}
+    virtual void ReceiveBitmap(const CString& /*file*/, Bitmap* /*bitmap*/, bool /*hasAlpha*/) {}
     virtual void BeginSceneScan() {}
     virtual void EndSceneScan() {}
 

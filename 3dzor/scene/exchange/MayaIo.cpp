@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/math/AxisSwap.h"
 #include "3dzor/scene/exchange/MayaProcess.h"
+#include "3dzor/scene/exchange/Texts.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -21,7 +22,7 @@ enum MayaNotice : unsigned { kMissing = 2004, kInvalid = 2005, kSelect = 2006 };
 std::atomic<bool> g_mayAskForConverter = true;
 
 void ShowNotice(MayaNotice notice, const CString& text) {
-    GetUserInterface().ShowNotice(NOTICE_WARNING, notice, LoadStringW(9373), text);
+    GetUserInterface().ShowNotice(NOTICE_WARNING, notice, LoadStringW(TEXT_MAYA_SUPPORT), text);
 }
 
 /// The converter writes the names as they are, and they have to lead to the pictures from the new file too.
@@ -81,8 +82,8 @@ bool CMayaIo::InitMayaLibrary() {
     if (path != stored && ExecutePlugin(path)) return true;
     if (!CanAsk() || !g_mayAskForConverter) return false;
 
-    ShowNotice(kSelect, LoadStringW(9339));
-    if (GetUserInterface().ChooseProgram(path, LoadStringW(9340), GetIoMgr().GetParent())) {
+    ShowNotice(kSelect, LoadStringW(TEXT_SELECT_MAYA_CONVERTER));
+    if (GetUserInterface().ChooseProgram(path, LoadStringW(TEXT_MAYA_CONVERTER), GetIoMgr().GetParent())) {
         preferences.SetMayaPath(path, true, false);
         preferences.Save();
         if (ExecutePlugin(path)) return true;
@@ -95,15 +96,17 @@ bool CMayaIo::InitMayaLibrary() {
 void CMayaIo::ShowMayaInfo(const CString& path) {
     const bool exists = !path.IsEmpty() && fileExists(path);
     const CString name = EscapeMarkup(path.IsEmpty() ? CString(C3DPreferences::kMayaConverterName) : path);
-    ShowNotice(exists ? kInvalid : kMissing, FormatString(exists ? 9335 : 9318, name) + LoadStringW(9336));
+    ShowNotice(exists ? kInvalid : kMissing, FormatString(exists ? TEXT_CANNOT_RUN_FILE : TEXT_CANNOT_FIND_FILE, name) +
+                                                 LoadStringW(TEXT_MAYA_NEEDS_FILE));
 }
 
 bool CMayaIo::Connect(CIoOptions& options) {
     if (InitMayaLibrary()) return true;
     GetIoMgr().SetIoError(options.IsLoading() ? IO_CANNOT_OPEN : IO_WRONG_OPTIONS, &options);
     const CString folder = FindClosedExchangeFolder();
-    options.AddLogInfo(IoLogInfo::error, folder.IsEmpty() ? FormatString(9770, C3DPreferences::kMayaConverterName)
-                                                          : FormatString(9773, folder));
+    options.AddLogInfo(IoLogInfo::error,
+                       folder.IsEmpty() ? FormatString(TEXT_CONVERTER_NOT_STARTED, C3DPreferences::kMayaConverterName)
+                                        : FormatString(TEXT_NEEDS_PRIVATE_FOLDER, folder));
     return false;
 }
 

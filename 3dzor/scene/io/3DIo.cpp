@@ -1,5 +1,6 @@
 #include "3dzor/scene/io/3DIo.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
@@ -18,6 +19,7 @@
 #include <atomic>
 #include <filesystem>
 #include <new>
+#include <set>
 
 namespace {
 
@@ -53,7 +55,8 @@ void TellOfMissingXsi() {
     constexpr unsigned kNotice = 2007;
     static std::atomic<bool> isTold = false;
     if (!isTold.exchange(true))
-        GetUserInterface().ShowNotice(NOTICE_ERROR, kNotice, LoadStringW(9392), LoadStringW(9391));
+        GetUserInterface().ShowNotice(NOTICE_ERROR, kNotice, LoadStringW(TEXT_XSI_FILES),
+                                      LoadStringW(TEXT_XSI_PLUGIN_MISSING));
 }
 
 /// The file that a link leads to: what a model names lies around the real one.
@@ -83,6 +86,20 @@ void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInf
         texts += (texts.IsEmpty() ? L"" : isFailure ? L"; " : L"\n") + entry.text;
     }
     gaps.NoteIn(scene);
+}
+
+/// A result without them would look the same as one that has none.
+void ReportMissingPictures(const C3DScene& scene, CIoOptions& log) {
+    std::set<CString> missing;
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+            if (const CMaterialMap* map = material.GetMaterialMap(MapType(type));
+                map && map->GetFilePath(&scene).IsEmpty())
+                missing.insert(map->GetFileName());
+    }
+    if (!missing.empty())
+        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_PICTURES_NOT_FOUND, missing.size(), *missing.begin()));
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -238,6 +255,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         SetIoError(IO_NO_INFORMATION, &options, IoLogInfo::warning);
         return nullptr;
     }
+    ReportMissingPictures(*scene, options);
     SetIoError(IO_SUCCESS);
     return scene.Detach();
 }
@@ -281,12 +299,12 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     void* sourceData = scene.GetParserData(sourceClass);
     if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
     if (options.m_flags & EXPORT_UPDATE && scene.HasFileChanged()) {
-        SetIoError(LoadStringW(9167), &options);
+        SetIoError(LoadStringW(TEXT_FILE_HAS_CHANGED), &options);
         return false;
     }
     if (const CFileGaps gaps = CFileGaps::Of(scene); !(options.m_flags & EXPORT_UPDATE) && !gaps.failure.IsEmpty() &&
                                                      fileIsSameFile(options.m_fileName, gaps.file)) {
-        SetIoError(FormatString(9177, gaps.failure), &options);
+        SetIoError(FormatString(TEXT_READ_IN_PART, gaps.failure), &options);
         return false;
     }
 

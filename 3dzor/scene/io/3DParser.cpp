@@ -1,5 +1,6 @@
 #include "3dzor/scene/io/3DParser.h"
 
+#include "3dzor/scene/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -12,7 +13,9 @@ void C3DParser::LoadDefaultOptions(CSceneImportOptions&) {}
 
 bool C3DParser::LoadOptionsDialog(CSceneImportOptions&) { return true; }
 
-CString C3DParser::GetLoadParametersInfo(CSceneImportOptions&) { return LoadStringW(7366, L"No parameters\n"); }
+CString C3DParser::GetLoadParametersInfo(CSceneImportOptions&) {
+    return LoadStringW(TEXT_NO_PARAMETERS, L"No parameters\n");
+}
 
 C3DScene* C3DParser::Read(const CString&, CSceneImportOptions&) { return nullptr; }
 
@@ -24,8 +27,8 @@ bool C3DParser::SaveOptionsDialog(CSceneExportOptions& options) {
 
 CString C3DParser::GetSaveParametersInfo(CSceneExportOptions& options) {
     return options.m_flags == (options.m_defaultFlags | options.m_forcedFlags)
-               ? LoadStringW(9367, L"using default parameters\n")
-               : LoadStringW(9366, L"using custom parameters\n");
+               ? LoadStringW(TEXT_DEFAULT_PARAMETERS, L"using default parameters\n")
+               : LoadStringW(TEXT_CUSTOM_PARAMETERS, L"using custom parameters\n");
 }
 
 bool C3DParser::Save(const CString&, C3DScene*, CSceneExportOptions&) {

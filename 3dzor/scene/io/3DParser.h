@@ -28,7 +28,7 @@ public:
     /// Whether the last `Read` found the file to be of this format. Its failure then stands: no other parser is tried.
     virtual bool HasRecognizedFile() const { return false; }
     /// The other files that reading this one would read, see C3DScene::GetCompanionFiles.
-    virtual CStringArray GetCompanionFiles(const CString& fileName) { return {}; }
+    virtual CStringArray GetCompanionFiles(const CString& /*fileName*/) { return {}; }
 
     /// Sets what the format needs of the scene: forced and default flags, axes, limits, name rules.
     virtual void SaveDefaultOptions(CSceneExportOptions& options);
@@ -41,10 +41,10 @@ public:
 
     /// Whether the file a scene came from can be rewritten in place with the data this parser attached to the scene;
     /// with null, whether the format can do that at all.
-    virtual bool CanUpdate(void* parserData) const { return false; }
+    virtual bool CanUpdate(void* /*parserData*/) const { return false; }
     virtual bool Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options);
     /// Frees the data this parser attached to a scene (C3DScene::SetParserData).
-    virtual bool ReleaseParser(bool loading, void* parserData) { return false; }
+    virtual bool ReleaseParser(bool /*loading*/, void* /*parserData*/) { return false; }
 
     C3DScene* GetScene() const { return m_scene; }
     void SetScene(C3DScene* scene) { m_scene = scene; }

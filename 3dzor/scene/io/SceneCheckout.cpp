@@ -1,6 +1,7 @@
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/io/3DParser.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
@@ -22,11 +23,12 @@ void RepairObject(C3DGeomObject& object, const CString& name, CSceneImportOption
     const auto report = [&](unsigned text, size_t count) {
         if (count > 0) options.AddLogInfo(IoLogInfo::warning, FormatString(text, name, count));
     };
-    report(9146, repairs.coordinates);
+    report(TEXT_REPAIRED_COORDINATES, repairs.coordinates);
     if (repairs.faces > 0)
-        options.AddLogInfo(IoLogInfo::warning, FormatString(9147, name, repairs.faces, repairs.firstFace));
-    report(9149, repairs.channelFaces + repairs.channelValues);
-    report(9150, repairs.channels);
+        options.AddLogInfo(IoLogInfo::warning,
+                           FormatString(TEXT_REPAIRED_FACES, name, repairs.faces, repairs.firstFace));
+    report(TEXT_INVALID_VALUES, repairs.channelFaces + repairs.channelValues);
+    report(TEXT_REPAIRED_CHANNELS, repairs.channels);
 }
 
 /// Whether the mesh is hardly coarser than the steps between the numbers where it lies, so that edges have shrunk to
@@ -66,10 +68,10 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
         const int faces = object.GetFaceNbr();
         object.Weld3DPoints(0, true, CHANNEL_ALL);
         if (const int lost = faces - object.GetFaceNbr())
-            options.AddLogInfo(IoLogInfo::information, FormatString(9152, name, lost));
+            options.AddLogInfo(IoLogInfo::information, FormatString(TEXT_CLEANED_FACES, name, lost));
     }
     if (const size_t doubled = RemoveDoubledFaces(object))
-        options.AddLogInfo(IoLogInfo::warning, FormatString(9148, name, doubled));
+        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_REPAIRED_DOUBLES, name, doubled));
     if (flags & IMPORT_MERGE_COPLANAR) object.MergeCoplanarFaces(0, CHANNEL_ALL);
     if (flags & IMPORT_UNIFY_NORMALS) object.UnifyNormals();
     if (flags & IMPORT_TRIANGULATE) object.Triangulate(CHANNEL_ALL);
@@ -109,7 +111,7 @@ void C3DScene::CheckoutNode(CSceneImportOptions& options) {
         RepairObject(*mesh, node->GetName(), options);
         if (!isTooFar && IsTooFineForItsPlace(*mesh)) {
             isTooFar = true;
-            options.AddLogInfo(IoLogInfo::warning, FormatString(9163, node->GetName()));
+            options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TOO_FAR_OUT, node->GetName()));
         }
         TreatObject(*mesh, node->GetName(), options);
         if (progressUserCancel()) throw CIoCancelled();
@@ -140,6 +142,7 @@ void C3DScene::CheckoutImport(CSceneImportOptions& options) {
     for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
         C3DMaterial* material = GetNextMaterial(pos);
         number++;
-        if (material->GetName().IsEmpty()) material->SetName(FormatString(L"%s %d", LoadStringW(9332), number));
+        if (material->GetName().IsEmpty())
+            material->SetName(FormatString(L"%s %d", LoadStringW(TEXT_MATERIAL), number));
     }
 }

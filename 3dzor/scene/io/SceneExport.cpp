@@ -1,6 +1,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
@@ -57,7 +58,7 @@ public:
     C3DBaseObject* ConvertToType(const C3DSceneNode* node, const C3DBaseObject* object) override {
         auto* patch = ObjectAs<C3DPatch>(object);
         if (!patch) return const_cast<C3DBaseObject*>(object);
-        m_options.AddLogInfo(IoLogInfo::information, FormatString(9126, node->GetName()));
+        m_options.AddLogInfo(IoLogInfo::information, FormatString(TEXT_CONVERTING_TO_POLYGONS, node->GetName()));
         return m_subdivided ? patch->GetFinalObject(true) : patch->GetSourceObject();
     }
 
@@ -161,7 +162,7 @@ void CExportPreparation::RemoveObjects() {
     for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
         C3DSceneNode* node = m_scene.GetNextNode(object, pos);
         if (!IsLeftOut(*node)) continue;
-        Log(9137, node->GetName());
+        Log(TEXT_REMOVING_OBJECT, node->GetName());
         // As a group it still places the nodes below it; without any it goes with the empty groups.
         node->SetObject(new C3DGroup);
         m_options.m_flags |= EXPORT_CLEAN_GROUPS;
@@ -177,9 +178,9 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
         Log(text, node.GetName());
         if (m_options.m_forcedFlags & flag && m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
     };
-    remove(EXPORT_REMOVE_UV, CHANNEL_UVW, 9139);
-    remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, 9140);
-    remove(EXPORT_REMOVE_NORMALS, CHANNEL_SPEC_NORMAL, 9138);
+    remove(EXPORT_REMOVE_UV, CHANNEL_UVW, TEXT_REMOVING_UV);
+    remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, TEXT_REMOVING_COLORS);
+    remove(EXPORT_REMOVE_NORMALS, CHANNEL_SPEC_NORMAL, TEXT_REMOVING_NORMALS);
 }
 
 void CExportPreparation::CleanObject(C3DGeomObject& object) {
@@ -195,7 +196,7 @@ void CExportPreparation::CleanObject(C3DGeomObject& object) {
 void CExportPreparation::PinProjectedTextures() {
     const bool isDeclined = m_options.m_defaultFlags & EXPORT_GENERATE_UV && !IsSet(EXPORT_GENERATE_UV);
     if (!isDeclined && !IsSet(EXPORT_REMOVE_UV) && ::PinProjectedTextures(m_scene, !IsSet(EXPORT_GENERATE_UV)))
-        Log(9129);
+        Log(TEXT_CREATING_UV);
 }
 
 void CExportPreparation::ConvertToGlobalCoordinates() {
@@ -204,7 +205,7 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
     if (!isMoved) return;
     PinProjectedTextures();
     m_scene.ConvertToGlobalCoordinates();
-    Log(9128, m_scene.GetRoot()->GetName());
+    Log(TEXT_TO_GLOBAL_COORDINATES, m_scene.GetRoot()->GetName());
 }
 
 void CExportPreparation::CutFaces() {
@@ -223,7 +224,7 @@ void CExportPreparation::CutFaces() {
             for (const unsigned face : large) object.GetFaceList()->SetFaceFlags(face, kToBeCut, true);
             cut = object.Triangulate(CHANNEL_ALL, kToBeCut);
         }
-        if (cut) Log(9144, node.GetName());
+        if (cut) Log(TEXT_TRIANGULATING, node.GetName());
     });
 }
 
@@ -250,8 +251,9 @@ bool CExportPreparation::FitsLimits() {
         const bool points = exceeds(object.GetPointNbr(), m_options.m_maxPoints);
         if (!points && !exceeds(object.GetFaceNbr(), m_options.m_maxFaces)) return;
         m_options.m_exceedsLimits = true;
-        m_options.AddLogInfo(IoLogInfo::error, FormatString(points ? 9143 : 9142, node.GetName(),
-                                                            points ? m_options.m_maxPoints : m_options.m_maxFaces));
+        m_options.AddLogInfo(IoLogInfo::error,
+                             FormatString(points ? TEXT_TOO_MANY_POINTS : TEXT_TOO_MANY_FACES, node.GetName(),
+                                          points ? m_options.m_maxPoints : m_options.m_maxFaces));
     });
     return !m_options.m_exceedsLimits;
 }
@@ -278,7 +280,7 @@ void CExportPreparation::ChangeNames() {
     ForEachNode([&](C3DSceneNode& node) {
         const CString name = objectNames.Apply(node.GetName(), node.GetBaseObject()->GetTypeString());
         if (name == node.GetName()) return;
-        Log(9133, node.GetName(), name);
+        Log(TEXT_OBJECT_RENAMED, node.GetName(), name);
         node.SetName(name);
     });
     CNameRule materialNames(m_options.m_materialNameRule);
@@ -286,9 +288,9 @@ void CExportPreparation::ChangeNames() {
         C3DMaterial* material = m_scene.GetNextMaterial(pos);
         const unsigned format = material->GetExtras().format;
         if (format && format == m_options.m_extrasFormat && materialNames.Claim(material->GetName())) continue;
-        const CString name = materialNames.Apply(material->GetName(), LoadStringW(9332));
+        const CString name = materialNames.Apply(material->GetName(), LoadStringW(TEXT_MATERIAL));
         if (name == material->GetName()) continue;
-        Log(9132, material->GetName(), name);
+        Log(TEXT_MATERIAL_RENAMED, material->GetName(), name);
         if (format) m_lostOfMaterials.insert(L'"' + material->GetName() + L'"');
         material->SetName(name);
     }
@@ -307,14 +309,14 @@ void CExportPreparation::ReportLostExtras() {
     for (auto lost = m_lostOfMaterials.rbegin(); lost != m_lostOfMaterials.rend(); ++lost) // the many names last
         list += (list.IsEmpty() ? L"" : L", ") + *lost;
     if (list.GetLength() > kLongest) list = list.Left(kLongest) + L"...";
-    if (!list.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(9161, list));
+    if (!list.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, list));
 }
 
 bool CExportPreparation::Run() {
     ConvertUnit();
     RemoveObjects();
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) { RemoveChannels(node, object); });
-    if (!m_lost.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(9154, m_lost));
+    if (!m_lost.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, m_lost));
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
         CPatchConverter converter(!IsSet(EXPORT_UNSUBDIVIDED_PATCHES), m_options);
         m_scene.ConvertToType(nullptr, &converter);
@@ -325,7 +327,7 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_GROUP_CHILDREN)) m_scene.MakeGroupForChilds(nullptr);
     if (IsSet(EXPORT_CLEAN_GROUPS)) m_scene.CleanGroups(true);
     if (IsSet(EXPORT_REMOVE_GROUPS)) m_scene.RemoveGroups();
-    if (IsSet(EXPORT_GENERATE_UV) && m_scene.GenerateUVW()) Log(9129);
+    if (IsSet(EXPORT_GENERATE_UV) && m_scene.GenerateUVW()) Log(TEXT_CREATING_UV);
     if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);
@@ -333,11 +335,11 @@ bool CExportPreparation::Run() {
     // An update leaves the materials of its file as they are.
     if (!m_options.m_keepsTextureTransforms && !IsSet(EXPORT_UPDATE) &&
         !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS)))
-        m_lostOfMaterials.insert(LoadStringW(9166));
+        m_lostOfMaterials.insert(LoadStringW(TEXT_OTHER_PLACES));
     if (IsSet(EXPORT_GLOBAL_CHANNELS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-            if (UsesSeveralSets(object)) m_lostOfMaterials.insert(LoadStringW(9166));
-            if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(9130, node.GetName());
+            if (UsesSeveralSets(object)) m_lostOfMaterials.insert(LoadStringW(TEXT_OTHER_PLACES));
+            if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(TEXT_UNIFYING_UV, node.GetName());
         });
     if (IsSet(EXPORT_CONCATENATE)) {
         // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
@@ -346,31 +348,33 @@ bool CExportPreparation::Run() {
             isHidden |= node.IsFlagSet(NODE_HIDDEN);
             node.SetFlag(NODE_HIDDEN, false);
         });
-        if (isHidden) m_options.AddLogInfo(IoLogInfo::warning, FormatString(9154, LoadStringW(9172)));
+        if (isHidden)
+            m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_HIDDEN)));
         CString curve; // one mesh has no place for lines
         ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
             if (object.GetKindOf() == OBJECT_CURVE) curve = object.GetTypeString();
         });
         if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) &&
             !curve.IsEmpty())
-            m_options.AddLogInfo(IoLogInfo::warning, FormatString(9154, curve));
-        Log(9141);
+            m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, curve));
+        Log(TEXT_CONCATENATING);
     }
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
             if (object.DisconnectBorderFaces(CHANNEL_ALL, kDisconnectedPoint, kDisconnectedFace))
-                Log(9127, node.GetName());
+                Log(TEXT_SPLITTING_UV, node.GetName());
         });
     if (!FitsLimits()) return false;
     MatchMaterials();
     if (IsSet(EXPORT_MOVE_TEXTURES) &&
         !m_scene.MoveTextures(m_options.m_fileName, m_options.m_textureFolder, &m_options))
-        throw std::runtime_error(ToUtf8(
-            FormatString(9153, fileMakeAbsolutePath(fileStripName(m_options.m_fileName), m_options.m_textureFolder))));
+        throw std::runtime_error(
+            ToUtf8(FormatString(TEXT_NO_TEXTURE_FOLDER,
+                                fileMakeAbsolutePath(fileStripName(m_options.m_fileName), m_options.m_textureFolder))));
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
     ReportLostExtras();
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 0) return true;
-    m_options.AddLogInfo(IoLogInfo::error, LoadStringW(9135));
+    m_options.AddLogInfo(IoLogInfo::error, LoadStringW(TEXT_NO_OBJECT_TO_SAVE));
     return false;
 }
 

@@ -1,3 +1,4 @@
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -90,12 +91,11 @@ CString GetLastingTexturePath(const CString& texture, const CString& folder) {
 
 bool C3DScene::AddTexturePath(const CString& folder) {
     if (!fileDirectoryExists(folder)) return false;
+    const CString added = fileMakeAbsolutePath(fileGetCurrentDirectory(), folder); // or only we would find it
     CStringArray folders;
     GetTexturePaths(folders, true);
     for (const CString& listed : folders)
-        if (fileCompareDirectory(listed, folder) == DIR_SAME) return false;
-    CString added = folder;
-    fileSlashTerminate(added);
+        if (fileCompareDirectory(listed, added) == DIR_SAME) return false;
     folders.Add(added);
     GetCustomData().SetStringArray(kTextureFolders, folders);
     return true;
@@ -164,7 +164,8 @@ bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CSt
         if (options) options->AddLogInfo(level, text);
     };
     if (!fileIsPicture(source) || !fileCheckAccess(source, ACCESS_READ)) {
-        log(IoLogInfo::warning, FormatString(fileIsPicture(source) ? 9125 : 9168, shown));
+        log(IoLogInfo::warning,
+            FormatString(fileIsPicture(source) ? TEXT_CANNOT_MOVE_TEXTURE : TEXT_IS_NO_PICTURE, shown));
         return false;
     }
     const int longest = options ? static_cast<int>(options->m_textureNameLength & NAME_RULE_LENGTH) : 0;
@@ -173,7 +174,7 @@ bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CSt
     int& number = numbers[(longest ? name.Left(longest - extension.GetLength()) : name) + extension];
     const CString target = CopyTexture(source, folder, longest, number);
     if (fileIsSameFile(source, target)) return false;
-    log(IoLogInfo::information, FormatString(9134, shown, target));
+    log(IoLogInfo::information, FormatString(TEXT_COPYING_TEXTURE, shown, target));
     destination = target;
     return true;
 }

@@ -132,8 +132,9 @@ void C3DMaterial::SetBumpFactor(int t, float factor) { SetValue(t, kBumpFactor, 
 
 bool C3DMaterial::IsTransparent(int t) const { return GetTransparencyFactor(t) > 0 || GetDiffuseColor(t).a < 255; }
 
-float C3DMaterial::GetSmoothAngle(int t) const {
+float C3DMaterial::GetSmoothAngle(int t, bool* inherited) const {
     const float radians = GetValue(t, kSmoothAngle, -1.0f);
+    if (inherited) *inherited = radians == -1;
     return radians == -1 ? C3DPreferences::Get3DPreferences().GetSmoothAngle() : radians;
 }
 void C3DMaterial::SetSmoothAngle(int t, float radians) {

@@ -81,7 +81,7 @@ public:
     bool IsTransparent(int t = 0) const;
 
     /// In radians; -1 follows the preferences.
-    float GetSmoothAngle(int t = 0) const;
+    float GetSmoothAngle(int t = 0, bool* inherited = nullptr) const;
     void SetSmoothAngle(int t, float radians);
 
     /// The vertex colours that modulate the material: a channel id, -1 for none, and their weight.

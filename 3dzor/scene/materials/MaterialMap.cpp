@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/math/Geometry.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -29,8 +30,8 @@ const C3DTVector<float> kNoTiling(1.0f, 1.0f, 1.0f);
 }
 
 CMaterialMap::CMaterialMap(const CString& file, unsigned channelId, MapType type, MapProjection projection)
-    : m_fileName(file.IsEmpty() ? LoadStringW(9385, L"Unnamed material") : file), m_channelId(channelId), m_type(type),
-      m_projection(projection) {}
+    : m_fileName(file.IsEmpty() ? LoadStringW(TEXT_UNNAMED_MATERIAL, L"Unnamed material") : file),
+      m_channelId(channelId), m_type(type), m_projection(projection) {}
 
 void CMaterialMap::SetFileName(const CString& name, const CString& referencePath) {
     const CString relative = MakeRelative(name, referencePath);
@@ -144,7 +145,12 @@ CString CMaterialMap::GetFilePath(const C3DScene* scene, bool alpha) const {
     const CString sceneFolder = scene ? scene->GetFilepath() : CString();
     CStringArray folders;
     folders.Add(L"."); // the scene's own
-    if (scene) scene->GetTexturePaths(folders, false);
+    if (scene) {
+        // Some programs put the pictures into a folder that they name after the scene.
+        const CString sceneName = fileStripPath(scene->GetFilename().GetFileName(), true);
+        for (const wchar_t* ending : {L".fbm", L""}) folders.Add(sceneName + ending);
+        scene->GetTexturePaths(folders, false);
+    }
     folders.Append(C3DPreferences::Get3DPreferences().GetTexturePaths());
 
     // A file of that name in another folder is the last resort: names such as "color.png" are common.

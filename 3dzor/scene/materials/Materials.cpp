@@ -1,5 +1,6 @@
 #include "3dzor/scene/materials/Materials.h"
 
+#include "3dzor/scene/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -40,7 +41,7 @@ void CMaterials::HashRemove(C3DMaterial* material) {
 C3DMaterial* CMaterials::CreateNewMaterial(unsigned id) {
     if (C3DMaterial* const* present = m_materials.Find(id)) return *present;
     auto material = std::make_unique<C3DMaterial>();
-    if (id == 0) material->m_name = LoadStringW(9326, L"Default Material");
+    if (id == 0) material->m_name = LoadStringW(TEXT_DEFAULT_MATERIAL, L"Default Material");
     const uint32_t newId = id == unsigned(-1) ? material->m_id : id;
     return Add(std::move(material), newId);
 }

@@ -1,5 +1,6 @@
 #include "3dzor/scene/objects/BaseObject.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/IdCounter.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/objects/Patch.h"
@@ -58,10 +59,10 @@ C3DBaseObject::operator C3DGeomObject*() const { return As<C3DGeomObject>(this, 
 
 CString C3DBaseObject::GetTypeString() const {
     switch (m_kind) {
-    case OBJECT_POLYGON: return LoadStringW(9369, L"Polymesh");
-    case OBJECT_CURVE: return LoadStringW(9325, L"Curve");
-    case OBJECT_PATCH: return LoadStringW(9368, L"Patch");
-    case OBJECT_GROUP: return LoadStringW(9330, L"Group");
+    case OBJECT_POLYGON: return LoadStringW(TEXT_POLYGONAL_OBJECT, L"Polymesh");
+    case OBJECT_CURVE: return LoadStringW(TEXT_CURVE, L"Curve");
+    case OBJECT_PATCH: return LoadStringW(TEXT_PATCH, L"Patch");
+    case OBJECT_GROUP: return LoadStringW(TEXT_OBJECTS_GROUP, L"Group");
     default: return {};
     }
 }

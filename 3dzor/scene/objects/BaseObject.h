@@ -108,18 +108,18 @@ public:
     virtual bool Delete(bool instance);
 
     /// Brings derived data up to date.
-    virtual bool Update(C3DScene* scene, unsigned flags = 0) { return true; }
+    virtual bool Update(C3DScene* /*scene*/, unsigned /*flags*/ = 0) { return true; }
     /// What stands for this object when it is drawn or written. With `detach` a result that isn't the object itself
     /// passes to the caller.
-    virtual C3DBaseObject* GetFinalObject(bool detach = false) { return this; }
+    virtual C3DBaseObject* GetFinalObject(bool /*detach*/ = false) { return this; }
     /// Takes the other's flags, user data and settings, but neither its geometry nor its identity.
     virtual void InheritFlags(const C3DBaseObject& source);
     /// Moves the geometry; false when there was nothing to move.
-    virtual bool MatrixTransform(const C4x4TMatrix<float>& matrix) { return false; }
+    virtual bool MatrixTransform(const C4x4TMatrix<float>& /*matrix*/) { return false; }
 
     void Serialize(CArchiveEx& archive) override;
     /// For each node that shows the object, before its scene is written; `isFirst` at the scene's first node.
-    virtual void PreSerialize(CArchiveEx& archive, bool isFirst) {}
+    virtual void PreSerialize(CArchiveEx& /*archive*/, bool /*isFirst*/) {}
     /// The same after the scene was written or read. An object that was read computes everything derived anew.
     virtual void PostSerialize(CArchiveEx& archive, bool isLast);
 

@@ -1,3 +1,4 @@
+#include "3dzor/mesh/Texts.h"
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
@@ -13,6 +14,7 @@
 #include <map>
 #include <memory>
 #include <numbers>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -138,6 +140,10 @@ private:
 
 // Moving elements between lists
 
+using CChannelKey = std::pair<_Channel3DType, uint32_t>; // with the id
+
+CChannelKey GetKey(const CChannel* channel) { return {channel->GetType(), channel->GetChannelID()}; }
+
 void AppendPoints(CPointList& to, const CPointList& from) {
     const int first = to.GetSize();
     to.AppendDataChunks(&from, true);
@@ -199,7 +205,7 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
                                  std::initializer_list<CWeldRule> rules) {
     if (!m_points || m_points->GetSize() == 0) return false;
     OwnContent();
-    const CProgressScope progress(9198, 9197, m_points->GetSize());
+    const CProgressScope progress(TEXT_MERGING, TEXT_MERGING_POINTS, m_points->GetSize());
     const double distance = absolute ? tolerance : GetAbsoluteDistance(tolerance, *m_points);
     CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
                                      : FindEqualPoints(std::as_const(*m_points).GetPoints());
@@ -252,50 +258,69 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
     }
     if (points == 0 || (faces == 0 && GetKindOf() != OBJECT_CURVE)) return false;
 
-    // Texture coordinates that serve whole objects are one, and so are channels with the same id; the others of a type
-    // join by their rank. The last object names them.
+    // Texture coordinates that serve whole objects are one, and so are channels with the same id. Others of a type join
+    // by their rank, if materials can follow them, unless an object has them side by side. The last object names them.
     OwnContent();
+    std::map<CChannelKey, std::set<CChannelKey>> neighbours;
+    for (const CPart& part : parts) {
+        const CDependentChannels& channels = *part.object->m_channels;
+        for (int i = 0; i < channels.GetSize(); i++)
+            for (int j = 0; j < i; j++)
+                if (channels[i]->GetType() == channels[j]->GetType()) {
+                    neighbours[GetKey(channels[i])].insert(GetKey(channels[j]));
+                    neighbours[GetKey(channels[j])].insert(GetKey(channels[i]));
+                }
+    }
+    std::map<CChannelKey, CChannel*> targets;
     CChannelRenumbering renumbering;
-    std::vector<const CChannel*> emptied;
     CChannel* global = GetChannelByID(m_globalUVW, CHANNEL_UVW);
-    for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-        const CDependentChannels& channels = *part->object->m_channels;
-        const CChannel* const ownGlobal = part->object->GetChannelByID(part->object->m_globalUVW, CHANNEL_UVW);
-        std::vector<const CChannel*> taken;
-        const auto isFree = [&](const CChannel* target) { return std::ranges::find(taken, target) == taken.end(); };
-        const auto join = [&](const CChannel* source, CChannel* target) {
-            taken.push_back(target);
-            if (source == ownGlobal) global = target;
-            if (std::ranges::find(emptied, target) == emptied.end()) {
-                emptied.push_back(target);
-                if (target->GetFaceList()) target->GetFaceList()->RemoveAll();
-                if (target->GetPointList()) target->GetPointList()->RemoveAll();
-            }
-            renumbering.Insert(CChannelInfo(source), CChannelInfo(target));
-            part->channels.emplace_back(source, target);
+    bool hasOneGlobal = true; // else only the materials tell where to look
+    const auto join = [&](const CChannel& source, CChannel* target) {
+        const auto isTaken = [&](const CChannelKey& neighbour) {
+            const auto known = targets.find(neighbour);
+            return known != targets.end() && known->second == target;
         };
-        const bool joinsGlobal = global && ownGlobal;
-        if (joinsGlobal) join(ownGlobal, global);
-        std::vector<const CChannel*> unnamed;
-        for (int i = 0; i < channels.GetSize(); i++) {
-            if (!channels[i]->IsPartOfMesh() || (joinsGlobal && channels[i] == ownGlobal)) continue;
-            CChannel* target = GetChannelByID(channels[i]->GetChannelID(), channels[i]->GetType());
-            if (target && isFree(target))
-                join(channels[i], target);
-            else
-                unnamed.push_back(channels[i]);
+        if (const auto known = neighbours.find(GetKey(&source));
+            !target || (known != neighbours.end() && std::ranges::any_of(known->second, isTaken)))
+            return false;
+        targets[GetKey(&source)] = target;
+        renumbering.Insert(CChannelInfo(&source), CChannelInfo(target));
+        return true;
+    };
+    const auto findTarget = [&](const CChannel& source, bool isGlobal) {
+        if (targets.contains(GetKey(&source)) || (isGlobal && join(source, global)) ||
+            join(source, GetChannelByID(source.GetChannelID(), source.GetType())))
+            return;
+        for (int rank = 0; scene || source.GetType() != CHANNEL_UVW; rank++) {
+            CChannel* const target = GetChannelByIndex(rank, source.GetType());
+            if (!target) break;
+            if (join(source, target)) return;
         }
-        for (const CChannel* source : unnamed) {
-            int rank = 0;
-            CChannel* target;
-            do target = GetChannelByIndex(rank++, source->GetType());
-            while (target && !isFree(target));
-            if (!target) {
-                target = source->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
-                AddChannel(target);
-            }
-            join(source, target);
+        CChannel* const target = source.Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
+        if (GetChannelByID(source.GetChannelID(), source.GetType())) target->SetChannelID(CChannel::CreateID());
+        AddChannel(target);
+        join(source, target);
+    };
+    for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+        const C3DGeomObject& object = *part->object;
+        const CChannel* const ownGlobal = object.GetChannelByID(object.m_globalUVW, CHANNEL_UVW);
+        if (ownGlobal && ownGlobal->IsPartOfMesh()) {
+            findTarget(*ownGlobal, true);
+            CChannel* const target = targets[GetKey(ownGlobal)];
+            hasOneGlobal &= !global || global == target;
+            global = target;
         }
+        for (int i = 0; i < object.m_channels->GetSize(); i++) {
+            const CChannel& source = *(*object.m_channels)[i];
+            if (!source.IsPartOfMesh() || object.GetChannelByID(source.GetChannelID(), source.GetType()) != &source)
+                continue;
+            findTarget(source, false);
+            part->channels.emplace_back(&source, targets[GetKey(&source)]);
+        }
+    }
+    for (const auto& [key, target] : targets) {
+        if (target->GetFaceList()) target->GetFaceList()->RemoveAll();
+        if (target->GetPointList()) target->GetPointList()->RemoveAll();
     }
 
     if (!m_points) SetPointList(new C3DPointList);
@@ -333,6 +358,7 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
     Invalidate(UPDATE_POINTS | UPDATE_FACES);
     Clean();
     ChangeChannelID(scene, renumbering);
+    if (!hasOneGlobal) SetGlobalUVWChannel(CChannel::kNewID);
     return true;
 }
 

@@ -23,7 +23,7 @@ public:
     /// An empty object to copy the source into, or with `copyContent` false one that is complete.
     virtual C3DBaseObject* GetNewObjectFrom(const C3DBaseObject* source, bool& copyContent);
     /// Whether scene copies take the node.
-    virtual bool CanProcess(const C3DSceneNode* node, const C3DBaseObject* object) { return true; }
+    virtual bool CanProcess(const C3DSceneNode* /*node*/, const C3DBaseObject* /*object*/) { return true; }
     virtual C3DFaceList* GetNewFaceList();
     virtual C3DPointList* GetNewPointList();
     virtual C3DObject* GetNewPolygonalObject();

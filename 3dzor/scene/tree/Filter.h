@@ -20,8 +20,8 @@ public:
     virtual ~C3DFilter() = default;
 
     virtual bool ProcessNode(const C3DSceneNode* node) const { return ProcessNode(m_flags, node); }
-    virtual bool ProcessFace(const C3DBaseObject* object, const C3DFace* face) const { return true; }
-    virtual bool ProcessPoint(const C3DBaseObject* object, const C3DTPoint<float>* point) const { return true; }
+    virtual bool ProcessFace(const C3DBaseObject* /*object*/, const C3DFace* /*face*/) const { return true; }
+    virtual bool ProcessPoint(const C3DBaseObject* /*object*/, const C3DTPoint<float>* /*point*/) const { return true; }
 
     static bool ProcessNode(unsigned flags, const C3DSceneNode* node);
 

@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/IdCounter.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -59,7 +60,7 @@ C4x4TMatrix<float> CNodeTransforms::GetNodeTM(const C3DSceneNode* node) {
     return matrix;
 }
 
-C3DSceneNode::C3DSceneNode() : m_id(nodeIds.Next()), m_name(LoadStringW(9386, L"Unnamed object")) {}
+C3DSceneNode::C3DSceneNode() : m_id(nodeIds.Next()), m_name(LoadStringW(TEXT_UNNAMED_OBJECT, L"Unnamed object")) {}
 
 C3DSceneNode::~C3DSceneNode() {
     if (m_object) m_object->Delete(true);

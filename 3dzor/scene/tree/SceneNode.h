@@ -26,10 +26,10 @@ public:
 
     /// The caller's reference to the object passes to the node.
     void SetObject(C3DBaseObject* object, bool releaseOld = true);
-    C3DBaseObject* GetBaseObject(int time = 0) const { return m_object; }
-    C3DGeomObject* GetGeomObject(int time = 0) const { return ObjectAs<C3DGeomObject>(m_object); }
+    C3DBaseObject* GetBaseObject(int /*time*/ = 0) const { return m_object; }
+    C3DGeomObject* GetGeomObject(int /*time*/ = 0) const { return ObjectAs<C3DGeomObject>(m_object); }
     /// What to draw or write for the object.
-    C3DBaseObject* GetFinalObject(int time = 0) const { return m_object ? m_object->GetFinalObject() : nullptr; }
+    C3DBaseObject* GetFinalObject(int /*time*/ = 0) const { return m_object ? m_object->GetFinalObject() : nullptr; }
     bool IsGeomObject() const { return m_object && m_object->IsGeomObject(); }
     unsigned GetObjectKindOf() const { return m_object ? unsigned(m_object->GetKindOf()) : 0; }
 

@@ -1,5 +1,6 @@
 #include "3dzor/viewer/export/3DExportSheet.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/3DParser.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/viewer/export/Texts.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr unsigned kTitleText = 9253;
 constexpr unsigned kFaceFlags = EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE;
 constexpr unsigned kFaceChoices[] = {0, EXPORT_TRIANGULATE, EXPORT_QUADRANGULATE};
 /// An update leaves the file's objects, materials and texture names as they are.
@@ -101,7 +101,7 @@ void C3DExportPage::WriteTo(CSceneExportOptions& options) const {
 
 C3DExportSheet::C3DExportSheet(C3DParser* parser, CSceneExportOptions* options, uint16_t preferenceFlags,
                                const CString& extension, CWnd* parent)
-    : CCustomPropertySheet(FormatString(kTitleText, extension), parent), m_options(*options),
+    : CCustomPropertySheet(FormatString(TEXT_SAVING_SETTINGS, extension), parent), m_options(*options),
       m_page(*options, GetIdleFlags(parser), !FillsRecord(parser), preferenceFlags & FILE_PARSER_SHOW_LOG) {
     AddPage(&m_page);
     RemoveApplyButton();

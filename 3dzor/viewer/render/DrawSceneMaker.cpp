@@ -61,7 +61,7 @@ struct CMesh {
     C3DGeomObject* object;
     std::vector<Matrix> matrices;
     size_t placing = 0;
-    CCornerValues<Point> normals = {};
+    CCornerValues<Point> normals = {}, smoothNormals = {}; ///< the second ones for corners without any of the first
     CCornerValues<CVCPoint> colors = {};
 
     /// What goes into the vertices.
@@ -85,13 +85,23 @@ std::vector<CMesh> FindMeshes(C3DScene& scene, bool withHidden) {
     return meshes;
 }
 
-/// The file's own normals, else smooth ones or none.
-const CChannel* GetNormals(C3DGeomObject& object, bool smooths) {
+/// Gives the mesh the file's own normals, and smooth ones where some are missing. In a draft that stays flat; false
+/// then.
+bool SetNormals(CMesh& mesh, bool asDraft) {
+    C3DGeomObject& object = *mesh.object;
     CSpecNormalChannel* const given = object.GetChannels()->GetSpecNormalChannel();
-    if (!given || given->IsFlagSet(CHANNEL_INVALID)) return smooths ? object.GetPointNormalChannel() : nullptr;
-    const CGeomInfo geom(&object);
-    given->ComputeNormals(&geom);
-    return given;
+    bool isComplete = false;
+    if (given && !given->IsFlagSet(CHANNEL_INVALID)) {
+        const CGeomInfo geom(&object);
+        given->ComputeNormals(&geom);
+        mesh.normals = CCornerValues<Point>(given);
+        const C3DFaceList& faces = *object.GetFaceList();
+        isComplete = given->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) == 0;
+        for (size_t face = 0; isComplete && face < size_t(faces.GetSize()); face++)
+            isComplete = !faces.IsValid(face) || given->GetFaceList()->IsValid(face);
+    }
+    if (!isComplete && !asDraft) mesh.smoothNormals = CCornerValues<Point>(object.GetPointNormalChannel());
+    return isComplete || !asDraft;
 }
 
 uint32_t PackNormal(float x, float y, float z) {
@@ -155,6 +165,7 @@ private:
     void WriteFace(size_t face, std::span<const int> corners, std::span<const CPolygonTriangulator::Triangle> triangles,
                    Run& run) {
         const std::span<const int> normals = mesh.normals.GetCorners(face, corners.size());
+        const std::span<const int> smoothNormals = mesh.smoothNormals.GetCorners(face, corners.size());
         const std::span<const int> colors = mesh.colors.GetCorners(face, corners.size());
         const std::span<const int> coordinates = run.textureCoordinates.GetCorners(face, corners.size());
         const uint32_t tint = m_faces.GetFlags()[face] & FACE_LEFT_OUT ? uint32_t(Vertex::TINTED) : 0;
@@ -165,7 +176,8 @@ private:
                 const bool isInner = step != 1 && step != 1 - int(corners.size());
                 const CRGBColor color = colors.empty() ? CRGBColor{255, 255, 255} : mesh.colors[colors[corner]].color;
                 const Point point = Place(m_points[size_t(corners[corner])]);
-                const uint32_t normal = normals.empty() ? 0 : Turn(mesh.normals[normals[corner]]);
+                uint32_t normal = normals.empty() ? 0 : Turn(mesh.normals[normals[corner]]);
+                if (normal == 0 && !smoothNormals.empty()) normal = Turn(mesh.smoothNormals[smoothNormals[corner]]);
                 Vertex vertex{{point.x, point.y, point.z},
                               normal | (tint | (isInner ? uint32_t(Vertex::INNER_EDGE) : 0)) << 30,
                               {},
@@ -237,8 +249,7 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
         float factor;
         const unsigned colors = mesh.object->GetGlobalVCChannel(factor);
         if (factor != 0) mesh.colors = CCornerValues<CVCPoint>(FindChannel(*mesh.object, colors, CHANNEL_VC));
-        mesh.normals = CCornerValues<Point>(GetNormals(*mesh.object, !asDraft));
-        drawn->isDraft |= asDraft && !mesh.normals;
+        drawn->isDraft |= !SetNormals(mesh, asDraft);
         for (size_t face = 0; face < size_t(mesh.object->GetFaceNbr()); face += kFacesPerPiece)
             pieces.emplace_back(mesh, face);
     }

@@ -24,7 +24,6 @@ public:
     /// Brings all of the scene into view.
     void Fit();
 
-    const CViewCamera& GetCamera() const { return m_frame.camera; }
     /// Whether the picture shows all that was asked for.
     bool IsUpToDate() const { return !m_isDrawing && !m_isStale; }
     QSize sizeHint() const override { return {720, 600}; }

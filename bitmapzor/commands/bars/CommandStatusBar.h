@@ -93,20 +93,21 @@ protected:
     /// These lay out the panes of a state with `SetPanes`.
     virtual void SetHelpBar() = 0;
     virtual void SetOnMouseOverBar() {}
-    virtual bool OnInit(CCommandFrameWnd* frame) { return true; }
+    virtual bool OnInit(CCommandFrameWnd* /*frame*/) { return true; }
     /// Of the text area.
     virtual int GetStatusBarHeight() const;
     /// `rect` is the pane's place, in the bar's coordinates as all points here are.
     virtual void OnDrawPane(CDC* dc, const StatusPane& pane, const CRect& rect);
 
     /// Lets a pane hold several items.
-    virtual int GetSubItemID(int pane, const CPoint& point) { return pane; }
-    virtual bool GetTooltipText(int item, CString& title, CString& text) { return false; }
+    virtual int GetSubItemID(int pane, const CPoint& /*point*/) { return pane; }
+    virtual bool GetTooltipText(int /*item*/, CString& /*title*/, CString& /*text*/) { return false; }
     virtual void OnFirstTimeMouseOver() {}
-    virtual void OnMouseOverItemChanged(int item, bool entered) {}
-    virtual bool OnItemClick(int item, const CPoint& point) { return false; }
-    virtual bool CanDropFiles(int item, Qt::DropAction& effect, const CPoint& point) { return false; }
-    virtual bool OnDropFiles(int item, const CStringArray& files, Qt::DropAction& effect, const CPoint& point) {
+    virtual void OnMouseOverItemChanged(int /*item*/, bool /*entered*/) {}
+    virtual bool OnItemClick(int /*item*/, const CPoint& /*point*/) { return false; }
+    virtual bool CanDropFiles(int /*item*/, Qt::DropAction& /*effect*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnDropFiles(int /*item*/, const CStringArray& /*files*/, Qt::DropAction& /*effect*/,
+                             const CPoint& /*point*/) {
         return false;
     }
 

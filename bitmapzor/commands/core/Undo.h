@@ -71,8 +71,6 @@ public:
 
     /// The number of states.
     int GetSize() const { return int(m_states.size()); }
-    /// −1 when there is none.
-    int GetCursor() const { return m_cursor; }
     /// Names what the document holds at the cursor: equal numbers mean equal content, and none is ever used again.
     uint64_t GetContentNumber() const { return m_content; }
 

@@ -116,9 +116,9 @@ public:
 
     // What a subclass does at these steps
 
-    virtual CommandResult OnInitCommand(CCommandFrameWnd* frame) { return COMMAND_DONE; }
+    virtual CommandResult OnInitCommand(CCommandFrameWnd* /*frame*/) { return COMMAND_DONE; }
     /// May change the `CommandOpenFlags`; any result but `COMMAND_DONE` stops the opening.
-    virtual CommandResult OnOpenCommand(unsigned& flags, void* data) { return COMMAND_DONE; }
+    virtual CommandResult OnOpenCommand(unsigned& /*flags*/, void* /*data*/) { return COMMAND_DONE; }
     /// `COMMAND_STAYS_OPEN` keeps the timers, and the frame is not told.
     virtual CommandResult OnCloseCommand() { return COMMAND_DONE; }
     /// Any result but `COMMAND_DONE` takes the place of applying.
@@ -127,46 +127,46 @@ public:
     virtual CommandResult OnApplyCommand() { return COMMAND_NOT_IMPLEMENTED; }
     virtual void AskForValidation(CString& question) const;
     /// `other` is the command itself when just opened, else the one that closed above it with `result`.
-    virtual void OnGetFocus(bool justOpened, CZorCommand* other, CommandResult result) {}
+    virtual void OnGetFocus(bool /*justOpened*/, CZorCommand* /*other*/, CommandResult /*result*/) {}
     /// `other` is the command that covers this one; null when closing.
-    virtual void OnLooseFocus(bool closing, CZorCommand* other) {}
-    virtual int OnCustomMessage(unsigned message, void* data) { return 0; }
+    virtual void OnLooseFocus(bool /*closing*/, CZorCommand* /*other*/) {}
+    virtual int OnCustomMessage(unsigned /*message*/, void* /*data*/) { return 0; }
 
     // Input: `flags` are `MouseKeyFlags`, points lie in the view, and true says that the event was used.
 
     /// True when it chose a pointer with `SetViewCursor`. The point is on the screen, but after a button went up in the
     /// view.
-    virtual bool SetCursor(const CPoint& point) { return false; }
+    virtual bool SetCursor(const CPoint& /*point*/) { return false; }
     /// False swallows the click of that button which activates the window.
-    virtual bool OnMouseActivate(Qt::MouseButton button) { return true; }
-    virtual void OnMouseMove(unsigned flags, const CPoint& point) {}
+    virtual bool OnMouseActivate(Qt::MouseButton /*button*/) { return true; }
+    virtual void OnMouseMove(unsigned /*flags*/, const CPoint& /*point*/) {}
     /// One notch is 120.
-    virtual bool OnMouseWheel(unsigned flags, int delta, const CPoint& point) { return false; }
-    virtual bool OnLButtonUp(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnRButtonUp(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnMButtonUp(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnLButtonDown(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnRButtonDown(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnMButtonDown(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnLButtonDblClk(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnRButtonDblClk(unsigned flags, const CPoint& point) { return false; }
-    virtual bool OnMButtonDblClk(unsigned flags, const CPoint& point) { return false; }
+    virtual bool OnMouseWheel(unsigned /*flags*/, int /*delta*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnLButtonUp(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnRButtonUp(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnMButtonUp(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnLButtonDown(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnRButtonDown(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnMButtonDown(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnLButtonDblClk(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnRButtonDblClk(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
+    virtual bool OnMButtonDblClk(unsigned /*flags*/, const CPoint& /*point*/) { return false; }
     /// Gets a virtual key. Return validates, Escape cancels, O toggles the options.
     virtual bool OnKey(unsigned key);
-    virtual void OnDraw(CDC* dc) {}
-    virtual void OnEraseBkgnd(CDC* dc) {}
-    virtual void OnTimer(unsigned id) {}
+    virtual void OnDraw(CDC* /*dc*/) {}
+    virtual void OnEraseBkgnd(CDC* /*dc*/) {}
+    virtual void OnTimer(unsigned /*id*/) {}
 
     // Dialogs
 
     virtual bool HasDialog() { return false; }
     /// Makes a `CCommandDlg` with `new` and returns what its `OpenDialog` does.
     virtual bool OnOpenDialog() { return false; }
-    virtual void OnCloseDialog(unsigned id) {}
-    virtual bool OnValidateDialog(unsigned id) { return true; }
-    virtual bool OnCancelDialog(unsigned id) { return true; }
+    virtual void OnCloseDialog(unsigned /*id*/) {}
+    virtual bool OnValidateDialog(unsigned /*id*/) { return true; }
+    virtual bool OnCancelDialog(unsigned /*id*/) { return true; }
     /// After each accepted change in a dialog.
-    virtual void OnUpdateFromDialog(unsigned id) {}
+    virtual void OnUpdateFromDialog(unsigned /*id*/) {}
 
     bool OpenDialog() { return OnOpenDialog(); }
     bool CancelDialog(unsigned id) { return OnCancelDialog(id); }
@@ -190,19 +190,19 @@ public:
     // Menus of its own
 
     /// The arrow of the toolbar button was clicked; `point` is where the menu goes on the screen.
-    virtual bool OnToolbarMenu(const CPoint& point) { return false; }
+    virtual bool OnToolbarMenu(const CPoint& /*point*/) { return false; }
     /// Supplies the submenu of a command with `STATE_POPUP_MENU`, whose item stands at `position` in `menu`. Its
     /// items take their ids from the manager's `GetFreePopupCmdId`.
-    virtual CCustomMenu* OnPopupMenu(CCustomMenu* menu, unsigned position) { return nullptr; }
+    virtual CCustomMenu* OnPopupMenu(CCustomMenu* /*menu*/, unsigned /*position*/) { return nullptr; }
     /// `STATE_ENABLED` and `STATE_CHECKED` of such an item.
-    virtual unsigned GetPopupCmdState(unsigned id) { return STATE_ENABLED; }
-    virtual bool DoPopupCmd(unsigned id) { return false; }
+    virtual unsigned GetPopupCmdState(unsigned /*id*/) { return STATE_ENABLED; }
+    virtual bool DoPopupCmd(unsigned /*id*/) { return false; }
 
     // Help, in the text markup
 
     CString GetHelp(HelpInfo kind) const;
     /// True when it supplied the text, usually through `GetCommandHelp`.
-    virtual bool OnGetHelp(HelpInfo kind, CString& text) const { return false; }
+    virtual bool OnGetHelp(HelpInfo /*kind*/, CString& /*text*/) const { return false; }
     /// The usual text of that kind; `textId` names a description. False for a kind that has none.
     bool GetCommandHelp(HelpInfo kind, CString& text, unsigned textId = 0, const OptionLabels* labels = nullptr) const;
 

@@ -80,17 +80,16 @@ protected:
     virtual void OnBeforeChangingFile() {}
     virtual void OnFilesChanged() {}
     /// After the list has taken the file.
-    virtual void OnInsertFile(const CFileNameSpec& file, unsigned index) {}
+    virtual void OnInsertFile(const CFileNameSpec& /*file*/, unsigned /*index*/) {}
     /// These two come before the list changes.
-    virtual void OnRemoveFile(const CString& path) {}
-    virtual void OnRenameFile(const CString& oldPath, const CString& newPath) {}
-    virtual void OnSetCurrentFilePath(const CFileNameSpec& file) {}
+    virtual void OnRemoveFile(const CString& /*path*/) {}
+    virtual void OnRenameFile(const CString& /*oldPath*/, const CString& /*newPath*/) {}
+    virtual void OnSetCurrentFilePath(const CFileNameSpec& /*file*/) {}
 
     void RemoveFiles();
     /// After a derived frame has changed the list itself.
     void FilesChanged();
     unsigned GetViewerID() const;
-    CCustomSplitterWnd* GetSplitter() const { return m_splitter; }
 
     /// Needs the viewer: `SetViewer` comes before.
     bool OnCreate() override;

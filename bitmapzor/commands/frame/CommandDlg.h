@@ -34,9 +34,9 @@ public:
     /// Just before it applies.
     virtual void OnApplyCommand() {}
     virtual void OnCancelCommand() {}
-    virtual void OnDialogExit(bool applied) {}
-    virtual void OnCommandGetFocus(bool justOpened, CZorCommand* other, CommandResult result) {}
-    virtual void OnCommandLooseFocus(bool closing, CZorCommand* other) {}
+    virtual void OnDialogExit(bool /*applied*/) {}
+    virtual void OnCommandGetFocus(bool /*justOpened*/, CZorCommand* /*other*/, CommandResult /*result*/) {}
+    virtual void OnCommandLooseFocus(bool /*closing*/, CZorCommand* /*other*/) {}
 
     bool DialogChange(unsigned ctrlId, bool fromControl, unsigned notifyCode) override;
     void done(int result) override;

@@ -77,10 +77,6 @@ void CCommandFrameWnd::closeEvent(QCloseEvent* event) {
 
 void CCommandFrameWnd::PostCloseWindow() { QMetaObject::invokeMethod(this, &QWidget::close, Qt::QueuedConnection); }
 
-void CCommandFrameWnd::PostDestroyWindow() {
-    QMetaObject::invokeMethod(this, &CCustomFrameWnd::DestroyWindow, Qt::QueuedConnection);
-}
-
 void CCommandFrameWnd::OnDestroy() {
     qApp->removeEventFilter(this);
     disconnect(m_idleUpdate);

@@ -45,33 +45,31 @@ public:
 
     // What the manager and the commands ask of a derived frame, and tell it
 
-    virtual _COMMANDMGR_ACTIVE_MODE IsActiveCommand(CZorCommand* command, uint32_t module, uint32_t group) {
+    virtual _COMMANDMGR_ACTIVE_MODE IsActiveCommand(CZorCommand* /*command*/, uint32_t /*module*/, uint32_t /*group*/) {
         return COMMAND_ACTIVE;
     }
     /// Where the command's item and button go; null for none.
-    virtual CCommandMenu* GetCommandMenu(CZorCommand* command) { return nullptr; }
-    virtual CCustomToolbar* GetCommandToolbar(CZorCommand* command) { return nullptr; }
+    virtual CCommandMenu* GetCommandMenu(CZorCommand* /*command*/) { return nullptr; }
+    virtual CCustomToolbar* GetCommandToolbar(CZorCommand* /*command*/) { return nullptr; }
     /// True when the frame has set the command's state, which the command then doesn't.
-    virtual bool UpdateState(CZorCommand* command) { return false; }
+    virtual bool UpdateState(CZorCommand* /*command*/) { return false; }
     /// False forbids it.
-    virtual bool OnApplyCommand(CZorCommand* command) { return true; }
-    virtual void OnCancelCommand(CZorCommand* command) {}
-    virtual void OnOpenCommand(CZorCommand* command) {}
-    virtual void OnCloseCommand(CZorCommand* command) {}
+    virtual bool OnApplyCommand(CZorCommand* /*command*/) { return true; }
+    virtual void OnCancelCommand(CZorCommand* /*command*/) {}
+    virtual void OnOpenCommand(CZorCommand* /*command*/) {}
+    virtual void OnCloseCommand(CZorCommand* /*command*/) {}
 
     // The document
 
     virtual bool SaveEnabled() const { return true; }
     /// Offers to save what is modified. Only `COMMAND_DONE` lets the document go: `COMMAND_CANCELLED` is the user's
     /// refusal, anything else a failure to save.
-    virtual CommandResult AskForSave(bool saveAs, bool withoutCancel) { return COMMAND_DONE; }
+    virtual CommandResult AskForSave(bool /*saveAs*/, bool /*withoutCancel*/) { return COMMAND_DONE; }
     /// Another document has taken the place of the old one.
     void DocumentChanged();
     void DocumentSaved();
     /// Closes as the user would, from the event loop.
     void PostCloseWindow();
-    /// `DestroyWindow`, from the event loop.
-    void PostDestroyWindow();
 
     // The view
 
@@ -93,7 +91,7 @@ public:
 
     /// Whether somebody listens to `HelpRequested`. Commands that ask for help are offered if that holds at `Create`.
     bool HasHelp() const;
-    virtual void GetIdleMessage(CString& text) const {}
+    virtual void GetIdleMessage(CString& /*text*/) const {}
     virtual void UpdateStatusBar(HelpInfo kind);
     /// With `hold` it stays for three seconds.
     void SetHelp(const CString& text, bool hold);

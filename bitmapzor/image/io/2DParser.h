@@ -23,25 +23,25 @@ public:
     using CFileParser::CFileParser;
 
     /// `frames` is null when loading.
-    virtual IoShowDialog MustShowDialog(CFrameBitmap* frames) { return CFileParser::MustShowDialog(); }
+    virtual IoShowDialog MustShowDialog(CFrameBitmap* /*frames*/) { return CFileParser::MustShowDialog(); }
     /// The options in words, one a line.
     virtual CString GetParametersInfo();
 
     /// The two dialogs return false when the user cancels.
     virtual bool LoadOptionsDialog() { return true; }
-    virtual IoBitmapResult PrepareReading(const CString& path) { return IO_BITMAP_READY; }
+    virtual IoBitmapResult PrepareReading(const CString& /*path*/) { return IO_BITMAP_READY; }
     /// A new image of that frame or page, counted from 0; null on failure.
-    virtual CLayerBitmap* Read(const CString& path, int frame) { return nullptr; }
+    virtual CLayerBitmap* Read(const CString& /*path*/, int /*frame*/) { return nullptr; }
     /// For formats that have no size or background of their own, or are read faster when smaller.
-    virtual void SetNeededBitmapSize(int width, int height) {}
-    virtual void SetBackgroundColor(uint32_t color) {}
+    virtual void SetNeededBitmapSize(int /*width*/, int /*height*/) {}
+    virtual void SetBackgroundColor(uint32_t /*color*/) {}
 
-    virtual bool SaveOptionsDialog(CFrameBitmap* frames, int count) { return true; }
+    virtual bool SaveOptionsDialog(CFrameBitmap* /*frames*/, int /*count*/) { return true; }
     /// Says, in masks for `HasNeededLayers`, which layer is written and which ones must be there before a conversion.
-    virtual BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
+    virtual BitmapExport CheckBitmap(CLayerBitmap& /*image*/, int& /*convertTo*/, int& /*neededLayers*/) {
         return EXPORT_IMPOSSIBLE;
     }
-    virtual IoBitmapResult PrepareSaving(const CString& path, CFrameBitmap& frames, int count) {
+    virtual IoBitmapResult PrepareSaving(const CString& /*path*/, CFrameBitmap& /*frames*/, int /*count*/) {
         return IO_BITMAP_READY;
     }
     /// `index`: the number of the first of these frames in the whole sequence.

@@ -71,9 +71,6 @@ public:
     MagickCore::ColorspaceType GetColorSpace() const { return m_image->colorSpace(); }
     /// Changes the label, and no pixel.
     MagickCore::ColorspaceType SetColorSpace(MagickCore::ColorspaceType space);
-    MagickCore::ImageType GetImageType() const { return m_image->type(); }
-    /// Converts the pixels.
-    void SetImageType(MagickCore::ImageType type) { m_image->type(type); }
     /// The size in the file, which a preview was reduced from.
     int GetInitialWidth() const { return m_image && m_image->baseColumns() ? int(m_image->baseColumns()) : m_width; }
     int GetInitialHeight() const { return m_image && m_image->baseRows() ? int(m_image->baseRows()) : m_height; }

@@ -63,7 +63,7 @@ public:
 protected:
     /// Fills `m_application`.
     virtual void GetIdentity();
-    virtual Transfer ShouldTransfer(TW_IMAGEINFO& info) { return transferImage; }
+    virtual Transfer ShouldTransfer(TW_IMAGEINFO& /*info*/) { return transferImage; }
     virtual bool CanClose() { return true; }
     virtual void ReceiveImage(const TwainImage& image, TW_IMAGEINFO& info) = 0;
     void TransferImage();

@@ -27,7 +27,7 @@ public:
     bool OnRButtonDown(unsigned flags, const CPoint& point) override;
     bool OnLButtonDblClk(unsigned flags, const CPoint& point) override { return OnLButtonDown(flags, point); }
     bool OnRButtonDblClk(unsigned flags, const CPoint& point) override { return OnRButtonDown(flags, point); }
-    bool OnMouseActivate(Qt::MouseButton button) override { return false; }
+    bool OnMouseActivate(Qt::MouseButton /*button*/) override { return false; }
     bool SetCursor(const CPoint& point) override;
     bool OnGetHelp(HelpInfo kind, CString& text) const override;
 };

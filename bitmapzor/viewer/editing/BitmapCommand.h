@@ -35,8 +35,8 @@ public:
     bool OnOpenDialog() override;
 
     /// Changes `input` in place, or leaves it alone and hands a new image over in `output`.
-    virtual CommandResult OnApplyCommand(CLayerBitmap* input, CLayerBitmap*& output) { return COMMAND_FAILED; }
-    virtual bool OnOpenDialog(CLayerBitmap* input) { return false; }
+    virtual CommandResult OnApplyCommand(CLayerBitmap* /*input*/, CLayerBitmap*& /*output*/) { return COMMAND_FAILED; }
+    virtual bool OnOpenDialog(CLayerBitmap* /*input*/) { return false; }
     /// The viewer shows another image or layer.
     virtual void OnSetCurrentLayer(CLayerBitmap* image, unsigned layer);
 

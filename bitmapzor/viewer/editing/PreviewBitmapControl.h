@@ -50,7 +50,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override { m_dragPoint.reset(); }
+    void mouseReleaseEvent(QMouseEvent* /*event*/) override { m_dragPoint.reset(); }
 
 private:
     bool ShowsWholeImage() const { return m_flags & PREVIEW_WHOLE_IMAGE; }

@@ -124,7 +124,7 @@ public:
     void EndModalState() override {}
 
 protected:
-    virtual void OnOpenVideo(CLayerBitmap* image) {}
+    virtual void OnOpenVideo(CLayerBitmap* /*image*/) {}
     /// False keeps it playing.
     virtual bool OnCloseVideo() { return true; }
     virtual C2DViewerStatusBar* CreateStatusBar() const;

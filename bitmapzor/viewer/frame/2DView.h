@@ -48,7 +48,7 @@ protected:
     virtual CCommandMenu* GetMenu() { return nullptr; }
 
     void OnDraw(CDC* dc) override;
-    void resizeEvent(QResizeEvent* event) override { OnSize(); }
+    void resizeEvent(QResizeEvent* /*event*/) override { OnSize(); }
     void wheelEvent(QWheelEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 

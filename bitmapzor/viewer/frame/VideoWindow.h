@@ -32,8 +32,8 @@ Q_SIGNALS:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
-    void mouseMoveEvent(QMouseEvent* event) override { ShowPlayBar(true); }
-    void wheelEvent(QWheelEvent* event) override {} // not for the view below
+    void mouseMoveEvent(QMouseEvent* /*event*/) override { ShowPlayBar(true); }
+    void wheelEvent(QWheelEvent* /*event*/) override {} // not for the view below
 
 private:
     bool ShowFrame(int index);

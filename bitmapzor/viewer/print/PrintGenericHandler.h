@@ -57,7 +57,7 @@ public:
     virtual int GetPageNbrToPrint(bool perPass) const;
     virtual void GetSelectionPageRange(int& first, int& last) const { first = last = 1; }
     virtual void OnInit() {}
-    virtual void OnPrintedPageModeChange(_PRINT_PRINTED_PAGE_MODE mode) {}
+    virtual void OnPrintedPageModeChange(_PRINT_PRINTED_PAGE_MODE /*mode*/) {}
     /// Draws a page in the printer's pixels, from the paper's corner; false ends the job. This one draws the
     /// decorations among the `PrintDrawFlags`. `status` is null in a preview.
     virtual bool Print(CDC& dc, int page, unsigned flags, CPrintStatus* status);

@@ -24,7 +24,7 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override { UpdateScrollBars(); }
+    void resizeEvent(QResizeEvent* /*event*/) override { UpdateScrollBars(); }
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;

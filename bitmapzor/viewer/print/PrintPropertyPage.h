@@ -14,11 +14,11 @@ public:
     explicit CPrintPropertyPage(CPrintGenericHandler* handler) : m_handler(handler) {}
 
     /// Gives the handler its settings from the record, whether or not the page will be shown.
-    virtual void PreInitData(CCustomData& data) {}
+    virtual void PreInitData(CCustomData& /*data*/) {}
     // For pages that have been shown
-    virtual void OnUnitChanged(_UNIT_MODE unit) {}
-    virtual void OnPageNumberChange(int pageCount) {}
-    virtual void OnPaperSizeChange(CFSize millimetres) {}
+    virtual void OnUnitChanged(_UNIT_MODE /*unit*/) {}
+    virtual void OnPageNumberChange(int /*pageCount*/) {}
+    virtual void OnPaperSizeChange(CFSize /*millimetres*/) {}
 
     void InitPageFromData(CCustomData& data) final { PreInitData(data); }
     _UNIT_MODE GetCurrentUnit() const { return m_handler->GetCurrentUnit(); }

@@ -1,5 +1,6 @@
 #include "engine/reduction/batch/ModelFiles.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/io/FileGaps.h"
@@ -39,13 +40,13 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
 
 /// What the preparation of the scene takes from it for a format, apart from what the save warns of.
 std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format) {
-    constexpr unsigned kDivision = 9178, kNames = 9179;
     C3DIo io(format, 0);
     if (!io.PrepareSaving()) return {};
     CSceneExportOptions options;
     io.GetParser()->SaveDefaultOptions(options);
     if (options.m_forcedFlags & EXPORT_CONCATENATE)
-        return scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1 ? std::set{LoadStringW(kDivision)} : std::set<CString>();
+        return scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1 ? std::set{LoadStringW(TEXT_DIVISION)}
+                                                              : std::set<CString>();
 
     const auto isLost = [](const CString& name, unsigned rule) {
         const int longest = int(rule & NAME_RULE_LENGTH);
@@ -62,7 +63,7 @@ std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format)
         const bool isKept = options.m_extrasFormat && material.GetExtras().format == options.m_extrasFormat;
         areNamesLost |= !isKept && isLost(material.GetName(), options.m_materialNameRule);
     }
-    return areNamesLost ? std::set{LoadStringW(kNames)} : std::set<CString>();
+    return areNamesLost ? std::set{LoadStringW(TEXT_NAMES)} : std::set<CString>();
 }
 
 /// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.
@@ -161,7 +162,7 @@ bool IsOnlyPartlyRead(const CString& fileName, C3DScene& scene) {
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow) {
     if (HasChangedMeanwhile(fileName, scene) && !options.m_replacesChangedFile) {
-        reason = LoadStringW(TEXT_FILE_CHANGED);
+        reason = LoadStringW(TEXT_FILE_HAS_CHANGED);
         return false;
     }
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),

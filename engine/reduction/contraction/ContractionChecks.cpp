@@ -30,6 +30,16 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
         pinches = Pinches(image);
     }
     GatherFaces(pair);
+    // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
+    // price, too, which forbids nothing.
+    const EVerdict verdict = JudgeFaces(pair, target);
+    const float least = std::min(m_areaChange, m_rules.GetHighestCost());
+    if (edge.GetCost() < least) {
+        edge.SetCost(least);
+        return false;
+    }
+    target.cost = std::max(target.cost, least);
+
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
     going += m_collapsing.size();
@@ -50,15 +60,6 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     if (edge != before) return false;
     if (pinches && PutOffPinch(edge)) return false;
 
-    const EVerdict verdict = JudgeFaces(pair, target);
-    // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
-    // price, too, which forbids nothing.
-    const float least = std::min(m_areaChange, m_rules.GetHighestCost());
-    if (edge.GetCost() < least) {
-        edge.SetCost(least);
-        return false;
-    }
-    target.cost = std::max(target.cost, least);
     if (verdict == EVerdict::Good || (verdict == edge.GetVerdict() && !m_rules.autoStop)) { // or nothing better is left
         // Planes do not tell of these harms, which other objects of a scene should be asked to spare this one.
         constexpr float kPinchFactor = 16, kPinchShare = 0.05f;

@@ -1,5 +1,6 @@
 // How a CSceneOptimizer makes the scene of all levels, and sets it to one of them.
 
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
@@ -52,7 +53,7 @@ C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
     std::vector<CMultiresolutionObject*> objects;
     bool cancelled = false;
     for (const auto& [object, node, instances] : GetObjects()) {
-        SetProgressStatus(FormatString(3144, node->GetName()));
+        SetProgressStatus(FormatString(TEXT_INITIALIZING_MESH, node->GetName()));
         CRef<CMultiresolutionObject> levels(object->GetMultiresolutionObject(cancelled));
         if (cancelled) break;
         if (!levels) continue;

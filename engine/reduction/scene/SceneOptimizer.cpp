@@ -1,5 +1,6 @@
 #include "engine/reduction/scene/SceneOptimizer.h"
 
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
@@ -77,42 +78,48 @@ bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION
 
 bool CSceneOptimizer::SetOptimizeMode(int mode, bool) {
     return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
+        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeMode(mode); }, PROGRESS_OP_SETTINGS,
+        TEXT_INITIALIZING);
 }
 bool CSceneOptimizer::SetOptimizeExtMode(int mode, bool) {
     return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeExtMode(mode); }, PROGRESS_OP_SETTINGS, 3141);
+        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeExtMode(mode); }, PROGRESS_OP_SETTINGS,
+        TEXT_INITIALIZING);
 }
 bool CSceneOptimizer::SetOptimizeMode(C3DExtObject* object, OPTIMIZE_MODE option, bool on) {
     return SetAll(
-        object, [&](C3DExtObject& each) { return each.SetOptimizeMode(option, on); }, PROGRESS_OP_SETTINGS, 3141);
+        object, [&](C3DExtObject& each) { return each.SetOptimizeMode(option, on); }, PROGRESS_OP_SETTINGS,
+        TEXT_INITIALIZING);
 }
 bool CSceneOptimizer::SelectMaterial(C3DExtObject* object, unsigned materialId, bool select) {
     return SetAll(
         object, [&](C3DExtObject& each) { return each.SelectMaterial(materialId, select); }, PROGRESS_OP_MATERIALS,
-        3169);
+        TEXT_UPDATING_MATERIALS);
 }
 bool CSceneOptimizer::SetConstraintRatio(float highestCost) {
     return SetAll(
         nullptr, [&](C3DExtObject& object) { return object.SetConstraintRatio(highestCost); }, PROGRESS_OP_SETTINGS,
-        3141);
+        TEXT_INITIALIZING);
 }
 bool CSceneOptimizer::SetNormalThreshold(double radians) {
     return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetNormalThreshold(radians); }, PROGRESS_OP_SETTINGS, 3141);
+        nullptr, [&](C3DExtObject& object) { return object.SetNormalThreshold(radians); }, PROGRESS_OP_SETTINGS,
+        TEXT_INITIALIZING);
 }
 bool CSceneOptimizer::SetSymetryTolerance(float tolerance) {
     return SetAll(
         nullptr, [&](C3DExtObject& object) { return object.SetSymetryTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
-        3141);
+        TEXT_INITIALIZING);
 }
 bool CSceneOptimizer::SetUVWTolerance(float tolerance) {
     return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
+        nullptr, [&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
+        TEXT_INITIALIZING);
 }
 bool CSceneOptimizer::SetVCTolerance(int tolerance) {
     return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); }, PROGRESS_OP_SETTINGS, 3141);
+        nullptr, [&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
+        TEXT_INITIALIZING);
 }
 
 /// The first answer that isn't `unset`; `missing` when there is none.
@@ -160,7 +167,7 @@ bool CSceneOptimizer::ContainVCInfo() const {
 void CSceneOptimizer::UnlockInitialization() {
     --m_lock;
     m_progress.operation = PROGRESS_OP_SETTINGS;
-    ShowInformation(true, 3141);
+    ShowInformation(true, TEXT_INITIALIZING);
     MarkLeftOutFaces();
     ShowInformation(false);
     if (!IsProgressiveRatioEnabled()) return;

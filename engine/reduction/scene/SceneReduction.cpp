@@ -1,5 +1,6 @@
 // How a CSceneOptimizer brings its scene down to a size.
 
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
@@ -186,8 +187,8 @@ bool CSceneOptimizer::OptimizeEach(const std::vector<CEntry>& objects, bool coun
     bool cancelled = false;
     for (size_t i = 0; i < objects.size() && !cancelled; ++i) {
         const auto& [object, node, instances] = objects[i];
-        CString status = FormatString(3159, node->GetName());
-        if (i > 0) status += L"\n" + FormatString(countsPoints ? 3157 : 3136, total);
+        CString status = FormatString(TEXT_OPTIMIZING_OBJECT, node->GetName());
+        if (i > 0) status += L"\n" + FormatString(countsPoints ? TEXT_POINTS_REMOVED : TEXT_FACES_REMOVED, total);
         SetProgressStatus(status);
         before.push_back(object->GetResult());
         optimize(i, cancelled);

@@ -61,6 +61,8 @@ private:
 /// One face at an edge from a point to a neighbour: its corners at both.
 struct CSpoke {
     uint32_t neighbour, corner, neighbourCorner;
+
+    uint32_t GetThirdCorner() const { return (corner / 4) * 4 + 3 - corner % 4 - neighbourCorner % 4; }
 };
 
 uint32_t NextCorner(uint32_t corner) { return corner % 4 == 2 ? corner - 2 : corner + 1; }
@@ -274,6 +276,7 @@ private:
                 return;
             }
             const bool isLine = m_hasInnerLines && IsFrontierOrSeam(edge);
+            if (!isLine && IsTextureMirrored(edge)) AddWall(point, edge, kSeamHeight);
             lines += isLine;
             if (isLine || (features & (ColourBoundary | NormalBreak) && PartsShadings(edge)))
                 m_courses.Add(index, edge[0].neighbour);
@@ -335,6 +338,24 @@ private:
                     return true;
         }
         return false;
+    }
+
+    /// Whether the texture folds back at an inner edge, so that both faces show the same piece of the picture.
+    bool IsTextureMirrored(std::span<const CSpoke> edge) const {
+        constexpr double kSame = 0.01; // as a share of the distance from the point
+        return std::ranges::any_of(m_mesh.channels, [&](const CWorkChannel& channel) {
+            if (channel.kind != CWorkChannel::Texture) return false;
+            const uint32_t start = ValueAt(channel, edge[0].corner), end = ValueAt(channel, edge[0].neighbourCorner);
+            const uint32_t one = ValueAt(channel, edge[0].GetThirdCorner()),
+                           other = ValueAt(channel, edge[1].GetThirdCorner());
+            if (std::max({start, end, one, other}) == CWorkChannel::kNoValue) return false;
+            const auto from = [&](uint32_t value) {
+                const CWorkChannel::CValue &v = channel.values[value], &origin = channel.values[start];
+                return CVector{double(v[0]) - origin[0], double(v[1]) - origin[1], 0};
+            };
+            const CVector along = from(end), a = from(one), b = from(other), apart = a - b;
+            return Dot(apart, apart) <= kSame * kSame * Dot(a, a) && Cross(along, a).z * Cross(along, b).z > 0;
+        });
     }
 
     /// Whether the two sides of an edge differ in colour or normal where it starts.
@@ -410,13 +431,17 @@ private:
             const uint32_t neighbour = edge[0].neighbour;
             const uint8_t shared = m_features[neighbour] & kept;
             if (m_isLocked[index] && m_isLocked[neighbour]) return;
-            CVector normal;
-            const CVector position = Position(index);
-            if (!GetNormal(edge[0].corner / 4, normal)) return;
-            const CVector wall = Cross(Position(neighbour) - position, normal);
-            AddPlane(point.quadric, wall * (GetWallHeight(shared, point) / std::sqrt(Dot(wall, wall))), position);
-            point.state &= ~CWorkPoint::Coplanar;
+            AddWall(point, edge, GetWallHeight(shared, point));
         });
+    }
+
+    void AddWall(CWorkPoint& point, std::span<const CSpoke> edge, double height) const {
+        CVector normal;
+        if (!GetNormal(edge[0].corner / 4, normal)) return;
+        const CVector position{point.x, point.y, point.z};
+        const CVector wall = Cross(Position(edge[0].neighbour) - position, normal);
+        AddPlane(point.quadric, wall * (height / std::sqrt(Dot(wall, wall))), position);
+        point.state &= ~CWorkPoint::Coplanar;
     }
 
     /// Borders and frontiers are lines that one sees, and a corner of the border must not swallow the end of any line.
@@ -424,8 +449,10 @@ private:
     double GetWallHeight(uint8_t features, const CWorkPoint& point) const {
         if (features & (Border | Frontier) || point.GetFactor() == MOVE_FACTOR_END) return 4;
         if (features & m_protected) return 1;
-        return features & Seam || point.GetLeeway() != CLeeway::None() ? 0.8 : 0.3;
+        return features & Seam || point.GetLeeway() != CLeeway::None() ? kSeamHeight : 0.3;
     }
+
+    static constexpr double kSeamHeight = 0.8;
 
     CWorkMesh& m_mesh;
     const unsigned m_mode;

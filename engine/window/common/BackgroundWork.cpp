@@ -1,6 +1,7 @@
 #include "engine/window/common/BackgroundWork.h"
 
 #include "platform/ui/PostCall.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/SignalStack.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
@@ -9,14 +10,12 @@
 
 namespace {
 
-constexpr unsigned kNoMemoryText = 5353;
-
 CString Attempt(const std::function<void()>& work) {
     try {
         work();
         return {};
     } catch (const std::bad_alloc&) {
-        return LoadStringW(kNoMemoryText);
+        return LoadStringW(TEXT_NO_MEMORY);
     } catch (const std::exception& error) {
         return FromUtf8(error.what());
     }

@@ -343,7 +343,13 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    if (const CString remarks = GetRemarks(options); losses.Find(remarks) < 0) // else they were accepted
+    CString remarks = GetRemarks(options);
+    if (losses.Find(remarks) >= 0) remarks.Empty(); // they were accepted
+    if (m_level.sizeMode == (SIZE_POINTS | SIZE_BY_COUNT) && options.m_writtenPoints > int64_t(m_level.size))
+        remarks += (remarks.IsEmpty() ? L"" : L"\n") +
+                   FormatString(TEXT_MORE_POINTS, FromQString(FormatNumber(double(options.m_writtenPoints))),
+                                FromQString(FormatNumber(m_level.size)));
+    if (!remarks.IsEmpty())
         CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
     levels.ShowLevel(m_level).SetFilename(CFileNameSpec(file, 0));
     return true;

@@ -85,6 +85,10 @@ constexpr TextEntry kTexts[] = {
      L"Another program has changed %s since it was opened here. Replace the file and lose those changes?",
      L"Un autre programme a modifié %s depuis son ouverture ici. Remplacer le fichier et perdre ces modifications ?"},
     {TEXT_SHOW_TEXTURES, L"Show &Textures", L"Voir les &textures"},
+    {TEXT_MORE_POINTS,
+     L"The file has %s points instead of %s: its format needs one for each side of a seam in textures or colors.",
+     L"Le fichier a %s points au lieu de %s : son format en demande un pour chaque côté d'une couture des textures ou "
+     L"des couleurs."},
 };
 
 const CTextTable g_texts(kTexts);

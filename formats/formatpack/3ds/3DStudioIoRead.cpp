@@ -1,10 +1,10 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
@@ -285,7 +285,7 @@ CRef<CUVWChannel> CSceneReader::ReadTextureCoordinates(CByteReader& in) {
         return std::abs(value) <= 1e10f ? value : 0;
     };
     for (CUVWPoint& point : channel->GetUVWPointList()->GetPoints())
-        point.u = readCoordinate(), point.v = -readCoordinate();
+        point.u = readCoordinate(), point.v = 1 - readCoordinate();
     return channel;
 }
 

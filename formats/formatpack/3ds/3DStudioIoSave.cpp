@@ -3,9 +3,9 @@
 #include "3dzor/mesh/math/MatrixDecomposition.h"
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/Primitives.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
@@ -235,16 +235,15 @@ void CSceneWriter::WriteObject(const CNode& node) {
                 Put(static_cast<uint16_t>(points.size()));
                 for (const C3DTPoint<float>& point : points) Put(C3DTPoint<float>(point, toScene));
             });
-            CUVWFaceList* faces = nullptr;
-            CUVWPointList* values = nullptr;
-            if (object.GetChannels()->GetUVWChannelByID(object.GetGlobalUVWChannel(), faces, values))
+            if (const CUVWChannel* channel = GetTextureChannel(object))
                 Write(TEXTURE_COORDINATES, [&] {
-                    std::vector<int> valueOfPoint = GetUVVertexFromUVFace(&object, object.GetGlobalUVWChannel());
+                    std::vector<int> valueOfPoint = GetUVVertexFromUVFace(&object, channel->GetChannelID());
                     valueOfPoint.resize(points.size(), -1);
                     Put(static_cast<uint16_t>(points.size()));
                     for (const int value : valueOfPoint) {
-                        const CUVWPoint coordinate = value < 0 ? CUVWPoint() : *values->ElementAt(value);
-                        Put(coordinate.u, -coordinate.v);
+                        const CUVWPoint coordinate =
+                            value < 0 ? CUVWPoint(0, 1, 0) : *channel->GetUVWPointList()->ElementAt(value);
+                        Put(coordinate.u, 1 - coordinate.v);
                     }
                 });
             Write(MESH_MATRIX, [&] {
@@ -381,6 +380,8 @@ bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpt
         return false;
     }
     ReportLosses(*scene, CHANNEL_SPEC_NORMAL, options, true);
+    ReportSecondCoordinates(*scene, options);
+    ReportOtherTextures(*scene, options, true);
     writer.Write();
     SaveBytes(fileName, writer.GetBytes());
     return true;

@@ -1,8 +1,8 @@
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/KeptBytes.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/TextureFiles.h"
@@ -68,20 +68,17 @@ struct CPlacement {
     float angle = 0; // in degrees, about the middle of the image
 };
 
-/// Images are moved, scaled and turned about their middle, which lies at v = -0.5, as v points down in scenes. The
-/// middle of one that repeats comes to that of the next.
+/// Images are moved, scaled and turned about their middle. v points down in scenes.
 void SetPlacement(CMaterialMap& map, const CPlacement& placement) {
     const float repeat = placement.tiling & TILING_MIRROR ? 2 : 1;
     const C3DTVector<float> scale(repeat * placement.uScale, repeat * placement.vScale, 0);
     const CQuaternion turn(0, 0, -placement.angle * kDegree);
-    const bool isTiled = !(placement.tiling & TILING_OFF);
-    const C3DTPoint<float> middle(C3DTPoint<float>(0.5, isTiled ? -1.5 : -0.5, 0),
-                                  C4x4TMatrix<float>(turn).Transposed());
+    const C3DTPoint<float> middle(C3DTPoint<float>(0.5, 0.5, 0), C4x4TMatrix<float>(turn).Transposed());
     map.SetScale(0, scale);
     map.SetRotation(0, turn);
     map.SetTranslation(
-        0, {middle.x - scale.x * (0.5f + placement.uOffset), middle.y - scale.y * (placement.vOffset - 0.5f), 0});
-    if (!isTiled) map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
+        0, {middle.x - scale.x * (0.5f + placement.uOffset), middle.y - scale.y * (0.5f + placement.vOffset), 0});
+    if (placement.tiling & TILING_OFF) map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
 }
 
 void ReadMap(CStudioReader& reader, CByteReader& in, C3DScene& scene, C3DMaterial& material, MapType type) {

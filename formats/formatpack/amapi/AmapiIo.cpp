@@ -2,9 +2,9 @@
 
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "platform/core/ByteReader.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/common/CommonTexts.h"
+#include "3dzor/scene/Texts.h"
 #include "formats/common/Warnings.h"
 
 enum IffText : unsigned {

@@ -16,9 +16,8 @@ namespace {
 
 /// The channel of texture coordinates to write: the one for all materials, or else one that every face uses.
 const CChannel* GetWrittenChannel(const C3DGeomObject& object) {
-    if (const CChannel* global = GetTextureChannel(object)) return global;
-    const CChannel* first = object.GetChannelByIndex(0, CHANNEL_UVW);
-    if (!first) return nullptr;
+    const CChannel* first = GetTextureChannel(object);
+    if (!first || first->GetChannelID() == object.GetGlobalUVWChannel()) return first;
     const C3DFaceList& faces = *object.GetFaceList();
     for (size_t face = 0; face < size_t(faces.GetSize()); face++)
         if (faces.IsValid(face) && !first->GetFaceList()->IsValid(face)) return nullptr;
@@ -28,8 +27,9 @@ const CChannel* GetWrittenChannel(const C3DGeomObject& object) {
 class CWriter {
 public:
     CWriter(IoFile& file, const C3DScene& scene, C3DGeomObject& object)
-        : m_file(file), m_scene(scene), m_colors(GetPointColors(object)), m_faces(*object.GetFaceList()),
-          m_points(std::as_const(*object.GetPointList()).GetPoints()) {
+        : m_file(file), m_scene(scene),
+          m_colors(HasPointColors(scene) ? GetPointColors(object, scene) : std::vector<CRGBColor>()),
+          m_faces(*object.GetFaceList()), m_points(std::as_const(*object.GetPointList()).GetPoints()) {
         if (const CChannel* channel = GetWrittenChannel(object)) {
             m_textureFaces = channel->GetFaceList();
             m_textures = std::as_const(*static_cast<const CUVWChannel*>(channel)->GetUVWPointList()).GetPoints();
@@ -90,7 +90,7 @@ void CWriter::WriteHeader(const CString& fileName) {
     text += "element vertex " + std::to_string(m_points.size()) +
             "\nproperty float x\nproperty float y\nproperty float z\n";
     if (!m_colors.empty()) text += kColor;
-    text += "element face " + std::to_string(m_faceCount) + '\n' + list + "int vertex_index\n";
+    text += "element face " + std::to_string(m_faceCount) + '\n' + list + "int vertex_indices\n";
     text += kColor;
     if (m_textureFaces) text += list + "float texcoord\nproperty int texnumber\n";
     text += "end_header\n";
@@ -117,9 +117,10 @@ void CWriter::WriteFaces() {
         WriteListSize(2 * corners.size());
         const bool hasTexture = m_textureFaces->IsValid(face);
         for (size_t i = 0; i < corners.size(); i++) {
-            const CUVWPoint value = hasTexture ? m_textures[size_t(m_textureFaces->GetCorners(face)[i])] : CUVWPoint();
+            const CUVWPoint value =
+                hasTexture ? m_textures[size_t(m_textureFaces->GetCorners(face)[i])] : CUVWPoint(0, 1, 0);
             m_file.WriteFloat(value.u);
-            m_file.WriteFloat(0 - value.v); // up in the file, down in the scene
+            m_file.WriteFloat(1 - value.v); // up in the file, down in the scene
         }
         m_file.WriteInt(m_textureNumbers.at(id));
     }
@@ -141,6 +142,8 @@ bool CPlyIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     scene->GetNextNode(object, pos); // the preparation made one object of all
     ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
     ReportLostMaterials(*scene, options, true);
+    ReportSecondCoordinates(*scene, options);
+    if (GetWrittenChannel(*object)) object->Triangulate(CHANNEL_ALL); // other programs read no larger faces with them
     CWriter writer(file, *scene, *object);
     writer.WriteHeader(fileName);
     writer.WritePoints();

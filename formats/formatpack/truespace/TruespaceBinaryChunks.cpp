@@ -1,5 +1,5 @@
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/SceneNode.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/Warnings.h"
 #include "formats/formatpack/truespace/TruespaceSceneMaker.h"
 #include "platform/core/ByteReader.h"
@@ -93,7 +93,7 @@ Shape CBinaryReader::ReadShape(CByteReader& in) {
     shape.textures.resize(textures);
     for (CUVWPoint& texture : shape.textures) {
         texture.u = in.F32();
-        texture.v = 0 - in.F32(); // up in the file, down in the scene
+        texture.v = 1 - in.F32(); // up in the file, down in the scene
     }
     ReadFaces(in, shape);
     return shape;

@@ -86,13 +86,13 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
     for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
         Add({point.x, point.y, point.z});
 
-    CUVWFaceList* textureFaces = nullptr;
-    CUVWPointList* textures = nullptr;
-    object.GetChannels()->GetUVWChannelByID(object.GetGlobalUVWChannel(), textureFaces, textures);
+    const CUVWChannel* const channel = GetTextureChannel(object);
+    const CFaceList* const textureFaces = channel ? channel->GetFaceList() : nullptr;
+    const CUVWPointList* const textures = channel ? channel->GetUVWPointList() : nullptr;
     if (textures && textures->GetSize() > 0) {
         Add(textures->GetSize());
-        for (const CUVWPoint& texture : std::as_const(*textures).GetPoints())
-            Add({texture.u, 0 - texture.v}); // down in the scene, up in the file
+        for (const CUVWPoint& texture : textures->GetPoints())
+            Add({texture.u, 1 - texture.v}); // down in the scene, up in the file
     } else {
         Add(1); // every corner names one; other programs read no object without
         Add({0, 0});
@@ -120,7 +120,7 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
         // Seen from outside, the corners run the other way round.
         for (size_t i = corners.size(); i-- > 0;) {
             Add(corners[i]);
-            Add(hasTexture ? std::as_const(*textureFaces).GetCorners(face)[i] : 0);
+            Add(hasTexture ? textureFaces->GetCorners(face)[i] : 0);
         }
     }
 }
@@ -183,6 +183,7 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportOtherTextures(*scene, options);
+    ReportSecondCoordinates(*scene, options);
     CParserFile file(fileName, CParserFile::WRITE);
     CWriter(file, *scene).Write();
     file.Finish();

@@ -1,10 +1,10 @@
 #include "formats/formatpack/truespace/TruespaceSceneMaker.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/files/IoFile.h"
@@ -51,7 +51,7 @@ void CSceneMaker::AddShape(const Chunk& chunk, const Shape& shape) {
     auto* object = new C3DObject(points, faces, nullptr);
     setFaces(*faces, shape.corners);
     std::ranges::copy(shape.materials, faces->GetMaterials().begin());
-    if (!shape.textures.empty() && shape.textures != std::vector<CUVWPoint>(1)) { // (0, 0) alone stands for none
+    if (!shape.textures.empty() && shape.textures != std::vector{CUVWPoint(0, 1, 0)}) { // (0, 0) alone stands for none
         auto* channel = new CUVWChannel(kTextureChannel);
         SetValues(*channel->GetUVWPointList(), shape.textures);
         setFaces(*channel->GetUVWFaceList(), shape.textureCorners);
@@ -77,8 +77,8 @@ void CSceneMaker::AddMaterial(const Chunk& chunk, const Looks& looks) {
     if (CMaterialMap* map = material.AddMaterialMap(m_file.GetTextFile().Decode(looks.texture), kTextureChannel,
                                                     MAP_DIFFUSE, PROJECTION_UV)) {
         if (looks.repeats.x != 1 || looks.repeats.y != 1) map->SetScale(0, looks.repeats);
-        if (looks.offset.x != 0 || looks.offset.y != 0)
-            map->SetTranslation(0, {looks.offset.x, -looks.offset.y, 0}); // v points up in the file
+        const float down = 1 - looks.repeats.y - looks.offset.y; // v points up in the file
+        if (looks.offset.x != 0 || down != 0) map->SetTranslation(0, {looks.offset.x, down, 0});
     }
     std::string key(looks.texture); // objects that look alike share a material
     const auto add = [&key](auto... values) { (AppendNumber(key += ' ', values), ...); };

@@ -131,7 +131,7 @@ Shape CTextReader::ReadShape() {
             shape.textures.resize(static_cast<size_t>(ReadCount()));
             for (CUVWPoint& texture : shape.textures) {
                 texture.u = ReadFloat();
-                texture.v = 0 - ReadFloat();
+                texture.v = 1 - ReadFloat();
             }
         } else if (word == "Face") {
             NextWord(); // "verts"

@@ -1,12 +1,13 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/Warnings.h"
 #include "formats/formatpack/wavefront/WavefrontIo.h"
 #include "formats/formatpack/wavefront/WavefrontMaterials.h"
 #include "formats/formatpack/wavefront/WavefrontText.h"
@@ -32,9 +33,10 @@ template <class T> using PerKind = std::array<T, VALUE_KINDS>;
 struct Mesh {
     CString name;
     size_t faceCount = 0;
-    std::vector<uint32_t> sizes;    // corners of the first faces; the others are triangles
-    PerKind<bool> isUsed{};         // the kinds of values that corners name
-    PerKind<CRef<CFaceList>> faces; // the same faces with corners that are points, texture coordinates and normals
+    std::vector<uint32_t> sizes;       // corners of the first faces; the others are triangles
+    PerKind<bool> isUsed{};            // the kinds of values that corners name
+    PerKind<CRef<CFaceList>> faces;    // the same faces with corners that are points, texture coordinates and normals
+    std::atomic<int> invalidFaces = 0; // that name texture coordinates or normals which do not exist
 };
 
 /// Faces that follow each other in one mesh and have one material.
@@ -226,6 +228,7 @@ public:
     void ReadNumbers();
     void AddTo(C3DScene& scene);
     void NoteLeftOut(C3DScene& scene) const;
+    void ReportInvalidValues(CSceneImportOptions& options) const;
 
 private:
     void CutIntoBlocks(std::string_view text);
@@ -344,7 +347,7 @@ void CReader::ReadBlock(Block& block) {
         } else if (text.Is("vt")) {
             CUVWPoint& value = m_textures.GetValues()[read[TEXTURE]++];
             text.ReadNumber(value.u);
-            if (text.ReadNumber(value.v)) value.v = 0 - value.v; // up in the file, down in the scene
+            if (text.ReadNumber(value.v)) value.v = 1 - value.v; // up in the file, down in the scene
         } else if (text.Is("vn")) {
             C3DTVector<float>& value = m_normals.GetValues()[read[NORMAL]++];
             for (float* coordinate : {&value.x, &value.y, &value.z}) text.ReadNumber(*coordinate);
@@ -368,15 +371,17 @@ void CReader::ReadFace(CWavefrontText& text, const Run& run, size_t face, const 
     for (int kind = 0; kind < VALUE_KINDS; kind++)
         if (lists[kind]) corners[kind] = lists[kind]->GetCorners(face);
     PerKind<bool> isIncomplete{};
+    bool isInvalid = false;
     for (size_t i = 0; i < corners[POINT].size(); i++) {
         text.NextWord();
         const PerKind<int64_t> numbers = ReadCorner(text);
         for (int kind = 0; kind < VALUE_KINDS; kind++) {
-            if (corners[kind].empty()) continue;
             // Numbers start at 1; negative ones count back from the last value that was read.
             const int64_t number = numbers[kind];
             const uint64_t place = static_cast<uint64_t>(number) + (number < 0 ? read[kind] : uint64_t(-1));
             const bool exists = place < m_counts[kind];
+            isInvalid |= kind != POINT && number != 0 && !exists;
+            if (corners[kind].empty()) continue;
             corners[kind][i] = exists ? static_cast<int>(place) : 0;
             isIncomplete[kind] |= !exists;
         }
@@ -384,6 +389,13 @@ void CReader::ReadFace(CWavefrontText& text, const Run& run, size_t face, const 
     static_cast<C3DFaceList&>(*lists[POINT]).GetMaterials()[face] = run.material;
     for (int kind = 0; kind < VALUE_KINDS; kind++)
         if (isIncomplete[kind]) lists[kind]->GetFlags()[face] |= kind == POINT ? FACE_INVALID : FACE_SKIPPED;
+    if (isInvalid) run.mesh->invalidFaces++;
+}
+
+void CReader::ReportInvalidValues(CSceneImportOptions& options) const {
+    CWarnings warnings(options);
+    for (const Mesh& mesh : m_meshes)
+        if (mesh.invalidFaces > 0) warnings.Add(TEXT_INVALID_VALUES, mesh.name, int(mesh.invalidFaces));
 }
 
 void CReader::CollectColors() {
@@ -481,6 +493,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     if (reader.NeedsSmoothingGroups()) options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
     if (const CString& library = materials.GetUnreadLibrary(); !library.IsEmpty())
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
+    reader.ReportInvalidValues(options);
     reader.AddTo(*scene);
     reader.NoteLeftOut(*scene);
     return scene.Detach();

@@ -2,8 +2,8 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/wavefront/WavefrontIo.h"
@@ -82,7 +82,8 @@ private:
 
 class CWriter {
 public:
-    CWriter(IoFile& file, C3DScene& scene) : m_file(file), m_scene(scene), m_pieces(4 * GetCoreCount()) {}
+    CWriter(IoFile& file, C3DScene& scene)
+        : m_file(file), m_scene(scene), m_hasColors(HasPointColors(scene)), m_pieces(4 * GetCoreCount()) {}
 
     void WriteText(std::string_view text) { m_file.FileWrite(text.data(), text.size()); }
     void WriteObject(const CString& name, C3DGeomObject& object);
@@ -96,6 +97,7 @@ private:
 
     IoFile& m_file;
     C3DScene& m_scene;
+    bool m_hasColors;
     std::vector<CLines> m_pieces;
     // Numbers go on through the whole file.
     uint32_t m_nextPoint = 1, m_nextTexture = 1, m_nextNormal = 1;
@@ -117,7 +119,8 @@ template <class AddLine> void CWriter::WriteLines(size_t count, const AddLine& a
 }
 
 void CWriter::WritePoints(C3DGeomObject& object) {
-    const std::vector<CRGBColor> colors = GetPointColors(object);
+    std::vector<CRGBColor> colors;
+    if (m_hasColors) colors = GetPointColors(object, m_scene);
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
     WriteText("\n# Coordinates\n");
     WriteLines(points.size(), [&](CLines& lines, size_t i) {
@@ -131,8 +134,14 @@ void CWriter::WritePoints(C3DGeomObject& object) {
 }
 
 CWrittenChannel CWriter::WriteNormals(C3DGeomObject& object) {
-    if (!object.GetChannels()->GetSpecNormalChannel()) return {};
-    if (object.GetChannels()->GetSpecNormalChannel()->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0) {
+    const CSpecNormalChannel* const own = object.GetChannels()->GetSpecNormalChannel();
+    if (HasSmoothAngle(object, m_scene)) {
+        object.OwnContent();
+        if (!own) object.AddChannel(new CSpecNormalChannel);
+        CompleteNormals(*object.GetChannels()->GetSpecNormalChannel(), object, m_scene);
+    } else if (!own) {
+        return {};
+    } else if (own->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0) {
         object.OwnContent();
         const CGeomInfo geom(&object);
         object.GetChannels()->GetSpecNormalChannel()->GenerateNormals(
@@ -156,15 +165,15 @@ CWrittenChannel CWriter::WriteTextures(C3DGeomObject& object) {
     const CDependentChannels& channels = *object.GetChannels();
     // Each material may have a channel of its own, but a corner has one texture coordinate here.
     if (channels.GetChannelsNumber(CHANNEL_UVW, true) > 1) object.GlobalizeChannels(&m_scene, false);
-    const CChannel* channel = GetTextureChannel(object);
-    if (!channel) channel = channels.GetChannelByIndex(0, CHANNEL_UVW, true);
+    const CUVWChannel* channel = GetTextureChannel(object);
     if (!channel) return {};
-    const auto values = std::as_const(*static_cast<const CUVWChannel*>(channel)->GetUVWPointList()).GetPoints();
+    const auto values = std::as_const(*channel->GetUVWPointList()).GetPoints();
     CWrittenChannel written(*channel, m_nextTexture);
     WriteLines(values.size(), [&](CLines& lines, size_t i) {
         if (!written.IsWritten(i)) return;
         lines.MakeRoom(3 * CLines::kLongestNumber);
-        lines << 'v' << 't' << ' ' << values[i].u << ' ' << 0 - values[i].v << '\n'; // v points up in the file
+        const double up = 1 - double(values[i].v); // in the file
+        lines << 'v' << 't' << ' ' << values[i].u << ' ' << float(std::round(up * 1e7) / 1e7) << '\n';
     });
     return written;
 }
@@ -176,6 +185,7 @@ void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
     const CWrittenChannel normals = WriteNormals(object), textures = WriteTextures(object);
 
     WriteText("\n# Faces\n");
+    WriteText("o " + ToLineText(name) + '\n');
     const C3DFaceList& faces = *object.GetFaceList();
     const std::span<const uint32_t> materials = faces.GetMaterials();
     for (auto first = materials.begin(), last = first; first != materials.end(); first = last) {
@@ -219,6 +229,7 @@ bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOp
     ReportLosses(*scene, CHANNEL_NONE, options);
     if (!std::ranges::all_of(GetMaterials(*scene), HasOneTextureChannel))
         options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_OTHER_PLACES)));
+    ReportSecondCoordinates(*scene, options);
     CParserFile file(fileName, CParserFile::WRITE);
     const CString library = GetWavefrontLibraryName(fileName, *scene, options);
     CParserFile libraryFile(library, CParserFile::WRITE);

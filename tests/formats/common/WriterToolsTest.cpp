@@ -1,3 +1,4 @@
+#include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
 using WriterTools = FormatTest;
@@ -36,5 +37,29 @@ TEST_F(WriterTools, SaysWhichTexturesAndTintsGetLost) {
         CSceneExportOptions options;
         ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
         EXPECT_GE(options.GetLogText(IoLogInfo::warning).Find(CString(FromUtf8(warning))), 0) << name;
+    }
+}
+
+TEST_F(WriterTools, KeepsTheFirstTextureCoordinatesWhenNoMaterialNamesAny) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DObject* square = MakeSquare();
+    for (const float u : {0.25f, 0.75f}) {
+        auto* channel = new CUVWChannel;
+        channel->GetUVWPointList()->Add({u, 0.5f, 0});
+        channel->GetUVWFaceList()->SetTriangles(2);
+        square->AddChannel(channel);
+    }
+    AddNode(*scene, L"Square", square);
+    for (const char* name : {"a.obj", "a.3ds", "a.cob"}) {
+        SCOPED_TRACE(name);
+        CSceneExportOptions options;
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(options.GetLogText(IoLogInfo::warning),
+                  L"The format can't hold a second set of texture coordinates\n");
+        const CRef<C3DScene> back = Read(folder.File(name));
+        const C3DGeomObject& object = *back->GetChildNode()->GetGeomObject();
+        ASSERT_EQ(object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), 1);
+        const auto* channel = static_cast<const CUVWChannel*>(object.GetChannelByIndex(0, CHANNEL_UVW));
+        EXPECT_EQ(channel->GetUVWPointList()->GetPoints()[0], CUVWPoint(0.25f, 0.5f, 0));
     }
 }

@@ -56,18 +56,21 @@ TEST_F(DirectXIo, AllFormsGiveTheSameTriangle) {
     }
 }
 
-TEST_F(DirectXIo, JoinsMeshesWithTheirFramesMaterialsAndAttributes) {
+TEST_F(DirectXIo, ReadsMeshesWithTheirFramesMaterialsAndAttributes) {
     const CRef<C3DScene> scene = Read(folder.Write("a.x", GetSeed("directxport/samples/DirectXIo/everything")));
     ASSERT_TRUE(scene) << GetLog(255);
+    EXPECT_EQ(Outline(*scene), "Outer(1st Shared)");
     const C3DGeomObject& object = *GetFirstMesh(*scene)->GetGeomObject();
-    ASSERT_EQ(object.GetPointNbr(), 7);
-    ASSERT_EQ(object.GetFaceNbr(), 3);
+    const C3DGeomObject& shared = *scene->GetRightNode(GetFirstMesh(*scene))->GetGeomObject();
+    ASSERT_EQ(object.GetPointNbr(), 4);
+    ASSERT_EQ(object.GetFaceNbr(), 2);
     EXPECT_EQ(object.GetPointList()->GetPoints()[1], Point(2, 14, 10));
-    EXPECT_EQ(object.GetPointList()->GetPoints()[5], Point(2, 0, 0));
+    EXPECT_EQ(shared.GetPointList()->GetPoints()[1], Point(2, 0, 0));
 
     EXPECT_EQ(scene->GetMaterialNumber(), 2);
-    EXPECT_EQ(object.GetFaceList()->GetMaterials()[0], 0u); // the shared triangle has the default one
-    const C3DMaterial& red = *GetMaterial(*scene, 2);
+    EXPECT_EQ(shared.GetFaceList()->GetMaterials()[0], 0u); // the default one
+    const C3DMaterial& red = *GetMaterial(*scene, 1);
+    EXPECT_EQ(red.GetName(), L"Red paint");
     EXPECT_EQ(red.GetDiffuseColor(), CRGBColor(255, 0, 0));
     EXPECT_EQ(red.GetSpecularColor(), CRGBColor(0, 0, 255));
     EXPECT_EQ(red.GetSpecularFactor(), 0.25f);
@@ -79,7 +82,6 @@ TEST_F(DirectXIo, JoinsMeshesWithTheirFramesMaterialsAndAttributes) {
     EXPECT_EQ(object.GetGlobalUVWChannel(), object.GetChannelByIndex(0, CHANNEL_UVW)->GetChannelID());
     EXPECT_EQ(GetCorners(*object.GetChannelByIndex(0, CHANNEL_UVW)), GetFaces(object));
     EXPECT_EQ(GetValue<CVCPoint>(object, CHANNEL_VC, 0, 0).color, CRGBColor(255, 0, 0, 128));
-    EXPECT_EQ(GetValue<CVCPoint>(object, CHANNEL_VC, 0, 6).color, CRGBColor(255, 255, 255));
     EXPECT_THAT(GetLog(IoLogInfo::warning), HasSubstr("left out: AnimationSet, SkinWeights"));
 }
 
@@ -150,6 +152,7 @@ TEST_F(DirectXIo, WritesTextWithFacesSortedByMaterial) {
     AddNode(*scene, L"Camera", new C3DCamera);
     C3DObject* square = MakeSquare();
     C3DMaterial& material = *scene->CreateNewMaterial();
+    material.SetName(L"shiny red");
     material.SetDiffuseColor(0, {255, 0, 51});
     material.SetSpecularColor(0, {0, 0, 255});
     material.SetSpecularFactor(0, 0.5);
@@ -163,10 +166,11 @@ TEST_F(DirectXIo, WritesTextWithFacesSortedByMaterial) {
     std::string text = folder.Read("a.x");
     EXPECT_THAT(text, testing::StartsWith(kText));
     std::erase_if(text, isspace);
-    EXPECT_THAT(text, HasSubstr("Mesh{4;0.0;3.0;0.0;,1.0;3.0;0.0;,1.0;3.0;1.0;,0.0;3.0;1.0;;2;3;3,2,0;,3;2,1,0;;"
-                                "MeshTextureCoords{4;0.5;0.0000001;,"));
-    EXPECT_THAT(text, HasSubstr("MeshMaterialList{2;2;0,1;Material{1.0;0.0;0.2;1.0;;0.5;0.0;0.0;1.0;;0.0;0.0;0.0;;"
-                                "TextureFilename{\"a_b.png\";}}Material{"));
+    EXPECT_THAT(text, HasSubstr("FrameSquare{Mesh{4;0.0;3.0;0.0;,1.0;3.0;0.0;,1.0;3.0;1.0;,0.0;3.0;1.0;;"
+                                "2;3;2,1,0;,3;3,2,0;;MeshTextureCoords{4;0.5;0.0000001;,"));
+    EXPECT_THAT(text, HasSubstr("MeshMaterialList{2;2;0,1;MaterialDefault_material{"));
+    EXPECT_THAT(text, HasSubstr("Materialshiny_red{1.0;0.0;0.2;1.0;;0.5;0.0;0.0;1.0;;0.0;0.0;0.0;;"
+                                "TextureFilename{\"a_b.png\";}}"));
 }
 
 TEST_F(DirectXIo, EightTextureSetsAndColoursComeBack) {
@@ -254,14 +258,14 @@ TEST_F(DirectXIo, WhatTheMeshesOfASceneLookLikeComesBack) {
             looks[look]++;
         }
     EXPECT_THAT(looks, testing::UnorderedElementsAre(testing::Pair("50 25 0 100 200 300 60 0 80 25", 3),
-                                                     testing::Pair("0 0 0 100 200 300 0 0 100 25", 3),
-                                                     testing::Pair("0 0 0 19200 19200 19200 0 0 100 0", 6)));
+                                                     testing::Pair("0 0 0 100 200 300 0 0 100 25", 3)));
 }
 
-TEST_F(DirectXIo, AllMeshesBecomeOneAndLostCurvesAreTold) {
+TEST_F(DirectXIo, ObjectsAndGroupsComeBackAndLostCurvesAreTold) {
     const CRef<C3DScene> scene(C3DScene::Create());
-    for (const float x : {0, 2, 4})
-        Move(AddNode(*scene, L"Quad", MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2, 3}})), x, 0, 0);
+    C3DSceneNode* car = AddNode(*scene, L"Car 1", new C3DGroup);
+    for (const wchar_t* name : {L"Mesh", L"Wheel", L"Wheel"}) AddNode(*scene, name, MakeSquare(), car);
+    AddNode(*scene, L"Empty", new C3DGroup);
     auto* curve = new C3DCurve;
     curve->SetPointList(new C3DPointList);
     for (const float x : {0, 1}) curve->GetPointList()->Add({x, 9, 9});
@@ -269,7 +273,7 @@ TEST_F(DirectXIo, AllMeshesBecomeOneAndLostCurvesAreTold) {
     CSceneExportOptions options;
     ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.x"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
     EXPECT_THAT(ToUtf8(options.GetLogText(IoLogInfo::warning)), HasSubstr("can't hold Curve"));
-    EXPECT_EQ(Read(folder.File("a.x"))->GetFaceNbr(), 6);
+    EXPECT_EQ(Outline(*Read(folder.File("a.x"))), "Car_1(Mesh0 Wheel Wheel0)");
 }
 
 TEST_F(DirectXIo, FailedSavesKeepTheOldFile) { ExpectFailedSavesToKeepTheOldFile("a.x"); }

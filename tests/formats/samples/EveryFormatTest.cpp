@@ -4,6 +4,10 @@
 #include "tests/formats/FormatTest.h"
 #include "zortools/foundation/files/FilePath.h"
 
+#include <assimp/Importer.hpp>
+#include <assimp/postprocess.h>
+#include <assimp/scene.h>
+
 #include <map>
 #include <regex>
 
@@ -271,19 +275,80 @@ std::map<std::string, std::string> Compare(const std::vector<CTriangle>& before,
     return differences;
 }
 
-class EveryFormat : public FormatTest, public testing::WithParamInterface<const char*> {};
+class EveryFormatTest : public FormatTest {
+protected:
+    EveryFormatTest() {
+        using namespace std::string_literals;
+        const std::string picture = "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\0\0\1\0\0\0\1\x08\2\0\0\0crc."s; // enough of one
+        for (const char* name : {"source/tiles.png", "source/bumps.png"}) folder.Write(name, picture);
+        std::filesystem::create_directory(folder.Path() / "result");
+    }
+};
+
+class EveryFormat : public EveryFormatTest, public testing::WithParamInterface<const char*> {};
+
+// What another program sees of a written file
+
+/// A format that assimp reads, and what is lost to it.
+struct COutside {
+    const char* format;
+    std::set<std::string> lost;
+    bool isYUp = true;
+};
+
+void PrintTo(const COutside& outside, std::ostream* out) { *out << outside.format; }
+
+class EveryFormatOutside : public EveryFormatTest, public testing::WithParamInterface<COutside> {};
+
+void AddTriangles(const aiScene& scene, const aiNode& node, const aiMatrix4x4& above, bool isYUp,
+                  std::vector<CTriangle>& triangles) {
+    const aiMatrix4x4 matrix = above * node.mTransformation;
+    const auto toScene = [&](const aiVector3D& v) {
+        return isYUp ? Position(v.x, -v.z, v.y) : Position(v.x, v.y, v.z);
+    };
+    aiMatrix3x3 turn(matrix);
+    turn.Inverse().Transpose();
+    for (const unsigned index : std::span(node.mMeshes, node.mNumMeshes)) {
+        const aiMesh& mesh = *scene.mMeshes[index];
+        const aiMaterial& material = *scene.mMaterials[mesh.mMaterialIndex];
+        aiColor4D color(1, 1, 1, 1);
+        material.Get(AI_MATKEY_COLOR_DIFFUSE, color);
+        CTriangle triangle{.opacity = 1, .isHidden = false, .node = node.mName.C_Str()};
+        std::ranges::replace(triangle.node, '_', ' ');
+        float opacity = 1;
+        material.Get(AI_MATKEY_OPACITY, opacity);
+        triangle.opacity = opacity * color.a;
+        if (aiString file; material.GetTexture(aiTextureType_DIFFUSE, 0, &file) == aiReturn_SUCCESS)
+            triangle.pictures[0] = ToUtf8(fileStripPath(FromUtf8(file.C_Str())).Left(5));
+        for (const aiFace& face : std::span(mesh.mFaces, mesh.mNumFaces)) {
+            if (face.mNumIndices != 3) continue;
+            for (unsigned i = 0; i < 3; i++) {
+                const unsigned point = face.mIndices[i];
+                const aiColor4D& shown = mesh.HasVertexColors(0) ? mesh.mColors[0][point] : color;
+                CLook& look = triangle.corners[i] = {toScene(matrix * mesh.mVertices[point])};
+                if (mesh.HasNormals()) look.normal = toScene(turn * mesh.mNormals[point]);
+                if (mesh.HasTextureCoords(0) && !triangle.pictures[0].empty())
+                    look.inPicture[0] = {mesh.mTextureCoords[0][point].x, 1 - mesh.mTextureCoords[0][point].y, 0};
+                look.color = {shown.r, shown.g, shown.b};
+            }
+            if (matrix.Determinant() < 0) std::swap(triangle.corners[1], triangle.corners[2]);
+            const auto& [a, b, c] = triangle.corners;
+            triangle.out = Cross(b.place - a.place, c.place - a.place);
+            triangle.out.Normalize();
+            triangles.push_back(triangle);
+        }
+    }
+    for (const aiNode* child : std::span(node.mChildren, node.mNumChildren))
+        AddTriangles(scene, *child, matrix, isYUp, triangles);
+}
 
 }
 
 TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
-    using namespace std::string_literals;
-    const std::string picture = "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\0\0\1\0\0\0\1\x08\2\0\0\0crc."s; // enough of one
-    for (const char* name : {"source/tiles.png", "source/bumps.png"}) folder.Write(name, picture);
     const CRef<C3DScene> scene = MakeEverything(folder);
     const auto before = GetTriangles(*scene);
 
     const CString file = folder.File(std::string("result/model.") + GetParam());
-    std::filesystem::create_directory(folder.Path() / "result");
     CSceneExportOptions options(EXPORT_HIDDEN_OBJECTS);
     ASSERT_TRUE(C3DIo(CFileNameSpec(file, 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
     std::string warnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
@@ -317,3 +382,50 @@ INSTANTIATE_TEST_SUITE_P(, EveryFormat,
                          testing::Values("obj", "3ds", "stl", "dxf", "cob", "wrl", "lwo", "skp", "lxo", "x", "xsi",
                                          "c4d", "ply", "ma"),
                          [](const auto& info) { return std::string(info.param); });
+
+TEST_P(EveryFormatOutside, LooksTheSameInAnotherProgram) {
+    const CRef<C3DScene> scene = MakeEverything(folder);
+    C3DObject* smooth = MakeBlock(*scene->GetMaterialByName(L"Black"));
+    smooth->Triangulate(CHANNEL_ALL); // the normals of a larger face change with its diagonal
+    smooth->SetSmoothAngle(3);
+    Move(AddNode(*scene, L"Smooth", smooth), 70, 0, 0);
+    const std::vector<CTriangle> before = GetTriangles(*scene);
+    const std::string name = std::string("result/model.") + GetParam().format;
+    ASSERT_TRUE(Save(*scene, folder.File(name)));
+
+    Assimp::Importer importer;
+    const aiScene* const seen = importer.ReadFile(folder.Path() / name, aiProcess_Triangulate | aiProcess_GenNormals);
+    ASSERT_TRUE(seen) << importer.GetErrorString();
+    std::vector<CTriangle> triangles;
+    AddTriangles(*seen, *seen->mRootNode, aiMatrix4x4(), GetParam().isYUp, triangles);
+    std::map<std::string, std::string> differences = Compare(before, triangles);
+    for (const char* what : {"hidden", "bumps"}) differences.erase(what);
+    for (const CTriangle& triangle : before) {
+        const auto hasName = [&](const CTriangle& other) { return other.node.starts_with(triangle.node); };
+        if (!triangle.isHidden && std::ranges::none_of(triangles, hasName)) differences["names"] = triangle.node;
+    }
+    for (const CTriangle& triangle : triangles)
+        for (const auto& [place, normal, inPicture, color] : triangle.corners)
+            if (place.x >= 10 && place.x < 20 && std::abs(inPicture[0].y - 0.5) > 0.501)
+                differences["tile"] = std::to_string(inPicture[0].y);
+    std::set<std::string> lost;
+    std::string details;
+    for (const auto& [what, where] : differences) {
+        lost.insert(what);
+        details += what + ": " + where + '\n';
+    }
+    EXPECT_EQ(lost, GetParam().lost) << details;
+}
+
+const COutside kOutside[] = {
+    {"obj", {}, false},
+    {"3ds", {"normals", "vertex colors"}},
+    {"stl", {"names", "normals", "opacity", "projected texture", "texture"}, false},
+    {"ply", {"names", "normals", "opacity", "projected texture", "texture"}},
+    {"dxf", {"colour", "normals", "opacity", "projected texture", "texture", "vertex colors"}},
+    {"cob", {"normals", "opacity", "vertex colors"}, false},
+    {"lwo", {"normals", "projected texture"}}, // where it is projected from
+    {"x", {}},
+};
+INSTANTIATE_TEST_SUITE_P(, EveryFormatOutside, testing::ValuesIn(kOutside),
+                         [](const auto& info) { return std::string(info.param.format); });

@@ -167,7 +167,7 @@ const Sample kSamples[] = {
     {"vrml97/proto_nested.wrl", {180, 240, 30, 30}},
     {"vrml97/smoothing_independent_of_faces_order-min.wrl", {16, 12, 2, 2}},
 
-    {"x/BCN_Epileptic.X", {5126, 3014, 1, 0}},
+    {"x/BCN_Epileptic.X", {5126, 3014, 3, 0}},
     {"x/alley_skybox.x", {12, 24, 1, 1}},
     {"x/cube_on_plane.x", {1073, 598, 1, 2}},
     {"x/kwxport_test_cubewithvcolors.x", {12, 24, 1, 3}},

@@ -60,7 +60,7 @@ TEST_F(Xsi, ReadsTheNewerMeshAndShaders) {
     const CChannel& texture = *object.GetChannelByIndex(0, CHANNEL_UVW);
     EXPECT_EQ(texture.GetChannelID(), 1u);
     EXPECT_EQ(GetCorners(texture), (TinyFaces{{0, 1, 1}, {0, 1, 0}, {0, 1, 0}, {1, 1, 0}, {}}));
-    EXPECT_THAT(GetLog(IoLogInfo::warning), testing::MatchesRegex("[^\n]*left out: bad\\s*"));
+    EXPECT_THAT(GetLog(IoLogInfo::warning), testing::MatchesRegex("[^\n]*left out: bad\n[^\n]*not found: 2[^\n]*\n"));
 
     const C3DMaterial &textured = *GetMaterial(*scene, 0), &both = *GetMaterial(*scene, 1),
                       &realtime = *GetMaterial(*scene, 4);

@@ -339,14 +339,16 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
                  "newmtl car paint\nKd 1 0 0\nKe\t0.1 0.2\t0.3\nillum 2\nmap_Kd -s 2 2 1 a.png\nbump -bm 0.5 b.png\n"
                  "map_Pr -clamp on rough.png\nnorm n.png\n");
     folder.Write("car.obj", "mtllib car.mtl\nusemtl car paint\n" + MakeField(2));
-    EXPECT_EQ(Run({"car.obj", "new/", "--ratio", "1"}).errors, "");
+    const std::string missing = "ombrevax: car.obj: Pictures of textures that were not found: 2, such as a.png\n";
+    EXPECT_EQ(Run({"car.obj", "new/", "--ratio", "1"}).errors, missing);
     EXPECT_THAT(folder.Read("new/car.obj"), HasSubstr("usemtl car paint\n"));
     EXPECT_THAT(folder.Read("new/car.mtl"),
                 AllOf(HasSubstr("newmtl car paint\n"),
                       HasSubstr("map_Kd -s 2 2 1 a.png\nmap_Bump -bm 0.5 b.png\nKe 0.1 0.2 0.3\nillum 2\n"
                                 "map_Pr -clamp on ../rough.png\nnorm n.png\n")));
-    EXPECT_THAT(Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
-                AllOf(MatchesRegex("[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-s 2 2 1"), HasSubstr("\"car paint\"")));
+    EXPECT_THAT(
+        Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
+        AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-s 2 2 1"), HasSubstr("\"car paint\"")));
     for (const std::string format : {"cob", "lwo", "lxo", "ma", "skp", "wrl", "x", "xsi"})
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
 }

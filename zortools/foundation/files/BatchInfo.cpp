@@ -3,14 +3,13 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/Markup.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr unsigned kDefaultFolderText = 5161;
 
 CString GetFolder(const CString& file) {
     const CString folder = fileStripName(file);
@@ -32,7 +31,7 @@ CString GetFolderFrom(const CString& base, const CString& name) {
 
 }
 
-BatchInfo::BatchInfo() : m_dstFolder(LoadStringW(kDefaultFolderText)) {}
+BatchInfo::BatchInfo() : m_dstFolder(LoadStringW(TEXT_RESULTS_DIRECTORY)) {}
 
 BatchInfo::Files::Files(const CStringArray& list)
     : files(list), inOneFolder(!list.IsEmpty() && std::ranges::all_of(list, [&](const CString& file) {
@@ -70,7 +69,7 @@ bool BatchInfo::IsDstValid(bool silent) const {
 
 CString BatchInfo::GetDstFolder(const CString& sourceFile) const {
     bool sameFolder;
-    const CString entry = IsDstValid(true) ? m_dstFolder : LoadStringW(kDefaultFolderText);
+    const CString entry = IsDstValid(true) ? m_dstFolder : LoadStringW(TEXT_RESULTS_DIRECTORY);
     if (m_destination == SUB_FOLDER) return GetFolderFrom(GetFolder(sourceFile), entry);
     CString source = GetSrcFolder(sameFolder, sourceFile);
     if (m_destination == SOURCE_FOLDER) return sourceFile.IsEmpty() ? source : GetFolder(sourceFile);
@@ -90,7 +89,7 @@ bool BatchInfo::CheckDstFolder(bool showMessages) const {
     bool sameFolder;
     if (m_destination == SOURCE_FOLDER) return fileDirectoryExists(GetSrcFolder(sameFolder));
     if (IsDstValid(!showMessages)) return true;
-    if (showMessages) CMessageBox(m_destination == SUB_FOLDER ? 5158 : 5157);
+    if (showMessages) CMessageBox(m_destination == SUB_FOLDER ? TEXT_ENTER_RELATIVE_PATH : TEXT_ENTER_PATH);
     return false;
 }
 
@@ -100,14 +99,15 @@ CString BatchInfo::GetInformation() const {
     const CString entry = ToShownFolder(m_dstFolder);
     switch (m_destination) {
     case SOURCE_FOLDER:
-        if (CanRecurseFolder()) return FormatString(5152, source);
-        return sameFolder ? FormatString(5150, source) : LoadStringW(5151);
+        if (CanRecurseFolder()) return FormatString(TEXT_INTO_DIRECTORY_TREE, source);
+        return sameFolder ? FormatString(TEXT_INTO_DIRECTORY, source) : LoadStringW(TEXT_INTO_SOURCE_DIRECTORIES);
     case SUB_FOLDER:
-        if (CanRecurseFolder()) return FormatString(5154, entry, source);
-        return sameFolder ? FormatString(5153, entry, source) : FormatString(5155, entry);
+        if (CanRecurseFolder()) return FormatString(TEXT_INTO_SUBDIRECTORY_TREE, entry, source);
+        return sameFolder ? FormatString(TEXT_INTO_SUBDIRECTORY, entry, source)
+                          : FormatString(TEXT_INTO_EACH_SUBDIRECTORY, entry);
     default: {
-        const CString folder = FormatString(5150, ToShownFolder(GetDstFolder()));
-        return CanRecreateFolderTree() ? folder + L" " + LoadStringW(5160) : folder;
+        const CString folder = FormatString(TEXT_INTO_DIRECTORY, ToShownFolder(GetDstFolder()));
+        return CanRecreateFolderTree() ? folder + L" " + LoadStringW(TEXT_TREE_IS_RECREATED) : folder;
     }
     }
 }

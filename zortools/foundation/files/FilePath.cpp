@@ -1,6 +1,7 @@
 #include "zortools/foundation/files/FilePath.h"
 
 #include "zortools/foundation/files/FileSet.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/user/MessageBox.h"
 
 #include <filesystem>
@@ -137,8 +138,8 @@ bool fileIsValidFileName(const CString& name, unsigned rules) {
         if (!(rules & NAME_CHECK_IS_SILENT)) CMessageBox(textId, MB_OK);
         return false;
     };
-    if (name.IsEmpty() && !(rules & NAME_MAY_BE_EMPTY)) return refuse(5210);
-    if (rules & NAME_IS_FILE) return name.Find(L'/') < 0 || refuse(5211);
+    if (name.IsEmpty() && !(rules & NAME_MAY_BE_EMPTY)) return refuse(TEXT_NAME_IS_EMPTY);
+    if (rules & NAME_IS_FILE) return name.Find(L'/') < 0 || refuse(TEXT_NAME_HAS_SLASH);
     if (!(rules & NAME_IS_PATH) || !fileIsPathRelative(name) || (rules & NAME_MAY_BE_RELATIVE)) return true;
-    return refuse(5199);
+    return refuse(TEXT_NO_SUCH_DIRECTORY);
 }

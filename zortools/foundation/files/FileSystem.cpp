@@ -3,6 +3,7 @@
 #include "platform/core/Exceptions.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 
@@ -308,5 +309,5 @@ CString fileGetCurrentDirectory() {
 }
 
 bool fileAskForReplace(const CString& path) {
-    return CMessageBox(FormatString(5279, path), MB_YESNO | MB_DEFBUTTON2) == IDYES;
+    return CMessageBox(FormatString(TEXT_FILE_EXISTS, path), MB_YESNO | MB_DEFBUTTON2) == IDYES;
 }

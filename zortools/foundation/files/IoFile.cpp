@@ -1,6 +1,7 @@
 #include "zortools/foundation/files/IoFile.h"
 
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 
@@ -56,16 +57,14 @@ bool IoFile::Fail(const CFileException& failure, CFileException* reason) {
 
 void IoFile::ReportError(const std::exception& failure) const {
     if (m_flags & QUIET) return;
-    constexpr unsigned kCannotSave = 0xF100, kCannotOpen = 0xF101, kBadFormat = 0xF120, kNotFound = 0xF121,
-                       kDiskFull = 0xF122, kCannotRead = 0xF123, kCannotWrite = 0xF124;
-    unsigned textId = m_writing ? kCannotSave : kCannotOpen;
-    if (dynamic_cast<const CArchiveException*>(&failure)) textId = kBadFormat;
+    unsigned textId = m_writing ? TEXT_SAVE_FAILED : TEXT_OPEN_FAILED;
+    if (dynamic_cast<const CArchiveException*>(&failure)) textId = TEXT_UNEXPECTED_FORMAT;
     if (const auto* fileFailure = dynamic_cast<const CFileException*>(&failure)) {
         switch (fileFailure->m_cause) {
-        case CFileException::fileNotFound: textId = kNotFound; break;
-        case CFileException::accessDenied: textId = m_writing ? kCannotWrite : kCannotRead; break;
-        case CFileException::diskFull: textId = kDiskFull; break;
-        case CFileException::endOfFile: textId = kBadFormat; break;
+        case CFileException::fileNotFound: textId = TEXT_FILE_NOT_FOUND; break;
+        case CFileException::accessDenied: textId = m_writing ? TEXT_MAY_NOT_WRITE : TEXT_MAY_NOT_READ; break;
+        case CFileException::diskFull: textId = TEXT_DISK_IS_FULL; break;
+        case CFileException::endOfFile: textId = TEXT_UNEXPECTED_FORMAT; break;
         default: break;
         }
     }

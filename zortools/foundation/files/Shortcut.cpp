@@ -4,6 +4,7 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/Keys.h"
 
@@ -149,7 +150,7 @@ bool CShortcut::CreateShortcut(const CString& shortcutFile, const CString& targe
 CString CShortcut::GetLinkHotKeyString(uint16_t hotKey) {
     unsigned key, modifiers;
     HotKey2ZorKey(hotKey, key, modifiers);
-    return hotKey ? Key2String(key, modifiers) : LoadStringW(5290);
+    return hotKey ? Key2String(key, modifiers) : LoadStringW(TEXT_NO_HOT_KEY);
 }
 
 CString CShortcut::GetLinkName() const { return fileStripPathAndExtension(m_linkPath); }

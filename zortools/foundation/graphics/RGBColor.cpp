@@ -1,12 +1,11 @@
 #include "zortools/foundation/graphics/RGBColor.h"
 
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cmath>
 
 namespace {
-
-constexpr unsigned kRgbaText = 5282, kRgbText = 5283;
 
 struct Hsl {
     float h, s, l;
@@ -85,8 +84,8 @@ void CRGBColor::SetLuminance(float luminance) {
     InitFromHSL(old.h, old.s, std::clamp(luminance, 0.f, 1.f));
 }
 
-CString CRGBColor::GetRGBString() const { return FormatString(kRgbText, r, g, b); }
-CString CRGBColor::GetRGBAString() const { return FormatString(kRgbaText, r, g, b, a); }
+CString CRGBColor::GetRGBString() const { return FormatString(TEXT_RGB, r, g, b); }
+CString CRGBColor::GetRGBAString() const { return FormatString(TEXT_RGBA, r, g, b, a); }
 
 void CRGBColor::Serialize(CArchiveEx& ar) {
     if (ar.IsStoring())

@@ -69,7 +69,6 @@ struct CRect {
     constexpr void OffsetRect(CPoint by) { OffsetRect(by.x, by.y); }
     constexpr void OffsetRect(CSize by) { OffsetRect(by.cx, by.cy); }
     constexpr void InflateRect(int dx, int dy) { SetRect(left - dx, top - dy, right + dx, bottom + dy); }
-    constexpr void DeflateRect(int dx, int dy) { InflateRect(-dx, -dy); }
 
     /// Becomes what both cover; false, and all 0, when that is nothing.
     constexpr bool IntersectRect(const CRect& a, const CRect& b) {

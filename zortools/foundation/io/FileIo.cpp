@@ -5,6 +5,7 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/io/FileParser.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/foundation/user/UserInterface.h"
@@ -97,18 +98,18 @@ CString CFileIo::GetIoErrorTxt() const {
 
 CString CFileIo::GetIoErrorTxtFromCode(bool loading, int code, const wchar_t* fileName) {
     switch (code) {
-    case IO_SUCCESS: return LoadStringW(loading ? 5214 : 5215);
-    case IO_CANNOT_OPEN: return FormatString(5171, fileStripPath(fileName, false));
-    case IO_UNKNOWN_TYPE: return LoadStringW(5356);
-    case IO_BAD_FORMAT: return LoadStringW(5348);
-    case IO_NO_MEMORY: return LoadStringW(5353);
-    case IO_DISK_FULL: return LoadStringW(5350);
-    case IO_ACCESS_REFUSED: return LoadStringW(5347);
-    case IO_NOTHING_TO_SAVE: return LoadStringW(5354);
-    case IO_WRONG_OPTIONS: return LoadStringW(5349);
-    case IO_NO_INFORMATION: return LoadStringW(5352);
-    case IO_CANCELLED: return LoadStringW(5358);
-    default: return LoadStringW(5355);
+    case IO_SUCCESS: return LoadStringW(loading ? TEXT_FILE_LOADED : TEXT_FILE_SAVED);
+    case IO_CANNOT_OPEN: return FormatString(TEXT_CANNOT_OPEN_FILE, fileStripPath(fileName, false));
+    case IO_UNKNOWN_TYPE: return LoadStringW(TEXT_UNKNOWN_TYPE);
+    case IO_BAD_FORMAT: return LoadStringW(TEXT_BAD_FORMAT);
+    case IO_NO_MEMORY: return LoadStringW(TEXT_NO_MEMORY);
+    case IO_DISK_FULL: return LoadStringW(TEXT_DISK_FULL);
+    case IO_ACCESS_REFUSED: return LoadStringW(TEXT_ACCESS_REFUSED);
+    case IO_NOTHING_TO_SAVE: return LoadStringW(TEXT_NOTHING_TO_SAVE);
+    case IO_WRONG_OPTIONS: return LoadStringW(TEXT_WRONG_OPTIONS);
+    case IO_NO_INFORMATION: return LoadStringW(TEXT_NO_INFORMATION);
+    case IO_CANCELLED: return LoadStringW(TEXT_CANCELED);
+    default: return LoadStringW(TEXT_UNKNOWN_ERROR);
     }
 }
 
@@ -117,12 +118,12 @@ void CFileIo::ReportIoError(const CIoOptions* log, unsigned levelMask) {
     if (log && IsFlagSet(FILE_PARSER_SHOW_LOG))
         log->DisplayLog(levelMask, m_parent);
     else if (m_result != IO_SUCCESS)
-        WarningBox(FormatString(5351, GetName()), GetIoErrorTxt());
+        WarningBox(FormatString(TEXT_FILE_ACCESS_FAILED, GetName()), GetIoErrorTxt());
 }
 
 void CFileIo::ReportIoError(const CString& text) {
     m_errorText = text;
-    if (!IsSilentMode()) WarningBox(FormatString(5351, GetName()), text);
+    if (!IsSilentMode()) WarningBox(FormatString(TEXT_FILE_ACCESS_FAILED, GetName()), text);
 }
 
 IoShowDialog CFileIo::HasDialog(unsigned classCode, bool loading) {

@@ -5,6 +5,7 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 
@@ -88,19 +89,19 @@ size_t FindMark(std::string_view bytes) {
 /// The entry function of the library that is opened, or null.
 void* Open(CSharedLibrary& library, const CString& path, const CString& entryName) {
     const auto refuse = [&](const CString& reason) {
-        WarningBox(FormatString(5351, fileStripPath(path)), reason);
+        WarningBox(FormatString(TEXT_FILE_ACCESS_FAILED, fileStripPath(path)), reason);
         return nullptr;
     };
     const CFileView file(path);
-    if (!file.IsOpen()) return refuse(LoadStringW(5347));
+    if (!file.IsOpen()) return refuse(LoadStringW(TEXT_ACCESS_REFUSED));
     const std::string_view bytes = file.GetBytes();
-    if (!IsWholeLibrary(bytes)) return refuse(LoadStringW(5348));
+    if (!IsWholeLibrary(bytes)) return refuse(LoadStringW(TEXT_BAD_FORMAT));
 
     const size_t mark = FindMark(bytes);
     if (mark == bytes.npos) return nullptr; // a library that plug-ins need
     const std::string_view rest = bytes.substr(mark + std::strlen(ZORTOOLS_PLUGIN_MARK));
     const std::string release(rest.substr(0, rest.find('\0')));
-    if (release != ZORTOOLS_RELEASE) return refuse(FormatString(5148, path, release, ZORTOOLS_RELEASE));
+    if (release != ZORTOOLS_RELEASE) return refuse(FormatString(TEXT_OTHER_RELEASE, path, release, ZORTOOLS_RELEASE));
 
     CString reason;
     if (!library.Open(path, &reason)) return refuse(reason);

@@ -6,6 +6,7 @@
 #include "zortools/foundation/filetypes/FileInfo.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/tags/TagParameters.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -292,9 +293,10 @@ CString CTagValue::AsText() const {
     switch (m_type) {
     case TAGDATA_UINT: return FormatString(L"%u", GetUInt());
     case TAGDATA_INT: return FormatString(L"%d", GetInt());
-    case TAGDATA_BOOL: return GetBool() ? LoadStringW(5325) : LoadStringW(5305);
+    case TAGDATA_BOOL: return GetBool() ? LoadStringW(TEXT_TRUE) : LoadStringW(TEXT_FALSE);
     case TAGDATA_FILESIZE: return GetFileSizeString(m_integer);
-    case TAGDATA_COLOR: return FormatString(5283, GetColor() & 0xFF, GetColor() >> 8 & 0xFF, GetColor() >> 16 & 0xFF);
+    case TAGDATA_COLOR:
+        return FormatString(TEXT_RGB, GetColor() & 0xFF, GetColor() >> 8 & 0xFF, GetColor() >> 16 & 0xFF);
     case TAGDATA_FLOAT: return FormatString(L"%.3f", m_number);
     case TAGDATA_DURATION: return DurationText(m_number);
     case TAGDATA_LENGTH: return LengthText(m_number);

@@ -3,6 +3,7 @@
 #include "platform/core/TextTable.h"
 #include "platform/core/VirtualKeys.h"
 #include "zortools/foundation/text/ScanText.h"
+#include "zortools/foundation/text/Texts.h"
 
 #include <locale.h>
 #include <time.h>
@@ -33,20 +34,20 @@ int ExtractString(const CString& text, CStringArray& parts) {
     return parts.GetSize();
 }
 
-CString YesNoString(bool yes) { return yes ? LoadStringW(5359, L"Yes") : LoadStringW(5270, L"No"); }
+CString YesNoString(bool yes) { return yes ? LoadStringW(TEXT_YES, L"Yes") : LoadStringW(TEXT_NO, L"No"); }
 
 CString YesNoString(unsigned labelId, bool yes, bool newline) {
     CString label = LoadStringW(labelId);
-    if (label.Find(L"%s") < 0) label += LoadStringW(5201, L":") + (newline ? L"%s \n" : L"%s");
+    if (label.Find(L"%s") < 0) label += LoadStringW(TEXT_COLON, L":") + (newline ? L"%s \n" : L"%s");
     return FormatString(label.GetString(), YesNoString(yes));
 }
 
 CString GetFileSizeString(int64_t size) {
     const auto real = static_cast<float>(size);
-    if (size > 1 << 30) return FormatString(5217, real / (1 << 30));
-    if (size > 1 << 20) return FormatString(5250, real / (1 << 20));
-    if (size > 1 << 10) return FormatString(5223, real / (1 << 10));
-    return FormatString(L"%d ", size) + LoadStringW(5168);
+    if (size > 1 << 30) return FormatString(TEXT_GIGABYTES, real / (1 << 30));
+    if (size > 1 << 20) return FormatString(TEXT_MEGABYTES, real / (1 << 20));
+    if (size > 1 << 10) return FormatString(TEXT_KILOBYTES_EXACT, real / (1 << 10));
+    return FormatString(L"%d ", size) + LoadStringW(TEXT_BYTES);
 }
 
 CString GetFileDateString(const CTime& time, bool date, bool timeOfDay, bool longDate) {

@@ -25,13 +25,13 @@ class CProgressWindow {
 public:
     virtual ~CProgressWindow() = default;
 
-    virtual void SetTitle(const CString& title) {}
-    virtual void SetStatus(const CString& status) {}
-    virtual void SetRange(int min, int max, bool mainBar = true) {}
-    virtual void SetStep(int step, bool mainBar = true) {}
+    virtual void SetTitle(const CString& /*title*/) {}
+    virtual void SetStatus(const CString& /*status*/) {}
+    virtual void SetRange(int /*min*/, int /*max*/, bool /*mainBar*/ = true) {}
+    virtual void SetStep(int /*step*/, bool /*mainBar*/ = true) {}
     /// True when the bar moved and Cancel was not pressed.
-    virtual bool SetPos(int position, bool mainBar = true) { return false; }
-    virtual void SetIndeterminate(bool on, bool mainBar = true) {}
+    virtual bool SetPos(int /*position*/, bool /*mainBar*/ = true) { return false; }
+    virtual void SetIndeterminate(bool /*on*/, bool /*mainBar*/ = true) {}
     /// True once for each press of Cancel.
     virtual bool CheckCancelButton() { return false; }
 };
@@ -40,7 +40,7 @@ public:
 class CInfoWindow {
 public:
     virtual ~CInfoWindow() = default;
-    virtual void ChangeTitle(const CString& text) {}
+    virtual void ChangeTitle(const CString& /*text*/) {}
 };
 
 /// How code that links no window library reaches windows. The window libraries install theirs at start-up; this class
@@ -51,7 +51,7 @@ public:
 
     /// Lets the user edit `options` in the dialog of that number; false when they cancel. Without windows the options
     /// are accepted unchanged.
-    virtual bool ShowOptionsDialog(unsigned dialogId, CCustomData& options, CWnd* parent) { return true; }
+    virtual bool ShowOptionsDialog(unsigned /*dialogId*/, CCustomData& /*options*/, CWnd* /*parent*/) { return true; }
 
     /// Shows a text in markup, unless the user has turned off the notice of that number; flags and answers are in
     /// Notices.h. Without windows it is told like a message, and gets its remembered or default answer.
@@ -70,17 +70,21 @@ public:
 
     // Choices of files, as in FileDialogs.h. Without windows they are cancelled.
 
-    virtual bool ChooseOpenFile(CFileNameSpec& file, unsigned kinds, CWnd* parent, unsigned fileClass = kAllFormats) {
+    virtual bool ChooseOpenFile(CFileNameSpec& /*file*/, unsigned /*kinds*/, CWnd* /*parent*/,
+                                unsigned /*fileClass*/ = kAllFormats) {
         return false;
     }
-    virtual bool ChooseSaveFile(CFileNameSpec& file, unsigned kinds, CWnd* parent, unsigned fileClass = kAllFormats) {
+    virtual bool ChooseSaveFile(CFileNameSpec& /*file*/, unsigned /*kinds*/, CWnd* /*parent*/,
+                                unsigned /*fileClass*/ = kAllFormats) {
         return false;
     }
-    virtual bool ChooseOpenFiles(CStringArray& files, unsigned kinds, CWnd* parent, unsigned fileClass = kAllFormats) {
+    virtual bool ChooseOpenFiles(CStringArray& /*files*/, unsigned /*kinds*/, CWnd* /*parent*/,
+                                 unsigned /*fileClass*/ = kAllFormats) {
         return false;
     }
-    virtual bool ChooseProgram(CString& path, const CString& title, CWnd* parent) { return false; }
-    virtual bool ChooseAmongFiles(CStringArray& chosen, const CStringArray& files, const CString& preselected) {
+    virtual bool ChooseProgram(CString& /*path*/, const CString& /*title*/, CWnd* /*parent*/) { return false; }
+    virtual bool ChooseAmongFiles(CStringArray& /*chosen*/, const CStringArray& /*files*/,
+                                  const CString& /*preselected*/) {
         return false;
     }
 };

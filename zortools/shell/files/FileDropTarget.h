@@ -25,14 +25,17 @@ protected:
     /// Whether the point takes the drop; may change the effect.
     virtual bool CanDrop(CWnd* window, unsigned dragFlags, Qt::DropAction& effect, const QPoint& point) = 0;
     /// True when all files arrived with that effect.
-    virtual bool DropFiles(CWnd* window, const CStringArray& files, Qt::DropAction effect, const QPoint& point) {
+    virtual bool DropFiles(CWnd* /*window*/, const CStringArray& /*files*/, Qt::DropAction /*effect*/,
+                           const QPoint& /*point*/) {
         return false;
     }
     /// One virtual file; false stops the drop.
-    virtual bool DropCFile(CWnd* window, CFile& contents, const CString& name, const QPoint& point) { return false; }
-    virtual bool BeginDrag(CWnd* window, const QPoint& point) { return true; }
+    virtual bool DropCFile(CWnd* /*window*/, CFile& /*contents*/, const CString& /*name*/, const QPoint& /*point*/) {
+        return false;
+    }
+    virtual bool BeginDrag(CWnd* /*window*/, const QPoint& /*point*/) { return true; }
     /// After a drop as after leaving.
-    virtual void EndDrag(CWnd* window) {}
+    virtual void EndDrag(CWnd* /*window*/) {}
 
     // For the overrides
     virtual bool DoFileDrop(const CStringArray& files, const CString& folder, Qt::DropAction effect);

@@ -119,11 +119,11 @@ public:
 
 protected:
     virtual bool CanDisplay(const CShellEntry& entry, unsigned options);
-    virtual void OnSetItemText(const TVITEMDATA& data, CString& text) {}
+    virtual void OnSetItemText(const TVITEMDATA& /*data*/, CString& /*text*/) {}
     /// `SelectFlags` for several paths.
-    virtual int OnSelectPaths(const CStringArray& paths) { return 0; }
+    virtual int OnSelectPaths(const CStringArray& /*paths*/) { return 0; }
     /// The user has chosen that place.
-    virtual void NotifyDirectoryChange(HTREEITEM item, const CString& path, _ChangeDirInfo kind) {}
+    virtual void NotifyDirectoryChange(HTREEITEM /*item*/, const CString& /*path*/, _ChangeDirInfo /*kind*/) {}
     /// Each action has its command as its data.
     virtual bool GetMenu(QMenu& menu, CShellContextMenu& commands, HTREEITEM item);
     virtual bool DoMenu(HTREEITEM item, CShellContextMenu& commands, unsigned command);

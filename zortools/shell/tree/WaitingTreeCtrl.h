@@ -18,7 +18,7 @@ protected:
     /// After a failure the item closes, and can be tried again.
     virtual bool PopulateItem(HTREEITEM item) = 0;
     /// Whether the children go when the item closes.
-    virtual bool WantsRefresh(HTREEITEM item) { return false; }
+    virtual bool WantsRefresh(HTREEITEM /*item*/) { return false; }
     void PopulateRoot() { Fill(nullptr); }
     /// Whether an item without children has the button that opens it.
     static void ShowButton(HTREEITEM item, bool show);

@@ -77,7 +77,7 @@ protected:
     int GetTooltipWidth();
 
     void paintEvent(QPaintEvent* event) override;
-    void mousePressEvent(QMouseEvent* event) override { RemoveTooltip(); }
+    void mousePressEvent(QMouseEvent* /*event*/) override { RemoveTooltip(); }
 
 private:
     void Split(unsigned id, const CString& text, bool boldTitle);

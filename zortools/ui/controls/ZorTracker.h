@@ -95,7 +95,7 @@ protected:
 
     /// Corrects a rectangle whose handle was just moved.
     virtual void AdjustRect(int handle, CRect& rect);
-    virtual void OnRectChanged(const CRect& rect) {}
+    virtual void OnRectChanged(const CRect& /*rect*/) {}
     virtual void OnTrackerCallback(_TRACKER_EVENT event, const CRect& rect);
     /// Shows the drag at that place, or for the last time takes it away.
     virtual void DrawTrackerRect(const CRect& rect, CWnd* clipWnd, CWnd* wnd, bool finalErase);

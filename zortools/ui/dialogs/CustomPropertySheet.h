@@ -29,7 +29,6 @@ public:
     virtual void AddPage(CCustomPropertyPage* page);
     int GetPageCount() const { return static_cast<int>(m_pages.size()); }
     CCustomPropertyPage* GetPage(int index) const;
-    int GetActiveIndex() const { return m_active; }
     CCustomPropertyPage* GetActivePage() const { return GetPage(m_active); }
     /// False when the page in front cannot be left.
     bool SetActivePage(int index);
@@ -55,8 +54,8 @@ public:
 protected:
     virtual void OnInitDialog();
     /// The record has been saved; after OK, false keeps the sheet open.
-    virtual bool OnApplyOrOK(bool isOK) { return true; }
-    virtual bool OnPushCustomButton(int index) { return true; }
+    virtual bool OnApplyOrOK(bool /*isOK*/) { return true; }
+    virtual bool OnPushCustomButton(int /*index*/) { return true; }
     virtual void CreateCustomButtons();
     QTabWidget* GetTabControl() const { return m_tabs; }
 

@@ -185,10 +185,6 @@ void CDefaultDlg::Post(std::function<void()> work) {
     QMetaObject::invokeMethod(m_listener.get(), std::move(work), Qt::QueuedConnection);
 }
 
-void CDefaultDlg::PostDialogChange(unsigned ctrlId) {
-    Post([this, ctrlId] { DialogChange(ctrlId, false, 0); });
-}
-
 void CDefaultDlg::PostFocus(unsigned ctrlId) {
     Post([this, ctrlId] {
         if (QWidget* control = GetDlgItem(ctrlId)) control->setFocus();

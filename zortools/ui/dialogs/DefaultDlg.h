@@ -66,12 +66,12 @@ public:
 
     // What a dialog overrides
 
-    virtual void InitData(CCustomData& data) {}
-    virtual void SaveData(CCustomData& data) {}
+    virtual void InitData(CCustomData& /*data*/) {}
+    virtual void SaveData(CCustomData& /*data*/) {}
     virtual void ExchangeData() {}
     /// Reacts to a change; false when a value is invalid. The control is 0 at start-up and `IDOK` for a validation.
     virtual bool VerifyData(unsigned ctrlId, unsigned notifyCode);
-    virtual void OnFocusChanged(unsigned ctrlId, bool gained) {}
+    virtual void OnFocusChanged(unsigned /*ctrlId*/, bool /*gained*/) {}
 
     /// `OnCommand`, for the event loop and for menus: nothing is thrown.
     void Report(unsigned ctrlId, unsigned notifyCode);
@@ -181,14 +181,13 @@ public:
 
     // Done when the running handler has returned
 
-    void PostDialogChange(unsigned ctrlId);
     void PostFocus(unsigned ctrlId);
     /// Also gives it the focus.
     void PostDefaultButton(unsigned ctrlId);
     void PostEnd(int result);
 
 protected:
-    virtual void BuildDialog(CDialogBuilder& builder) {}
+    virtual void BuildDialog(CDialogBuilder& /*builder*/) {}
     /// The controls exist. An override calls this first: it shows the record's values and places the window.
     virtual void OnInitDialog();
     /// What a control reports comes here first. OK validates, saves and ends the dialog, Cancel ends it (each only
@@ -196,7 +195,7 @@ protected:
     virtual void OnCommand(unsigned ctrlId, unsigned notifyCode);
     /// F1.
     virtual void OnHelp() {}
-    virtual void EndDialog(int result) {}
+    virtual void EndDialog(int /*result*/) {}
     /// The record keeps the place of a window; without one it is centred.
     virtual void InitDialogPosition();
     virtual void SaveDialogPosition();

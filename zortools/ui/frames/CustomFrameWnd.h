@@ -76,7 +76,7 @@ public:
     bool WasMaximized() const { return m_placement.WasMaximized(); }
     void ShowToolbars(bool show, bool keepMenuAndStatusBars) { m_placement.ShowToolbars(show, keepMenuAndStatusBars); }
     /// A bar to show during full screen, near that point of the frame; the frame deletes it afterwards.
-    virtual QWidget* InitFullscreenToolbar(const CPoint& point) { return nullptr; }
+    virtual QWidget* InitFullscreenToolbar(const CPoint& /*point*/) { return nullptr; }
 
     /// Disables the frame and the windows that belong to it, but for those whose property `kNeverModal` is true. Calls
     /// nest: each unlocking enables what its locking disabled.
@@ -104,7 +104,7 @@ public:
     /// items. Without files, the item `firstId` shows the text it first had, disabled.
     void UpdateRecentFileMenu(const CStringArray& files, unsigned capacity, CCustomMenu* popup, unsigned firstId);
     virtual bool IsMenuOpen() const { return false; }
-    virtual bool OpenPopup(unsigned id, const CPoint& point, bool alignRight) { return false; }
+    virtual bool OpenPopup(unsigned /*id*/, const CPoint& /*point*/, bool /*alignRight*/) { return false; }
 
     /// Hands the command to `OnCommand`; ignored while another frame is the active one, unless it asks for help.
     bool SendCommand(unsigned id);
@@ -127,19 +127,19 @@ protected:
     virtual bool OnCreate();
     virtual void OnDestroy();
     virtual CCustomMenu* CreateMainMenu() { return new CCustomMenu; }
-    virtual bool InitMenu(CCustomMenu* menu) { return true; }
+    virtual bool InitMenu(CCustomMenu* /*menu*/) { return true; }
     virtual void ReleaseMenu();
     /// `before` is the bar that the new ones follow; null from `OnCreate`.
-    virtual bool InitToolbars(QToolBar* before) { return true; }
+    virtual bool InitToolbars(QToolBar* /*before*/) { return true; }
     /// The frame has just become visible, at its remembered place.
     virtual void OnFirstDisplay() {}
     /// Shortcuts come as their targets.
-    virtual void OnDropFiles(CStringArray& files) {}
+    virtual void OnDropFiles(CStringArray& /*files*/) {}
 
     /// True when the command was handled.
-    virtual bool OnCommand(unsigned id) { return false; }
+    virtual bool OnCommand(unsigned /*id*/) { return false; }
     /// Sets an item's state before it shows.
-    virtual void OnUpdateCommand(CMenuItem& item) {}
+    virtual void OnUpdateCommand(CMenuItem& /*item*/) {}
     virtual void OnEnterMenuLoop() {}
     /// A popup is about to show: updates its items, unless that is locked.
     virtual void OnInitMenuPopup(CCustomMenu* popup);

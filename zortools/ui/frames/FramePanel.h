@@ -63,16 +63,16 @@ public:
 
     virtual int GetButtonNbr() { return 1; }
     /// The button's index, or `kCaptionDoubleClick`.
-    virtual void OnPushButton(int button) {}
+    virtual void OnPushButton(int /*button*/) {}
     /// A button without an image is left out.
     virtual QIcon LoadButtonBitmap(int button);
     virtual CString LoadButtonText(int button);
 
 protected:
     /// Makes the control and hands it to `setCentralWidget`. Clearing `deleteControl` lets it outlive the panel.
-    virtual bool InitControl(int id, bool& deleteControl) { return true; }
+    virtual bool InitControl(int /*id*/, bool& /*deleteControl*/) { return true; }
     /// Paints behind the control.
-    virtual void OnDraw(CDC* dc) {}
+    virtual void OnDraw(CDC* /*dc*/) {}
     int GetNameWndHeight() const { return m_caption->height(); }
 
     void paintEvent(QPaintEvent* event) override;

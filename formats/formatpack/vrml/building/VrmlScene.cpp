@@ -1,7 +1,7 @@
 #include "formats/formatpack/vrml/building/VrmlScene.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/Primitives.h"
-#include "formats/common/CommonTexts.h"
 #include "formats/common/MeshBuilding.h"
 
 #include <cmath>
@@ -12,7 +12,6 @@ namespace {
 using Matrix = C4x4TMatrix<float>;
 
 // About what they take in memory
-constexpr unsigned TEXT_POLYGONAL_OBJECT = 9369;
 constexpr size_t kNodeBytes = 1500, kMaterialBytes = 1000, kFaceBytes = 40;
 
 Matrix MakeMove(std::span<const float> offset, float sign) {

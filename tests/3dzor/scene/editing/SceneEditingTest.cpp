@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/TemporaryFolder.h"
+#include "zortools/foundation/files/FilePath.h"
 
 #include <gtest/gtest.h>
 
@@ -130,11 +131,15 @@ TEST(SceneTextures, FoldersAreListedOnce) {
     const TemporaryFolder folder;
     folder.Write("Pictures/x", "");
     const CRef<C3DScene> scene(C3DScene::Create());
-    EXPECT_TRUE(scene->AddTexturePath(folder.File("Pictures")));
+    const std::filesystem::path before = std::filesystem::current_path();
+    current_path(folder.Path());
+    EXPECT_TRUE(scene->AddTexturePath(L"Pictures"));
+    current_path(before);
     EXPECT_FALSE(scene->AddTexturePath(folder.File("Pictures/")));
     EXPECT_FALSE(scene->AddTexturePath(folder.File("Nothing")));
     CStringArray folders;
-    EXPECT_EQ(scene->GetTexturePaths(folders, true), 1);
+    ASSERT_EQ(scene->GetTexturePaths(folders, true), 1);
+    EXPECT_TRUE(fileIsSameDir(folders[0], folder.File("Pictures/x"))) << ToUtf8(folders[0]);
     scene->SetSmoothMode(_NormalSmoothMode(3));
     EXPECT_EQ(scene->GetTexturePaths(folders, true), 1) << "other settings leave the list alone";
 }

@@ -85,6 +85,7 @@ TEST(MaterialMap, FindsItsImage) {
     const CString beside = folder.Write("scenes/wood.png", "1"), elsewhere = folder.Write("library/steel.png", "2");
     folder.Write("scenes/tex/inner.png", "3");
     const CString body = folder.Write("library/body/wood.png", "4");
+    const CString besideModel = folder.Write("scenes/x.fbm/brick.png", "5");
     scene->AddTexturePath(folder.File("library"));
     const CString unnamed = folder.Write("scenes/photo", "\x89PNG");
     folder.Write("scenes/key", "BMI 24");
@@ -98,6 +99,7 @@ TEST(MaterialMap, FindsItsImage) {
         {L"D:\\old\\tex\\Wood.png", beside},
         {L"tex\\steel.png", elsewhere},
         {L"body\\wood.png", body},
+        {L"C:\\old\\brick.png", besideModel},
         {L"photo", unnamed},
         {L"key", {}},
         {L"key.png", {}},

@@ -193,6 +193,32 @@ TEST(GeomObject, ConcatenatesMeshesWithTheirChannels) {
     EXPECT_FALSE(sum->Concatenate(nullptr, {curve.Get()}));
 }
 
+TEST(GeomObject, ConcatenatedFacesFindTheirTextureCoordinates) {
+    for (const bool materialsFollow : {true, false}) {
+        const CRef<C3DScene> scene(new C3DScene);
+        std::array<C3DMaterial*, 2> materials{scene->CreateNewMaterial(), scene->CreateNewMaterial()};
+        for (unsigned i = 0; i < 2; i++) materials[i]->AddMaterialMap(L"a.png", i + 1, MAP_DIFFUSE, PROJECTION_UV);
+        const CRef<C3DObject> parts[] = {MakeTwoTriangles(), MakeTwoTriangles(), MakeTwoTriangles()};
+        const std::vector<unsigned> channels[] = {{1, 2}, {1}, {2}};
+        for (size_t i = 0; i < 3; i++)
+            for (const unsigned channel : channels[i]) {
+                AddTexture(*parts[i], channel, {{0, 1, 2}, {0, 1, 2}}, 3);
+                parts[i]->GetFaceList()->GetMaterials()[channel - 1] = materials[channel - 1]->GetMaterialID();
+            }
+        const CRef<C3DObject> sum(new C3DObject(new C3DPointList, new C3DFaceList, nullptr));
+        ASSERT_TRUE(sum->Concatenate(materialsFollow ? scene.Get() : nullptr,
+                                     {parts[0].Get(), parts[1].Get(), parts[2].Get()}));
+        for (size_t face = 0; face < 6; face++) {
+            const C3DMaterial* material = scene->GetMaterialByID(sum->GetFaceList()->GetMaterials()[face]);
+            const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+            if (!map) continue;
+            const CChannel* channel = sum->GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
+            EXPECT_TRUE(channel && channel->GetFaceList()->IsValid(face)) << face;
+        }
+        if (!materialsFollow) EXPECT_EQ(materials[0]->GetDiffuseMaps()->GetChannelID(), 1u);
+    }
+}
+
 TEST(GeomObject, ExtractsFacesByTheirCorners) {
     const CRef<C3DObject> mesh(MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {2, 0, 0}, {2, 1, 0}},
                                         {{0, 1, 3}, {1, 4, 5, 2}, {1, 2, 3}, {0, 1, 4, 5, 3}}));

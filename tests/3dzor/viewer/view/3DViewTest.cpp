@@ -6,6 +6,7 @@
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "3dzor/viewer/render/DrawSceneMaker.h"
 #include "3dzor/viewer/view/3DViewWidget.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/image/BitmapZor.h"
@@ -114,6 +115,13 @@ TEST_F(ViewTest, ShowsMaterialsTexturesAndColoursWhereTheyBelong) {
     patch->SetFaceList(CRef<C3DFaceList>::Share(node.GetGeomObject()->GetFaceList()).Detach());
     node.SetObject(patch);
     EXPECT_EQ(Quarters(Draw(*projected)), "rgbw") << "a texture that is projected on a patch";
+}
+
+TEST_F(ViewTest, FacesWithoutNormalsAreSmoothBesideOthersThatHaveSome) {
+    const CRef<C3DScene> scene = Read(kSquare + "vn 0 0 1\nf 1//1 2//1 3//1\nf 1 3 4\n");
+    const auto drawn = CDrawSceneMaker().Make(*scene);
+    ASSERT_EQ(drawn->vertices.size(), 6u);
+    for (const CDrawScene::Vertex& vertex : drawn->vertices) EXPECT_NE(vertex.normalAndMarks << 2, 0u);
 }
 
 TEST_F(ViewTest, PlacesInstancesAndTintsWhatIsLeftOut) {

@@ -279,6 +279,22 @@ TEST(Reduction, KeptLinesHoldTheirCourse) {
         }
 }
 
+TEST(Reduction, AMirroredTextureKeepsItsFold) {
+    CTestMesh mesh = MakeSheet(40, Waves);
+    for (size_t f = 0; f < mesh.faces.size(); f += 2) { // the two triangles of a square, mirrored as well
+        const auto [a, b, c] = mesh.faces[f];
+        const int d = mesh.faces[f + 1][2];
+        if (mesh.GetCentre(f).x < 0) mesh.faces[f] = {a, b, d}, mesh.faces[f + 1] = {b, c, d};
+    }
+    mesh.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), p.y, 0); };
+    const auto sheet = mesh.Make();
+    Reduce(*sheet, 0.05);
+    for (const std::vector<float>& face : GetShape(*sheet)) { // three corners of three coordinates and a texture's
+        const auto [left, right] = std::minmax({face[0], face[face.size() / 3], face[face.size() / 3 * 2]});
+        EXPECT_LT(std::min(-left, right), 0.01f);
+    }
+}
+
 TEST(Reduction, AKeptSeamMakesNoGroove) {
     CTestMesh mesh = MakeBall(24);
     mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + (mesh.GetCentre(size_t(f)).z > 0), p.y, 0); };

@@ -98,7 +98,8 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
 TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {
     const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
     options.files = {folder.Write("a.obj", mesh), folder.Write("b.obj", mesh)};
-    folder.Write("a.stl", "mine");
+    const std::string earlier = "Kalmivor";
+    folder.Write("a.stl", earlier); // of somebody else's making it would be left alone
     options.flags |= BATCH_WITHOUT_LIST;
     CBatchSettings settings;
     settings.extension = L".stl";
@@ -115,7 +116,7 @@ TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {
     answers.Press(IDNO);
     EXPECT_FALSE(DoBatchOptimization(options));
     EXPECT_THAT(answers.GetMessages().first().toStdString(), testing::AllOf(HasSubstr(": 1\n"), HasSubstr("/a.stl\n")));
-    EXPECT_EQ(folder.Read("a.stl"), "mine");
+    EXPECT_EQ(folder.Read("a.stl"), earlier);
 }
 
 TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {

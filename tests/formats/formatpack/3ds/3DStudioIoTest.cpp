@@ -166,7 +166,7 @@ TEST_F(StudioIo, ReadsMeshesWithTheirMaterials) {
             const int point = corners[i];
             const CUVWPoint& uv = *uvs->ElementAt(std::as_const(*uvFaces).GetCorners(face)[i]);
             EXPECT_EQ(uv.u, coordinates[point][0]);
-            EXPECT_EQ(uv.v, point == 3 ? 0 : -coordinates[point][1]);
+            EXPECT_EQ(uv.v, point == 3 ? 1 : 1 - coordinates[point][1]);
         }
     }
 }
@@ -189,7 +189,8 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
     const std::string camera = Chunk(0x4000, Text("Camera") + Chunk(0x4700, std::string(32, '\0')));
     const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(editor + Tetrahedron("A", {0, 0, 0}) + camera)));
     ASSERT_TRUE(scene);
-    EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning), L"Lights and cameras left out: 1\n");
+    EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning),
+              L"Lights and cameras left out: 1\nPictures of textures that were not found: 2, such as HOLES.JPG\n");
     const auto get = [&](const wchar_t* name) -> const C3DMaterial& { return *scene->GetMaterialByName(name); };
     EXPECT_EQ(get(L"Plain").GetDiffuseColor(), (CRGBColor{0, 0, 0}));
     EXPECT_FLOAT_EQ(get(L"Plain").GetSpecularFactor(), 0.5f);
@@ -205,13 +206,13 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
     EXPECT_TRUE(wood->IsFlagSet(MAP_IGNORE_ALPHA)) << "without an opacity map";
     wood->GetScale(0, scale), wood->GetTranslation(0, move);
     EXPECT_EQ(scale, C3DTVector<float>(1, 1, 0));
-    EXPECT_EQ(move, C3DTVector<float>(0, -1, 0));
+    EXPECT_EQ(move, C3DTVector<float>(0, 0, 0));
     tilted->GetScale(0, scale);
     EXPECT_EQ(scale, C3DTVector<float>(2, 2, 0));
     EXPECT_TRUE(tilted->IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V));
     Matrix turn;
     tilted->GetMatrix(0, turn);
-    EXPECT_NEAR(Distance(Point(Point(0.5, -0.5, 0), turn), Point(0.5, -0.5, 0)), 0, 1e-6) << "the middle stays";
+    EXPECT_NEAR(Distance(Point(Point(0.5, 0.5, 0), turn), Point(0.5, 0.5, 0)), 0, 1e-6) << "the middle stays";
 }
 
 TEST_F(StudioIo, ShowsObjectsWhereTheyBelong) {

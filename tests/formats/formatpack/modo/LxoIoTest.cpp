@@ -121,6 +121,7 @@ TEST_F(Modo, MasksBecomeMaterials) {
                                        Item("videoStill", 5, Text("filename", "asset:Textures/wood.png")) +
                                        Item("mask", 6, Text("ptag", "Glass")) + more));
     };
+    folder.Write("Textures/wood.png", "");
     const auto scene = read("Front");
     ASSERT_TRUE(scene);
     ASSERT_EQ(scene->GetMaterialNumber(), 1);

@@ -128,7 +128,7 @@ TEST_F(TruespaceIo, ReadsLooks) {
     CUVWFaceList* faces = nullptr;
     CUVWPointList* values = nullptr;
     ASSERT_TRUE(GetMesh(first).GetChannels()->GetUVWChannelByID(map->GetChannelID(), faces, values));
-    EXPECT_EQ(values->GetFirst()->v, -0.75f);
+    EXPECT_EQ(values->GetFirst()->v, 0.25f);
 }
 
 TEST_F(TruespaceIo, ReadsTheTextForm) {
@@ -259,7 +259,7 @@ TEST_F(TruespaceIo, WritesChunksOneAfterAnother) {
 
     const auto place = [](int16_t number, const char* name) { return Bytes(number) + Place(name, 3).substr(2); };
     const std::string shape = Bytes(3) + Floats({0, 0, 0, 1, 0, 0, 0, 1, 0}) + Bytes(3) +
-                              Floats({1, -0.25f, 1, -0.5f, 1, -0.75f}) + Bytes(1) + Bytes(char(0)) +
+                              Floats({1, 0.75f, 1, 0.5f, 1, 0.25f}) + Bytes(1) + Bytes(char(0)) +
                               Bytes(uint16_t(3)) + Bytes(uint16_t(1)) + Bytes(std::array{2, 0, 1, 1, 0, 2});
     const std::string looks = Bytes(uint16_t(1)) + "pa" + char(28) +
                               Floats({1, 0, 0.2f, 0.75f, 0.5f, 0.2f, 0.125f, 1}) + "t:" + char(2) + Text("wood.jpg") +

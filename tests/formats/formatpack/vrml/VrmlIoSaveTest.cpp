@@ -97,6 +97,7 @@ TEST_F(VrmlSave, EveryFaceKeepsItsColor) {
 
 TEST_F(VrmlSave, RunsInheritNoTextureAndLoseNoCoordinates) {
     C3DMaterial *textured = source->CreateNewMaterial(), *plain = source->CreateNewMaterial();
+    folder.Write("a \"b\".png", "");
     textured->AddMaterialMap(L"a \"b\".png", 7, MAP_DIFFUSE, PROJECTION_UV);
     C3DObject& fan = AddFan({textured->GetMaterialID(), plain->GetMaterialID(), textured->GetMaterialID()});
     auto* channel = new CUVWChannel(7);

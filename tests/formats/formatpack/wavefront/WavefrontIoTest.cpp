@@ -137,8 +137,9 @@ TEST_F(WavefrontIo, ReadsWhatCornersAndPointsCarry) {
                                           "f 1//1 3//-1 4//2\n"
                                           "f 2/2/1 3/3 4\n");
     ASSERT_TRUE(scene);
+    EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning), L"");
     const C3DGeomObject& mesh = GetMesh(*scene);
-    const Corners textures = {{0.25f, -0.5f, 0}, {1, 0, 0}, {0, -1, 0}};
+    const Corners textures = {{0.25f, 0.5f, 0}, {1, 1, 0}, {0, 0, 0}};
     EXPECT_EQ(GetTextures(mesh, 0), textures);
     EXPECT_EQ(GetTextures(mesh, 1), textures);
     EXPECT_EQ(GetTextures(mesh, 2), Corners());
@@ -147,6 +148,14 @@ TEST_F(WavefrontIo, ReadsWhatCornersAndPointsCarry) {
     EXPECT_EQ(GetNormals(mesh, 1), Corners());
     EXPECT_EQ(GetNormals(mesh, 2), (Corners{{0, 0, 1}, {0, 1, 0}, {0, 1, 0}}));
     EXPECT_EQ(GetColors(mesh, 1), (Corners{{255, 0, 0}, {0, 255, 0}, {255, 255, 255}}));
+}
+
+TEST_F(WavefrontIo, TellsOfValuesThatDoNotExist) {
+    for (const char* face : {"f 1/1 2/2 3/1\n", "f 1/1 2/-2 3/1\n", "f 1//1 2//1 3//1\n"}) {
+        ASSERT_TRUE(ReadText(std::string("v 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\n") + face));
+        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning),
+                  L"Repairing default: 1 invalid texture coordinates, colours or normals removed\n");
+    }
 }
 
 TEST_F(WavefrontIo, ReadsLargeFilesInOnePiece) {
@@ -171,7 +180,7 @@ TEST_F(WavefrontIo, ReadsLargeFilesInOnePiece) {
         ASSERT_EQ(corners.size(), strip % 1000 ? 4u : 3u) << strip;
         EXPECT_EQ(mesh.GetPointList()->GetPoints()[corners[0]], C3DTPoint<float>(strip - 1, 0, 0)) << strip;
         EXPECT_EQ(mesh.GetPointList()->GetPoints()[corners[2]], C3DTPoint<float>(strip, 1, 0)) << strip;
-        EXPECT_EQ(GetTextures(mesh, face)[2][1], -float(strip)) << strip;
+        EXPECT_EQ(GetTextures(mesh, face)[2][1], 1 - float(strip)) << strip;
     }
 }
 
@@ -239,15 +248,16 @@ TEST_F(WavefrontIo, WritesMeshesOneAfterAnother) {
     ASSERT_TRUE(Save(*scene, folder.File("two.obj")));
 
     const std::string text = folder.Read("two.obj");
-    EXPECT_EQ(text.substr(text.find("\nmtllib")),
-              "\nmtllib two.mtl\n"
-              "\n# Coordinates\nv 0 0 1e-07\nv 1 0 1e-07\nv 1 1 1e-07\nv 0 1 1e-07\n"
-              "\n# UV Coordinates\n"
-              "\n# Faces\ng A_square\nusemtl Default_material\nf 1 3 4 \n"
-              "\ng A_square\nusemtl dark_red\nf 1 2 3 \n\n"
-              "\n# Coordinates\nv 0 0 0\nv 1 0 0\nv 0 1 0\n"
-              "\n# UV Coordinates\n"
-              "\n# Faces\ng \xE4\xB8\x89_\xE8\xA7\x92\nusemtl Default_material\nf 7 6 5 \n\n");
+    EXPECT_EQ(
+        text.substr(text.find("\nmtllib")),
+        "\nmtllib two.mtl\n"
+        "\n# Coordinates\nv 0 0 1e-07\nv 1 0 1e-07\nv 1 1 1e-07\nv 0 1 1e-07\n"
+        "\n# UV Coordinates\n"
+        "\n# Faces\no A_square\ng A_square\nusemtl Default_material\nf 1 3 4 \n"
+        "\ng A_square\nusemtl dark_red\nf 1 2 3 \n\n"
+        "\n# Coordinates\nv 0 0 0\nv 1 0 0\nv 0 1 0\n"
+        "\n# UV Coordinates\n"
+        "\n# Faces\no \xE4\xB8\x89_\xE8\xA7\x92\ng \xE4\xB8\x89_\xE8\xA7\x92\nusemtl Default_material\nf 7 6 5 \n\n");
     const std::string library = folder.Read("two.mtl");
     EXPECT_EQ(library.substr(library.find("newmtl dark_red")),
               "newmtl dark_red\nKa 0.117647 0.117647 0.117647\n"
