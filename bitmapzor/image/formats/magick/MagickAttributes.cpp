@@ -1,7 +1,6 @@
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 
 #include "bitmapzor/image/exif/ExifReader.h"
-#include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 
@@ -125,7 +124,6 @@ void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, un
         if (number != 0) setNumber(code, number);
     };
 
-    setNumber(ATTRIBUTE_ALPHA, magick.matte() ? kHasTransparency : 0);
     if (fileClass == "GIF "_4cc) {
         setUnlessZero(ATTRIBUTE_ANIMATION_DELAY, source.delay);
         setUnlessZero(ATTRIBUTE_ANIMATION_ITERATION, source.iterations);

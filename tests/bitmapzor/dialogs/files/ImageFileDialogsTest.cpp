@@ -108,11 +108,10 @@ TEST_F(ImageFileDialogs, TransparencyStaysUntilTheUserGivesItUp) {
         frame->CreateLayer(BITMAP_ALPHA, true, false);
         std::memset(frame->GetLayer(1)->GetLine(0), 255, 64 * 16);
     }
-    ASSERT_TRUE(Save("source.png", *frames.GetFrame(0)));
-    const auto save = [&](bool animated, bool giveUp) {
+    const auto save = [&](const char* source, bool animated, bool giveUp) {
         CFrameBitmap read;
-        for (int i = 0; i < (animated ? 2 : 1); i++) read.AddTailFrame(Read("source.png").release());
-        const unsigned box = animated ? CAnimGifDlg::kTransparentBox : CGIFOptions::kTransparentBox;
+        for (int i = 0; i < (animated ? 2 : 1); i++) read.AddTailFrame(Read(source).release());
+        const unsigned box = animated ? unsigned(CAnimGifDlg::kTransparentBox) : CGIFOptions::kTransparentBox;
         CModalAnswers answers;
         answers.Then([&](QWidget& dialog) {
             EXPECT_TRUE(FindControl<QCheckBox>(&dialog, box)->isChecked());
@@ -125,9 +124,12 @@ TEST_F(ImageFileDialogs, TransparencyStaysUntilTheUserGivesItUp) {
         const std::string mask = back->GetTransparency() ? GetBytes(back->GetTransparency()) : "";
         return std::ranges::count(mask, '\xFF');
     };
-    for (const bool animated : {false, true}) {
-        EXPECT_EQ(save(animated, false), 64 * 16) << animated;
-        EXPECT_EQ(save(animated, true), 0) << animated;
+    for (const char* source : {"a.png", "a.ico"}) { // one of ImageMagick's formats, and one of ours
+        ASSERT_TRUE(Save(source, *frames.GetFrame(0)));
+        for (const bool animated : {false, true}) {
+            EXPECT_EQ(save(source, animated, false), 64 * 16) << source << animated;
+            EXPECT_EQ(save(source, animated, true), 0) << source << animated;
+        }
     }
 }
 

@@ -172,7 +172,8 @@ TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
 
 TEST_F(ImageFileTest, TransparencyStaysInEveryKindOfPicture) {
     const CRef colors(new rgbaBitmap(8, 4));
-    for (int i = 0; i < 32; i++) colors->GetPixels()[size_t(i)] = {uint8_t(i % 4 * 80), 90, 20, uint8_t(i < 9 ? 255 : 0)};
+    for (int i = 0; i < 32; i++)
+        colors->GetPixels()[size_t(i)] = {uint8_t(i % 4 * 80), 90, 20, uint8_t(i < 9 ? 255 : 0)};
     const std::string mask = std::string(9, '\xFF') + std::string(23, '\0');
     for (const BitmapType type : {BITMAP_RGBA, BITMAP_GA, BITMAP_INDEXED, BITMAP_G8}) {
         CLayerBitmap image;
