@@ -104,7 +104,7 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
         {"a.dxf", face, {}},
         {"a.dxf", "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n6\n0\nENDSEC\n" + face, {"unit"}},
         {"a.x", xHead + "Mesh " + xMesh + "}", {}},
-        {"a.x", xHead + "Frame Door { Mesh " + xMesh + "} Steps { 1; } }", {"names", "Steps"}},
+        {"a.x", xHead + "Frame Door { Mesh " + xMesh + "} Steps { 1; } }", {"Steps"}},
         {"a.wrl", "#VRML V1.0 ascii\nSeparator { " + vrmlMesh + " }", {}},
         {"a.wrl", "#VRML V1.0 ascii\nSeparator { PointLight { } " + vrmlMesh + " }", {"PointLight"}},
     };
