@@ -110,6 +110,7 @@ CBatchRun::CSource CBatchRun::FindFiles(const CString& folder) {
     return {folder, root, FindModels(root, enters)};
 }
 
+/// Takes the files that were found, but for those in the folders that the settings name for results.
 void CBatchRun::TakeFiles() {
     const CStringArray before = std::exchange(m_files, {});
     m_emptyFolders.RemoveAll();

@@ -248,7 +248,7 @@ void CResultsPage::BuildDialog(CDialogBuilder& b) {
     b.Row().Radio(kIntoFolder, TEXT_INTO_FOLDER).As(m_intoFolder);
     m_folder = AddFolderField(b, kFolder, [this] {
         const CString& source = m_plan.settings.sourceFolder;
-        return source.IsEmpty() ? fileStripName(m_plan.run->GetFiles()[0]) : source;
+        return source.IsEmpty() ? fileStripName(m_plan.options.files[0]) : source;
     });
     m_folder->setToolTip(Text(TEXT_RESULTS_PLACE_TIP));
     b.Row().Indent().Check(kTree, TEXT_RECREATE_TREE).As(m_tree);
