@@ -23,6 +23,8 @@ struct CUnfinishedFiles {
 };
 CUnfinishedFiles& unfinished = *new CUnfinishedFiles; // lives as long as the process
 
+thread_local CFilesOfOneSave* g_save = nullptr;
+
 /// A hidden name beside a file. It comes from the file's, so that the next save finds what a killed one has left, but
 /// does not grow with it: folders limit the length of names.
 std::string GetHiddenName(const std::string& path) {
@@ -141,13 +143,15 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     m_lock = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
     m_replacesBytes = exists && old.st_size > 0;
     m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
+    if (g_save) g_save->m_files.emplace_back(m_temporary, m_target);
     return true;
 }
 
 void CSafeFile::Commit() {
     Flush();
     // Else a power cut could leave neither the old bytes nor the new ones. A new name has nothing to lose.
-    if (m_replacesBytes && ::fsync(m_descriptor) != 0) throw CFileException::FromSystem(errno, m_path);
+    if (m_replacesBytes && (::fsync(m_descriptor) != 0 || (g_save && !g_save->Sync())))
+        throw CFileException::FromSystem(errno, m_path);
     Close();
     if (m_temporary.empty()) return;
     {
@@ -189,6 +193,23 @@ void CSafeFile::AbandonAll() {
     unfinished.lock.lock(); // for good
     for (const std::string& path : unfinished.paths) ::unlink(path.c_str());
     while (!unfinished.lists.empty()) LeaveList(std::pair(*unfinished.lists.begin()));
+}
+
+CFilesOfOneSave::CFilesOfOneSave() : m_outer(std::exchange(g_save, this)) {}
+
+CFilesOfOneSave::~CFilesOfOneSave() { g_save = m_outer; }
+
+bool CFilesOfOneSave::Sync() const {
+    return std::ranges::all_of(m_files, [](const auto& names) {
+        int file = ::open(names.first.c_str(), O_RDONLY | O_CLOEXEC);
+        if (file < 0) file = ::open(names.second.c_str(), O_RDONLY | O_CLOEXEC);
+        if (file < 0) return true; // it was given up
+        const bool isOnDisk = ::fsync(file) == 0;
+        const int failure = errno;
+        ::close(file);
+        errno = failure;
+        return isOnDisk;
+    });
 }
 
 CNameClaims::~CNameClaims() {

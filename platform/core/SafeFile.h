@@ -35,6 +35,23 @@ private:
     bool m_keepsOldFile = false; // which a new one cannot replace: only its owner could hand that over
 };
 
+/// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them
+/// replaces an old one before all are on the disk. What is still open then has been flushed.
+class CFilesOfOneSave {
+public:
+    CFilesOfOneSave();
+    ~CFilesOfOneSave();
+    CFilesOfOneSave(const CFilesOfOneSave&) = delete;
+    CFilesOfOneSave& operator=(const CFilesOfOneSave&) = delete;
+
+private:
+    friend class CSafeFile;
+    bool Sync() const;
+
+    CFilesOfOneSave* const m_outer;
+    std::vector<std::pair<std::string, std::string>> m_files; // the temporary one, and what it becomes
+};
+
 /// Keeps names for new files from all other processes and threads, as long as it lasts.
 class CNameClaims {
 public:
