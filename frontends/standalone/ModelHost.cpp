@@ -77,6 +77,7 @@ bool CModelHost::Run() {
 C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_start = CClock::now();
     m_fileName = fileName;
+    if (!CanReadModel(fileName, errorText)) return nullptr; // a mistyped name has no kind to complain of
     const CString extension =
         m_line.settings.extension.IsEmpty() ? fileGetExtension(fileName) : m_line.settings.extension;
     if (!fileFindParser(extension, FILE_WRITABLE)) {
