@@ -8,6 +8,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "platform/core/Exceptions.h"
+#include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -318,6 +319,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
 
     const CExWaitCursor wait(!IsSilentMode());
     CTextureCopies textures;
+    const CFilesOfOneSave files;
     bool saved = false;
     Run(options, [&] {
         C3DScene* prepared = scene.InitExport(options);

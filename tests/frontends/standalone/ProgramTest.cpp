@@ -139,6 +139,8 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"no size", {model, "b.obj"}, "--ratio 0.1"},
         {"unknown option", {model, "b.obj", "--rato", "0.5"}, "--rato"},
         {"value missing", {model, "b.obj", "--ratio"}, "--ratio needs a value"},
+        {"names missing", {model, "b.obj", "--ratio", "0.5", "--only", ""}, "--only needs a value"},
+        {"only a comma", {model, "b.obj", "--ratio", "0.5", "--freeze", ","}, "--freeze needs a value"},
         {"ratio in percent", {model, "b.obj", "--ratio", "50%"}, "\"50%\"; it takes shares from 0 to 1"},
         {"decimal comma", {model, "b.obj", "--ratio", "0,1"}, "with a decimal point, such as 0.1"},
         {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "many"},
@@ -249,9 +251,10 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
 TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
     folder.Write("a.obj", MakeField(60));
     std::vector<pid_t> runs;
-    for (int i = 0; i < 4; i++) runs.push_back(Start({"a.obj", "--to", ".", "--ratio", "0.5"}));
+    for (int i = 0; i < 4; i++) runs.push_back(Start({"a.obj", "--to", "out", "--ratio", "0.5,0.2"}));
     for (const pid_t run : runs) EXPECT_EQ(Wait(run).status, 0);
-    EXPECT_THAT(GetFiles(), testing::IsSupersetOf({"a-2.obj", "a-3.obj", "a-4.obj", "a-5.obj", "a.obj"}));
+    EXPECT_THAT(GetFiles("out"), testing::IsSupersetOf({"a-0.5-2.obj", "a-0.5-3.obj", "a-0.5-4.obj", "a-0.5.obj",
+                                                        "a-0.2-2.obj", "a-0.2-3.obj", "a-0.2-4.obj", "a-0.2.obj"}));
 }
 
 TEST_F(ProgramTest, KnowsASourceThroughASecondMount) {
