@@ -227,7 +227,7 @@ public:
     }
     void ReadNumbers();
     void AddTo(C3DScene& scene);
-    void NoteLeftOut(C3DScene& scene) const;
+    void NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const;
     void ReportInvalidValues(CSceneImportOptions& options) const;
 
 private:
@@ -290,7 +290,7 @@ void CReader::PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& fil
                 if (!known) known = &m_meshes.emplace_back();
                 mesh = known;
                 mesh->name = group == kNoGroup && !object.IsEmpty() ? object : group;
-                m_losesNames |= mesh->name == group && !object.IsEmpty();
+                m_losesNames |= !object.IsEmpty() && object != mesh->name;
             }
             run.mesh = mesh;
             run.material = material;
@@ -464,13 +464,14 @@ void CReader::AddTo(C3DScene& scene) {
     }
 }
 
-void CReader::NoteLeftOut(C3DScene& scene) const {
+void CReader::NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const {
     std::set<CString> names;
     double lostDecimals = 0;
     for (const Block& block : m_blocks) {
         for (const std::string& keyword : block.otherStatements) names.insert(LoadStringW(kOtherElements.at(keyword)));
         lostDecimals = std::max(lostDecimals, block.lostDecimals);
     }
+    for (const CString& library : missingLibraries) names.insert(FormatString(TEXT_MISSING_LIBRARY, library));
     if (m_losesNames) names.insert(LoadStringW(TEXT_NAMES));
     ::NoteLeftOut(scene, names);
     NoteLostDecimals(scene, lostDecimals);
@@ -495,7 +496,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
     reader.ReportInvalidValues(options);
     reader.AddTo(*scene);
-    reader.NoteLeftOut(*scene);
+    reader.NoteLeftOut(*scene, materials.GetMissingLibraries());
     return scene.Detach();
 }
 

@@ -354,6 +354,12 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
         AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-s 2 2 1"), HasSubstr("\"car paint\"")));
     for (const std::string format : {"cob", "lwo", "lxo", "ma", "skp", "wrl", "x", "xsi"})
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
+
+    folder.Write("van.obj", "mtllib car.mtl colours.mtl # of all\nusemtl a\n" + MakeField(2));
+    EXPECT_THAT(Run({"van.obj", "new/", "--ratio", "1"}).errors, Not(HasSubstr("colours")));
+    EXPECT_THAT(Run({"van.obj", "van.obj", "--ratio", "1"}).errors,
+                HasSubstr("has lost this: the materials of colours.mtl, which is missing\n"));
+    EXPECT_EQ(Run({"van.obj", "van.obj", "--ratio", "1"}).errors, "") << "which has lost nothing more";
 }
 
 TEST_F(ProgramTest, WarnsOnceOfEachLoss) {
