@@ -232,6 +232,7 @@ CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, 
     const auto isOurs = [&](const CString& path) {
         if (!fileIsPlainOrFree(path)) return false;
         if (fileExists(path)) {
+            if (!fileCheckAccess(path, ACCESS_WRITE)) return false; // a colleague's
             std::string start(kLibraryHeading.size(), ' ');
             std::ifstream(ToUtf8(path), std::ios::binary).read(start.data(), std::streamsize(start.size()));
             const auto isPath = [&](const CString& companion) { return fileIsSameFile(companion, path); };
