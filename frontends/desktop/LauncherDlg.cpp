@@ -36,9 +36,10 @@ CCustomData LoadBatchSettings() {
     CBatchSettings first;
     first.levels = {0.5, 0.25};
     first.writesLog = true;
-    CCustomData record = first.GetRecord();
-    if (std::vector<std::byte> bytes; GetProfileBinary(kSection, kBatchSettings, bytes)) record.SetData(bytes);
-    record.Copy(RecallSettings(record).GetRecord(), CCustomData::overwritePresent);
+    CCustomData record;
+    record.CopyID(first.GetRecord(), {"LVLS"_4cc, "LOGF"_4cc}); // the wizard proposes the rest
+    if (std::vector<std::byte> bytes; GetProfileBinary(kSection, kBatchSettings, bytes) && record.SetData(bytes))
+        record.Copy(RecallSettings(record).GetRecord(), CCustomData::overwritePresent);
     return record;
 }
 
@@ -193,9 +194,13 @@ void CLauncherDlg::RunBatch(const CStringArray& files) {
     options.flags = BATCH_MAY_SELECT | BATCH_OWNS_SCENES;
     options.parent = this;
     for (const CString& name : files) {
-        const CString file = fileMakeAbsolutePath(fileGetCurrentDirectory(), name);
-        for (const CString& model : fileDirectoryExists(file) ? FindModels(file) : CStringArray{file})
-            options.files.Add(model);
+        CString file = fileMakeAbsolutePath(fileGetCurrentDirectory(), name);
+        fileRemoveSlashTermination(file);
+        options.files.Add(file);
+    }
+    if (files.GetSize() == 1 && fileDirectoryExists(files[0])) {
+        options.flags |= BATCH_PROPOSES_FOLDER;
+        options.sourceFolder = std::exchange(options.files, {})[0];
     }
     options.load = [](bool, const CString& file, CString& errorText, void*) {
         CIoOptions log(true);

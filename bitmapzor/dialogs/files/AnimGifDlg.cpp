@@ -60,6 +60,7 @@ void CAnimGifDlg::InitData(CCustomData& options, CCustomData&) {
         CTagValue value;
         if (frame->GetImageAttribute(ATTRIBUTE_ALPHA, value, TAGDATA_UINT))
             settings.transparent = value.GetUInt() == kGifTransparent;
+        if (frame->GetTransparency()) settings.transparent = value.GetUInt() != kGifOpaque;
         if (frame->GetImageAttribute(ATTRIBUTE_BACKGROUND_COLOR, value, TAGDATA_COLOR)) settings.key = value.GetColor();
         if (frame->GetImageAttribute(ATTRIBUTE_ANIMATION_DELAY, value, TAGDATA_UINT))
             settings.delay = float(value.GetUInt()) / kTicksPerSecond;

@@ -87,7 +87,7 @@ void CGIFOptions::BuildDialog(CDialogBuilder& b) {
 
 void CGIFOptions::InitData(CCustomData&, CCustomData& attributes) {
     m_progressive = GetUIntOr(attributes, ATTRIBUTE_INTERLACE, kProgressive) != kNotInterlaced;
-    m_transparent = GetUIntOr(attributes, ATTRIBUTE_ALPHA, kGifTransparent) == kGifTransparent;
+    m_transparent = GetUIntOr(attributes, ATTRIBUTE_ALPHA, kGifTransparent) != kGifOpaque;
 }
 
 void CGIFOptions::ExchangeData() {

@@ -11,6 +11,7 @@ namespace {
 using enum ExifTag;
 
 constexpr uint32_t kPerInch = 2, kPerCentimetre = 3;
+constexpr float kMillimetresPerMetre = 1000; // Exif files have metres, lengths are in millimetres
 
 /// The tag that holds the unit of a resolution.
 std::optional<ExifTag> GetUnitTag(ExifTag tag) {
@@ -134,6 +135,8 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
 
 int FormatExifAttribute(const CCustomData& record, unsigned code, CTagValue& value, _TAGDATA_INFO wanted) {
     const auto tag = static_cast<ExifTag>(code & 0xFFFF);
+    if (tag == SubjectDistance && (wanted == TAGDATA_TEXT || wanted == TAGDATA_LENGTH))
+        value.SetLength(value.GetFloat() * kMillimetresPerMetre);
     if (wanted == TAGDATA_TEXT) {
         if (const auto text = Describe(record, tag, value)) value.SetText(*text);
         value.TrimText();

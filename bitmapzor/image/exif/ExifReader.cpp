@@ -3,6 +3,7 @@
 #include "bitmapzor/image/exif/ExifDirectory.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
 #include "platform/core/ByteReader.h"
+#include "platform/core/Words.h"
 
 #include <set>
 #include <strings.h>
@@ -74,6 +75,23 @@ CTagValue Decode(ExifEntry entry) {
     return value;
 }
 
+constexpr bool IsBetweenNumbers(char c) { return c == ',' || IsAsciiSpace(c); }
+
+/// Numbers as ImageMagick's properties tell them: "1/250", or "8, 8, 8" for a list.
+CTagValue ReadNumbers(std::string_view text, unsigned kind) {
+    CTagValue value;
+    CWordReader<IsBetweenNumbers> words(text);
+    for (std::string_view word = words.NextWord(); !word.empty(); word = words.NextWord()) {
+        double number, divisor = 1;
+        if (!ParseLeadingNumber(word, number)) continue;
+        if (const size_t slash = word.find('/'); slash != word.npos)
+            ParseLeadingNumber(word.substr(slash + 1), divisor);
+        if (kind == TAGDATA_FLOAT) return value.SetFloat(float(number / divisor)), value;
+        kind == TAGDATA_FLOATARRAY ? value.AddFloat(float(number / divisor)) : value.AddUInt(ToInt<uint32_t>(number));
+    }
+    return value;
+}
+
 }
 
 bool ReadExifAttributes(CLayerBitmap& image, const void* segment, uint64_t length) {
@@ -94,8 +112,12 @@ bool SetExifAttributeFromProperty(CLayerBitmap* image, const char* name, const c
             return (row.flags & ATTRIBUTE_IS_EXIF) && strcasecmp(row.name, name) == 0;
         });
     if (row == table.rend()) return false;
+    const unsigned kind = row->GetValueType() & TAGDATA_BASE_MASK;
     CTagValue value;
-    value.SetText(FromNarrowText(text));
+    if (kind == TAGDATA_FLOAT || kind == TAGDATA_FLOATARRAY || kind == TAGDATA_UINTARRAY)
+        value = ReadNumbers(text, kind);
+    else
+        value.SetText(FromNarrowText(text));
     image->SetImageAttribute(row->id, value);
     return true;
 }

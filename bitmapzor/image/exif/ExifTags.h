@@ -30,6 +30,7 @@ enum class ExifTag : uint16_t {
     Flash = 37385,
     FocalLength = 37386,
     TiffFlashEnergy = 37387,
+    SubjectDistance = 37382,
     SubjectArea = 37396,
     ColorSpace = 40961,
     InteroperabilityOffset = 40965,

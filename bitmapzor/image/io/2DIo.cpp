@@ -1,6 +1,7 @@
 #include "bitmapzor/image/io/2DIo.h"
 
 #include "bitmapzor/image/formats/ImageFormats.h"
+#include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/io/Texts.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -105,6 +106,7 @@ CLayerBitmap* C2DIo::Read(int frame) {
     while (m_parser) {
         if (CLayerBitmap* image = Guard([&] { return GetParser()->Read(GetCompleteName(), frame); })) {
             image->SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
+            image->GetCustomData().SetUInt(ATTRIBUTE_ALPHA, image->GetTransparency() ? kHasTransparency : 0);
             return image;
         }
         const IO_FILE_RESULT failure = GetIoError();

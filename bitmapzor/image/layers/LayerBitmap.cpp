@@ -103,6 +103,13 @@ Bitmap* CLayerBitmap::GetStandardLayer(bool fallback) const {
     return fallback ? GetLayer(0) : nullptr;
 }
 
+Bitmap* CLayerBitmap::GetTransparency() const {
+    if (Bitmap* mask = GetLayerByType(BITMAP_ALPHA)) return mask;
+    const auto found = std::ranges::find_if(
+        *this, [](const Bitmap* layer) { return layer->GetType() & BITMAP_PICTURE_TYPES && layer->HasAlpha(); });
+    return found == end() ? nullptr : *found;
+}
+
 Bitmap* CLayerBitmap::KeepStandardLayer(bool fallback) {
     Bitmap* kept = DetachStandardLayer(fallback);
     AddLayer(kept);

@@ -52,6 +52,8 @@ public:
     int GetLayersNumber(uint32_t mask) const;
     /// The layer to show. Where there are only channels: the first with `fallback`, else null.
     Bitmap* GetStandardLayer(bool fallback) const;
+    /// The layer that tells the picture's transparency: a mask, or else one of colours and alpha; null without either.
+    Bitmap* GetTransparency() const;
     /// Removes all others, unless there is none.
     Bitmap* KeepStandardLayer(bool fallback);
     Bitmap* DetachStandardLayer(bool fallback);

@@ -80,31 +80,64 @@ CElements CountElements(const C3DScene& scene, bool points) {
 
 CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settings(*host.settings) {
     if (!m_settings.sourceFolder.IsEmpty())
-        FindFiles(m_settings.sourceFolder);
+        m_sources.push_back(FindFiles(m_settings.sourceFolder));
     else
         for (const CString& file : GetSelectedFiles(host))
-            if (fileIsDirectory(file, true))
-                FindFiles(file);
-            else
-                m_files.Add(file);
-    Protect(m_files);
+            m_sources.push_back(fileIsDirectory(file, true) ? FindFiles(file) : CSource{file, {}, {file}});
+    for (const CSource& source : m_sources)
+        if (!source.root.IsEmpty())
+            for (const CString& file : source.files) m_roots[file] = source.root;
+    TakeFiles();
 }
 
-void CBatchRun::FindFiles(const CString& folder) {
+void CBatchRun::SetHost(const _BatchOmbrevaxOptions& host) {
+    m_host = host;
+    m_settings = CBatchSettings(*host.settings);
+    m_results = {};
+    m_nameCounts.clear();
+    TakeFiles();
+}
+
+CBatchRun::CSource CBatchRun::FindFiles(const CString& folder) {
     CString root = folder;
     fileSlashTerminate(root);
     const auto enters = [&](const CString& place) {
-        if (place == root) return true;
+        if (place == root) return !m_cancelled;
         if (!m_settings.withSubfolders || IsCancelled()) return false;
         Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SEARCHING_FOLDER, place);
-        const CString parent = place.Left(place.Left(place.GetLength() - 1).ReverseFind(L'/') + 1);
-        const bool isOfResults = fileIsSameFile(place, GetResultFolder(m_settings.besideEach ? parent : root, root));
-        return !isOfResults; // those would be reduced again and again
+        return true;
     };
-    const CStringArray files = FindModels(root, enters);
-    if (files.IsEmpty()) m_emptyFolders.Add(folder);
-    for (const CString& file : files) m_roots[file] = root;
-    m_files.Append(files);
+    return {folder, root, FindModels(root, enters)};
+}
+
+/// Takes the files that were found, but for those in the folders that the settings name for results.
+void CBatchRun::TakeFiles() {
+    const CStringArray before = std::exchange(m_files, {});
+    m_emptyFolders.RemoveAll();
+    for (const CSource& source : m_sources) {
+        const int count = m_files.GetSize();
+        const bool mayHoldResults =
+            !source.root.IsEmpty() && (m_settings.besideEach || fileExists(GetResultFolder(source.root, source.root)));
+        std::map<CString, bool> known;
+        for (const CString& file : source.files)
+            if (!mayHoldResults || !IsOfResults(fileStripName(file), source.root, known)) m_files.Add(file);
+        if (m_files.GetSize() == count) m_emptyFolders.Add(source.name);
+    }
+    if (std::ranges::equal(m_files, before)) return;
+    m_companions = {};
+    Protect(m_files);
+}
+
+/// Whether results go there, or to a folder around it: they would be reduced again and again.
+bool CBatchRun::IsOfResults(const CString& folder, const CString& root, std::map<CString, bool>& known) const {
+    if (folder == root) return false;
+    const auto [answer, isNew] = known.try_emplace(folder);
+    if (!isNew) return answer->second;
+    const CString parent = folder.Left(folder.Left(folder.GetLength() - 1).ReverseFind(L'/') + 1);
+    const CString name = folder.Mid(parent.GetLength());
+    const CString results = GetResultFolder(m_settings.besideEach ? parent : root, root);
+    const bool mayBe = !m_settings.besideEach || results.Right(name.GetLength()).CompareNoCase(name) == 0;
+    return answer->second = IsOfResults(parent, root, known) || (mayBe && fileIsSameFile(folder, results));
 }
 
 CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
@@ -242,6 +275,11 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
     return true;
 }
 
+CString CBatchRun::GetResultFolder(const CString& file) const {
+    const auto root = m_roots.find(file);
+    return GetResultFolder(file, root == m_roots.end() ? CString() : root->second);
+}
+
 CString CBatchRun::GetResultFolder(const CString& file, const CString& root) const {
     const CString& folder = m_settings.folder;
     if (folder.IsEmpty()) return m_settings.name.IsEmpty() ? fileStripName(file) : CString();
@@ -259,8 +297,7 @@ CString CBatchRun::GetResultFolder(const CString& file, const CString& root) con
 }
 
 CString CBatchRun::MakeResultName(const CString& file, double level, CNameClaim* claim) {
-    const auto root = m_roots.find(file);
-    CString start = GetResultFolder(file, root == m_roots.end() ? CString() : root->second);
+    CString start = GetResultFolder(file);
     if (claim && !start.IsEmpty()) fileCreateDirectory(start, true); // whoever writes there tells when it failed
     start += (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) + m_settings.suffix;
     const bool hasLevel = m_settings.levels.size() > 1;

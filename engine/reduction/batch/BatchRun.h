@@ -13,13 +13,18 @@ class CSceneOptimizer;
 /// Reduces the files of a host, one after the other, each to every level.
 class CBatchRun {
 public:
+    /// Searches the folders among the sources; the host is told of each sub-folder and may cancel.
     explicit CBatchRun(const _BatchOmbrevaxOptions& host);
+    /// Keeps what was found, for a host with other settings of the reduction and the results.
+    void SetHost(const _BatchOmbrevaxOptions& host);
     void Run();
 
     /// The host's files and those of its album.
     static CStringArray GetSelectedFiles(const _BatchOmbrevaxOptions& host);
     /// Those, or the models of the settings' source folder.
     const CStringArray& GetFiles() const { return m_files; }
+    /// Of the results of one of these files.
+    CString GetResultFolder(const CString& file) const;
     /// The name counts as taken from then on; a claim keeps it from other processes, too. During a run it is none of a
     /// file that a source is read from.
     CString MakeResultName(const CString& file, double level, CNameClaim* claim = nullptr);
@@ -30,8 +35,15 @@ private:
     void ReduceScene(C3DScene& scene, const CString& file);
     void TellPreparation(CSceneOptimizer& optimizer, const CString& file);
     bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
-    void FindFiles(const CString& folder);
+    /// What the user named: a file, or a folder with the models in it.
+    struct CSource {
+        CString name, root; ///< the root is the folder, with "/" at its end
+        CStringArray files;
+    };
+    CSource FindFiles(const CString& folder);
+    void TakeFiles();
     CString GetResultFolder(const CString& file, const CString& root) const;
+    bool IsOfResults(const CString& folder, const CString& root, std::map<CString, bool>& known) const;
     bool IsResultNamed() const;
     void Protect(const CStringArray& files);
     bool IsProtected(const CString& path);
@@ -39,9 +51,10 @@ private:
     template <class... Arguments>
     void Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments);
 
-    const _BatchOmbrevaxOptions& m_host;
-    const CBatchSettings m_settings;
-    CStringArray m_files;
+    _BatchOmbrevaxOptions m_host;
+    CBatchSettings m_settings;
+    std::vector<CSource> m_sources;
+    CStringArray m_files;               ///< of the sources, but for earlier results
     std::map<CString, CString> m_roots; ///< of the files that were found in a folder: that folder
     CStringArray m_emptyFolders;
     std::map<CString, int> m_nameCounts; ///< how many results have asked for each name

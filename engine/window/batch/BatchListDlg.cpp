@@ -3,7 +3,6 @@
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/Pictures.h"
 #include "platform/ui/Pictures.h"
-#include "platform/ui/PostCall.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -11,16 +10,40 @@
 #include <QListWidget>
 #include <QProgressBar>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <QUrl>
 
 using namespace std::chrono_literals;
 
-CBatchListDlg::CBatchListDlg(const _BatchOmbrevaxOptions& options)
-    : CZorDialog(nullptr, options.parent), m_monitor(options) {
+namespace {
+
+/// Measures each line once, since a list asks for the sizes of all whenever one comes in. The last may still change.
+class CLineDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        const size_t row = size_t(index.row()), count = size_t(index.model()->rowCount());
+        if (row + 1 == count) return QStyledItemDelegate::sizeHint(option, index);
+        if (std::exchange(m_width, option.rect.width()) != option.rect.width()) m_sizes.clear();
+        if (m_sizes.size() <= row) m_sizes.resize(count);
+        if (!m_sizes[row].isValid()) m_sizes[row] = QStyledItemDelegate::sizeHint(option, index);
+        return m_sizes[row];
+    }
+
+private:
+    mutable int m_width = 0;
+    mutable std::vector<QSize> m_sizes;
+};
+
+}
+
+CBatchListDlg::CBatchListDlg(const _BatchOmbrevaxOptions& options, std::unique_ptr<CBatchRun> run)
+    : CZorDialog(nullptr, options.parent), m_monitor(options, std::move(run)) {
     m_monitor.SetProgressCallback(
         [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
             auto* const dialog = static_cast<CBatchListDlg*>(data);
-            if (message & PROGRESS_CHANNEL_BATCH) PostCall(dialog, [dialog, info] { dialog->AddLine(info); });
+            if (message & PROGRESS_CHANNEL_BATCH) dialog->Gather(info);
             return message & PROGRESS_CANCEL && dialog->m_work.IsCancelled();
         },
         this);
@@ -32,6 +55,7 @@ void CBatchListDlg::BuildDialog(CDialogBuilder& b) {
     b.Row().Text({}, kStatus).Bold().Grow();
     b.Row().Progress(kProgress).Name(TEXT_BATCH_TITLE).As(m_progress);
     b.Row().List(kMessages).MinSize(100, 18).Name(TEXT_MESSAGES).As(m_list);
+    m_list->setItemDelegate(new CLineDelegate(m_list));
     m_list->setWordWrap(true);
     m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_list->setTextElideMode(Qt::ElideMiddle);
@@ -53,9 +77,16 @@ void CBatchListDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
     CZorDialog::OnCommand(ctrlId, notifyCode);
 }
 
+/// On the thread of the run, which may be faster than the list.
+void CBatchListDlg::Gather(const OmbrevaxProgressInfo& line) {
+    const std::lock_guard lock(m_mutex);
+    if (!line.replaceLine || m_lines.empty()) return m_lines.push_back(line);
+    const bool replaces = m_lines.back().replaceLine;
+    m_lines.back() = line;
+    m_lines.back().replaceLine = replaces;
+}
+
 void CBatchListDlg::AddLine(const OmbrevaxProgressInfo& line) {
-    const QScrollBar* const bar = m_list->verticalScrollBar();
-    const bool follows = bar->value() == bar->maximum();
     if (line.replaceLine)
         delete m_list->takeItem(m_list->count() - 1);
     else
@@ -65,7 +96,6 @@ void CBatchListDlg::AddLine(const OmbrevaxProgressInfo& line) {
                                                                                   : PICTURE_OBJECT;
     new QListWidgetItem(LoadPicture(picture), ToQString(line.status), m_list,
                         int(QListWidgetItem::UserType) + line.lineKind);
-    if (follows) m_list->scrollToBottom();
 }
 
 /// A line of information that stays tells of something that is done.
@@ -76,12 +106,23 @@ void CBatchListDlg::TickOffLastLine() {
 }
 
 void CBatchListDlg::ShowProgress() {
-    SetText(kStatus, FormatString(TEXT_AT_FILE, m_monitor.GetFilesBegun(), m_monitor.GetFileCount()));
+    std::vector<OmbrevaxProgressInfo> lines;
+    {
+        const std::lock_guard lock(m_mutex);
+        lines.swap(m_lines);
+    }
+    const QScrollBar* const bar = m_list->verticalScrollBar();
+    const bool follows = bar->value() == bar->maximum();
+    for (const OmbrevaxProgressInfo& line : lines) AddLine(line);
+    if (follows && !lines.empty()) m_list->scrollToBottom();
+    if (const int files = m_monitor.GetFileCount()) // else they are being searched, and the list tells where
+        SetText(kStatus, FormatString(TEXT_AT_FILE, m_monitor.GetFilesBegun(), files));
     m_progress->setValue(int(100 * m_monitor.GetShareDone()));
 }
 
 void CBatchListDlg::ShowEnd(const CString& failure) {
     m_timer.stop();
+    ShowProgress();
     const int results = m_monitor.GetResultCount(), errors = m_monitor.GetErrorCount();
     const CString summary = !failure.IsEmpty()     ? failure
                             : m_work.IsCancelled() ? FormatString(TEXT_CANCELLED, results)

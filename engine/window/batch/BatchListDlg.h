@@ -6,6 +6,9 @@
 
 #include <QTimer>
 
+#include <mutex>
+#include <vector>
+
 class QListWidget;
 class QProgressBar;
 
@@ -15,7 +18,7 @@ class CBatchListDlg : public CZorDialog {
 public:
     enum Control : unsigned { kStatus = 600, kProgress, kMessages, kOpenLog };
 
-    explicit CBatchListDlg(const _BatchOmbrevaxOptions& options);
+    explicit CBatchListDlg(const _BatchOmbrevaxOptions& options, std::unique_ptr<CBatchRun> run = {});
     bool IsRunning() const { return m_work.IsRunning(); }
 
 protected:
@@ -24,12 +27,15 @@ protected:
     void OnCommand(unsigned ctrlId, unsigned notifyCode) override;
 
 private:
+    void Gather(const OmbrevaxProgressInfo& line);
     void AddLine(const OmbrevaxProgressInfo& line);
     void TickOffLastLine();
     void ShowProgress();
     void ShowEnd(const CString& failure);
 
     CBatchMonitor m_monitor;
+    std::mutex m_mutex;
+    std::vector<OmbrevaxProgressInfo> m_lines; ///< not shown yet, under the mutex
     QListWidget* m_list = nullptr;
     QProgressBar* m_progress = nullptr;
     QTimer m_timer;

@@ -1,7 +1,6 @@
 #include "engine/window/batch/BatchMonitor.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
-#include "engine/reduction/batch/BatchRun.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/NumberField.h"
@@ -16,8 +15,8 @@ using Line = OmbrevaxProgressInfo;
 
 }
 
-CBatchMonitor::CBatchMonitor(const _BatchOmbrevaxOptions& host)
-    : m_host(host), m_options(host), m_callback(host.progress), m_userData(host.userData) {
+CBatchMonitor::CBatchMonitor(const _BatchOmbrevaxOptions& host, std::unique_ptr<CBatchRun> run)
+    : m_host(host), m_options(host), m_run(std::move(run)), m_callback(host.progress), m_userData(host.userData) {
     m_options.userData = this;
     m_options.load = [](bool skipHidden, const CString& file, CString& errorText, void* monitor) {
         return static_cast<CBatchMonitor*>(monitor)->Load(skipHidden, file, errorText);
@@ -33,12 +32,6 @@ CBatchMonitor::CBatchMonitor(const _BatchOmbrevaxOptions& host)
     m_options.progress = [](unsigned message, const OmbrevaxProgressInfo& info, void* monitor) {
         return static_cast<CBatchMonitor*>(monitor)->Receive(message, info);
     };
-
-    CBatchRun plan(m_options);
-    m_fileCount = plan.GetFiles().GetSize();
-    if (m_fileCount == 0 || !CBatchSettings(*host.settings).writesLog) return;
-    m_logFile = fileStripName(plan.MakeResultName(plan.GetFiles()[0], 1)) + kLogName;
-    if (!fileIsPlainOrFree(m_logFile)) m_logFile = fileCreateUniqueName(m_logFile);
 }
 
 void CBatchMonitor::SetProgressCallback(ProgressCallback callback, void* userData) {
@@ -47,18 +40,29 @@ void CBatchMonitor::SetProgressCallback(ProgressCallback callback, void* userDat
 }
 
 void CBatchMonitor::Run() {
-    if (!m_logFile.IsEmpty()) {
-        if (const CString folder = fileStripName(m_logFile); !folder.IsEmpty()) fileCreateDirectory(folder, true);
-        m_log.open(ToUtf8(m_logFile), std::ios::app);
-        m_log << ToUtf8(FormatString(TEXT_LOG_HEADING, GetFileDateString(CTime::GetCurrentTime(), true, true, false)))
-              << std::endl;
-    }
-    CBatchRun(m_options).Run();
+    if (m_run)
+        m_run->SetHost(m_options);
+    else
+        m_run = std::make_unique<CBatchRun>(m_options);
+    m_fileCount = m_run->GetFiles().GetSize();
+    if (m_fileCount > 0 && CBatchSettings(*m_host.settings).writesLog) OpenLog();
+    m_run->Run();
     if (m_logFile.IsEmpty()) return;
     m_log << std::endl;
     m_log.close();
     Tell(FormatString(m_log ? TEXT_LOG_WRITTEN : TEXT_LOG_FAILED, m_logFile),
          m_log ? Line::LineInfo : Line::LineWarning, false, PROGRESS_OP_BATCH_LOG);
+}
+
+/// Beside the first result.
+void CBatchMonitor::OpenLog() {
+    const CString folder = m_run->GetResultFolder(m_run->GetFiles()[0]);
+    if (!folder.IsEmpty()) fileCreateDirectory(folder, true);
+    m_logFile = folder + kLogName;
+    if (!fileIsPlainOrFree(m_logFile)) m_logFile = fileCreateUniqueName(m_logFile);
+    m_log.open(ToUtf8(m_logFile), std::ios::app);
+    m_log << ToUtf8(FormatString(TEXT_LOG_HEADING, GetFileDateString(CTime::GetCurrentTime(), true, true, false)))
+          << std::endl;
 }
 
 C3DScene* CBatchMonitor::Load(bool skipHidden, const CString& file, CString& errorText) {
@@ -87,7 +91,7 @@ bool CBatchMonitor::Receive(unsigned message, const OmbrevaxProgressInfo& info) 
 }
 
 void CBatchMonitor::Advance(double shareOfFile) {
-    m_shareDone = std::max<double>(m_shareDone, (m_filesBegun - 1 + shareOfFile) / std::max(m_fileCount, 1));
+    m_shareDone = std::max<double>(m_shareDone, (m_filesBegun - 1 + shareOfFile) / std::max(+m_fileCount, 1));
 }
 
 void CBatchMonitor::TellRemarks(const CString& file, const CString& remarks) {

@@ -1,31 +1,34 @@
 #pragma once
 
-#include "engine/reduction/Ombrevax.h"
+#include "engine/reduction/batch/BatchRun.h"
 
 #include <atomic>
 #include <fstream>
+#include <memory>
 
 /// Runs a batch for a user who watches: stands between the run and its host, counts what is done, adds a line for each
 /// result and each remark on a file, and writes the lines to the log file. A line that only tells what is going on is
 /// replaced by the next.
 class CBatchMonitor {
 public:
-    /// The messages go to the host's callback, if it has one.
-    explicit CBatchMonitor(const _BatchOmbrevaxOptions& host);
+    /// The messages go to the host's callback, if it has one. Without a run that has found the models, `Run` searches
+    /// them.
+    explicit CBatchMonitor(const _BatchOmbrevaxOptions& host, std::unique_ptr<CBatchRun> run = {});
     void SetProgressCallback(ProgressCallback callback, void* userData);
     void Run();
 
-    /// Empty when none is written.
+    /// After the run; empty when none is written.
     const CString& GetLogFile() const { return m_logFile; }
-    int GetFileCount() const { return m_fileCount; }
 
     // These may be asked from another thread meanwhile.
+    int GetFileCount() const { return m_fileCount; }
     int GetFilesBegun() const { return m_filesBegun; }
     double GetShareDone() const { return m_shareDone; }
     int GetResultCount() const { return m_results; }
     int GetErrorCount() const { return m_errors; }
 
 private:
+    void OpenLog();
     C3DScene* Load(bool skipHidden, const CString& file, CString& errorText);
     void TellSaved(const CString& file, const CSceneExportOptions& options);
     bool Receive(unsigned message, const OmbrevaxProgressInfo& info);
@@ -35,12 +38,12 @@ private:
 
     const _BatchOmbrevaxOptions m_host;
     _BatchOmbrevaxOptions m_options; // what the run gets
+    std::unique_ptr<CBatchRun> m_run;
     ProgressCallback m_callback;
     void* m_userData;
     CString m_logFile;
     std::ofstream m_log;
     bool m_lastWasStep = false;
-    int m_fileCount = 0;
-    std::atomic<int> m_filesBegun = 0, m_results = 0, m_errors = 0;
+    std::atomic<int> m_fileCount = 0, m_filesBegun = 0, m_results = 0, m_errors = 0;
     std::atomic<double> m_shareDone = 0;
 };

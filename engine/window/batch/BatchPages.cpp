@@ -1,8 +1,6 @@
 #include "engine/window/batch/BatchPages.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
-#include "engine/reduction/batch/BatchRun.h"
-#include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/NumberField.h"
@@ -12,13 +10,16 @@
 #include "platform/ui/Controls.h"
 #include "platform/ui/DialogBuilder.h"
 #include "platform/ui/QtText.h"
+#include "zortools/foundation/files/BatchInfo.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/ui/controls/FileDialogs.h"
+#include "zortools/ui/dialogs/SearchFileInfo.h"
 
 #include <QAbstractButton>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QLayout>
 #include <QLineEdit>
@@ -36,16 +37,36 @@ void SetTitles(QWizardPage& page, unsigned title) {
     page.setSubTitle(Text(title + 1));
 }
 
-CStringArray GetSources(const CBatchPlan& plan) {
-    return plan.settings.sourceFolder.IsEmpty() ? plan.options.files : FindModels(plan.settings.sourceFolder);
-}
+/// Follows a search: shows where it is once it takes a while, and lets the user stop it.
+class CSearchWatch {
+public:
+    explicit CSearchWatch(QWidget* parent) : m_window(parent) { m_clock.start(); }
+    bool IsCancelled() const { return m_window.UserCancel(); }
+
+    bool Follow(unsigned message, const OmbrevaxProgressInfo& info) {
+        if (message & PROGRESS_STATUS) m_place = info.status;
+        if (IsCancelled() || !m_clock.hasExpired(m_isShown ? 50 : 400)) return IsCancelled();
+        m_window.SetText(m_place);
+        if (!std::exchange(m_isShown, true)) m_window.Create();
+        m_window.PumpMessages();
+        m_clock.restart();
+        return IsCancelled();
+    }
+
+private:
+    CSearchFileInfo m_window;
+    QElapsedTimer m_clock;
+    CString m_place;
+    bool m_isShown = false;
+};
 
 /// The names of the results of the first models.
 CStringArray GetResults(const CBatchPlan& plan, int models) {
-    CCustomData record = plan.settings.GetRecord();
+    CCustomData record = plan.GetRunRecord();
     _BatchOmbrevaxOptions options = plan.options;
     options.settings = &record;
-    CBatchRun run(options);
+    CBatchRun& run = *plan.run;
+    run.SetHost(options);
     CStringArray results;
     for (int i = 0; i < std::min(models, run.GetFiles().GetSize()); ++i)
         for (const double level : plan.settings.levels) results.Add(run.MakeResultName(run.GetFiles()[i], level));
@@ -66,6 +87,22 @@ QStringList SplitLevels(const QString& text, bool isShare) {
 
 }
 
+CCustomData CBatchPlan::GetRunRecord() const {
+    CBatchSettings run = settings;
+    if (settings.folder.IsEmpty() || settings.besideEach) return run.GetRecord();
+    fileSlashTerminate(run.folder);
+    if (settings.sourceFolder.IsEmpty() && fileIsPathRelative(settings.folder)) {
+        BatchInfo info;
+        info.m_source = BatchInfo::SELECTED_FILES;
+        info.m_dstFolder = settings.folder;
+        info.SetSelFiles(options.files);
+        const CString folder = info.GetDstFolder();
+        run.besideEach = folder.IsEmpty(); // the files have no folder in common
+        if (!folder.IsEmpty()) run.folder = folder;
+    }
+    return run.GetRecord();
+}
+
 CSourcesPage::CSourcesPage(CBatchPlan& plan) : m_plan(plan) {
     SetTitles(*this, TEXT_SOURCES_TITLE);
     const _BatchOmbrevaxOptions& options = plan.options;
@@ -74,6 +111,7 @@ CSourcesPage::CSourcesPage(CBatchPlan& plan) : m_plan(plan) {
     if (options.flags & BATCH_MAY_SELECT) b.Button(kSelect, TEXT_SELECT, [this] { Select(); });
     b.Row().Radio(kDirectory, TEXT_SELECTED_DIRECTORY).As(m_directory);
     m_folder = AddFolderField(b, kFolder);
+    b.Row().Check(kSubfolders, TEXT_WITH_SUBFOLDERS).As(m_subfolders);
     b.Row().Text({}, kCount).Bold().As(m_count);
     b.Row().List(kFiles).Name(TEXT_SOURCES_TITLE).As(m_files);
     m_files->setUniformItemSizes(true);
@@ -82,10 +120,15 @@ CSourcesPage::CSourcesPage(CBatchPlan& plan) : m_plan(plan) {
     const bool isProposed = options.flags & BATCH_PROPOSES_FOLDER && fileDirectoryExists(options.sourceFolder);
     m_folder->setText(ToQString(isProposed ? options.sourceFolder : plan.settings.sourceFolder));
     (options.files.IsEmpty() && !m_folder->text().isEmpty() ? m_directory : m_selection)->setChecked(true);
-    connect(m_directory, &QAbstractButton::toggled, this, &CSourcesPage::Update);
-    connect(m_folder, &QLineEdit::textEdited, this,
-            [this] { m_directory->isChecked() ? Update() : m_directory->click(); });
+    m_subfolders->setChecked(plan.settings.withSubfolders);
     Update();
+    connect(m_directory, &QAbstractButton::toggled, this, &CSourcesPage::UpdateAndSearch);
+    connect(m_subfolders, &QAbstractButton::toggled, this, &CSourcesPage::UpdateAndSearch);
+    connect(m_folder, &QLineEdit::textEdited, this, [this] {
+        m_directory->setChecked(true);
+        UpdateAndSearch();
+    });
+    connect(m_folder, &QLineEdit::editingFinished, this, &CSourcesPage::Search);
 }
 
 void CSourcesPage::Select() {
@@ -93,21 +136,52 @@ void CSourcesPage::Select() {
     if (fileOpenFiles(this, files, FILE_3D) == 0) return;
     m_plan.options.files = files;
     m_selection->setChecked(true);
-    Update();
+    UpdateAndSearch();
 }
 
+/// What was found before no longer counts.
 void CSourcesPage::Update() {
     m_plan.settings.sourceFolder = m_directory->isChecked() ? GetFolder(*m_folder) : CString();
-    QStringList names;
-    if (m_selection->isChecked() || !m_plan.settings.sourceFolder.IsEmpty())
-        for (const CString& file : GetSources(m_plan)) names.append(ToQString(file));
+    m_plan.settings.withSubfolders = m_subfolders->isChecked();
+    m_isSearched = false;
     m_files->clear();
+    m_count->clear();
+    Q_EMIT completeChanged();
+}
+
+void CSourcesPage::UpdateAndSearch() {
+    Update();
+    if (!m_folder->hasFocus()) Search(); // else the path may be half typed
+}
+
+void CSourcesPage::Search() {
+    if (m_directory->isChecked() && m_plan.settings.sourceFolder.IsEmpty()) return;
+    if (std::exchange(m_isSearched, true)) return;
+    CSearchWatch watch(window());
+    CCustomData record = m_plan.GetRunRecord();
+    _BatchOmbrevaxOptions host = m_plan.options;
+    host.settings = &record;
+    host.userData = &watch;
+    host.progress = [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
+        return static_cast<CSearchWatch*>(data)->Follow(message, info);
+    };
+    m_plan.run = std::make_unique<CBatchRun>(host);
+    if (watch.IsCancelled()) return Update();
+    QStringList names;
+    for (const CString& file : m_plan.run->GetFiles()) names.append(ToQString(file));
     m_files->addItems(names);
     m_count->setText(ToQString(FormatString(TEXT_MODELS_FOUND, m_files->count())));
     Q_EMIT completeChanged();
 }
 
-bool CSourcesPage::isComplete() const { return m_files->count() > 0; }
+bool CSourcesPage::isComplete() const {
+    return m_isSearched ? m_files->count() > 0 : fileDirectoryExists(m_plan.settings.sourceFolder);
+}
+
+bool CSourcesPage::validatePage() {
+    Search();
+    return m_isSearched && isComplete();
+}
 
 CLevelsPage::CLevelsPage(CBatchPlan& plan) : m_plan(plan), m_settings(new CSettingsPanel(plan.settings, {}, true)) {
     SetTitles(*this, TEXT_LEVELS_TITLE);
@@ -172,25 +246,32 @@ CResultsPage::CResultsPage(CBatchPlan& plan) : m_plan(plan) {
 
 void CResultsPage::BuildDialog(CDialogBuilder& b) {
     b.Row().Radio(kIntoFolder, TEXT_INTO_FOLDER).As(m_intoFolder);
-    m_folder = AddFolderField(b, kFolder);
-    b.Row().Radio(kBeside, TEXT_BESIDE_SOURCES);
+    m_folder = AddFolderField(b, kFolder, [this] {
+        const CString& source = m_plan.settings.sourceFolder;
+        return source.IsEmpty() ? fileStripName(m_plan.options.files[0]) : source;
+    });
+    m_folder->setToolTip(Text(TEXT_RESULTS_PLACE_TIP));
+    b.Row().Indent().Check(kTree, TEXT_RECREATE_TREE).As(m_tree);
+    b.Row().Radio(kIntoEach, TEXT_INTO_EACH).As(m_intoEach).Edit(kEach).As(m_each);
+    b.Row().Radio(kBeside, TEXT_BESIDE_SOURCES).As(m_beside);
     m_format.BuildDialog(b.Space());
     b.Space().Row(TEXT_NAME_SUFFIX).Edit(kSuffix).Grow(0).Tip(TEXT_NAME_SUFFIX + kTip).As(m_suffix);
     b.Row().Check(kLog, TEXT_WRITE_LOG).As(m_log);
     b.Space().Section(0, TEXT_EXAMPLE_SECTION).Row().Paragraph({}, kExample).As(m_example).KeepRowsAtTop();
     m_suffix->setValidator(new QRegularExpressionValidator(QRegularExpression("[^/]*"), this));
-    connect(m_folder, &QLineEdit::textEdited, this, [this] {
-        m_folder->setModified(true);
-        m_intoFolder->setChecked(true);
-        Update();
-    });
+    for (const auto& [field, choice] : {std::pair{m_folder, m_intoFolder}, {m_each, m_intoEach}})
+        connect(field, &QLineEdit::textEdited, this, [this, choice] {
+            choice->setChecked(true);
+            Update();
+        });
 }
 
 void CResultsPage::InitData(CCustomData&) {
     const CBatchSettings& settings = m_plan.settings;
-    m_intoFolder->setChecked(true);
-    m_folder->setText(ToQString(settings.folder));
-    m_folder->setModified(!settings.folder.IsEmpty() && settings.folder != m_plan.proposedFolder);
+    (settings.folder.IsEmpty() ? m_beside : settings.besideEach ? m_intoEach : m_intoFolder)->setChecked(true);
+    for (QLineEdit* const field : {m_folder, m_each}) field->setText(Text(TEXT_RESULTS_FOLDER));
+    if (!settings.folder.IsEmpty()) (settings.besideEach ? m_each : m_folder)->setText(ToQString(settings.folder));
+    m_tree->setChecked(settings.recreatesTree);
     m_suffix->setText(ToQString(settings.suffix));
     m_log->setChecked(settings.writesLog);
 
@@ -225,21 +306,22 @@ void CResultsPage::TakeFormat() {
 void CResultsPage::initializePage() {
     StartUp();
     m_format.SetImposedFlags(m_plan.settings.GetExportFlags() & EXPORT_HIDDEN_OBJECTS);
-    if (const CStringArray sources = GetSources(m_plan); !m_folder->isModified() && !sources.IsEmpty())
-        m_folder->setText(ToQString(fileStripName(sources[0]) + LoadStringW(TEXT_RESULTS_FOLDER)));
     Update();
 }
 
 void CResultsPage::Update() {
     CBatchSettings& settings = m_plan.settings;
-    settings.folder = m_intoFolder->isChecked() ? GetFolder(*m_folder) : CString();
-    m_plan.proposedFolder = m_folder->isModified() ? CString() : settings.folder;
+    settings.besideEach = m_intoEach->isChecked();
+    settings.folder =
+        m_beside->isChecked() ? CString() : FromQString((settings.besideEach ? m_each : m_folder)->text().trimmed());
+    settings.recreatesTree = m_tree->isChecked();
+    m_tree->setEnabled(m_intoFolder->isChecked() && settings.withSubfolders);
     settings.name.Empty();
     settings.suffix = FromQString(m_suffix->text());
     settings.writesLog = m_log->isChecked();
 
     const CStringArray results = GetResults(m_plan, 1);
-    const bool isComplete = !results.IsEmpty() && !(m_intoFolder->isChecked() && settings.folder.IsEmpty());
+    const bool isComplete = !results.IsEmpty() && (m_beside->isChecked() || !settings.folder.IsEmpty());
     QStringList lines;
     if (isComplete)
         for (const CString& result : results) lines.append(ToQString(result));
@@ -249,6 +331,11 @@ void CResultsPage::Update() {
 }
 
 bool CResultsPage::validatePage() {
+    BatchInfo info;
+    info.m_destination = m_plan.settings.besideEach ? BatchInfo::SUB_FOLDER : BatchInfo::ONE_FOLDER;
+    info.m_dstFolder = m_plan.settings.folder;
+    if (!m_beside->isChecked() && !info.CheckDstFolder(true)) return false;
+
     constexpr int kMostNames = 5;
     int count = 0;
     CString names;

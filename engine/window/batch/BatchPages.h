@@ -1,11 +1,12 @@
 #pragma once
 
 #include "3dzor/viewer/export/3DDlgFormatSelection.h"
-#include "engine/reduction/Ombrevax.h"
-#include "engine/reduction/batch/BatchSettings.h"
+#include "engine/reduction/batch/BatchRun.h"
 #include "zortools/ui/dialogs/DefaultDlg.h"
 
 #include <QWizardPage>
+
+#include <memory>
 
 class CSettingsPanel;
 class QAbstractButton;
@@ -18,27 +19,35 @@ class QListWidget;
 struct CBatchPlan {
     _BatchOmbrevaxOptions options; ///< with the selected files
     CBatchSettings settings;
-    CString proposedFolder = {}; ///< for the results, if the user took it as it was: it follows the sources
+    std::unique_ptr<CBatchRun> run = {}; ///< that found the models; none before the search
+
+    /// The settings for the run: among selected files, a relative folder of results counts from theirs.
+    CCustomData GetRunRecord() const;
 };
 
 /// A selection of files, or a folder.
 class CSourcesPage : public QWizardPage {
     Q_OBJECT
 public:
-    enum Control : unsigned { kSelection = 500, kSelect, kDirectory, kFolder, kBrowse, kFiles, kCount };
+    enum Control : unsigned { kSelection = 500, kSelect, kDirectory, kFolder, kBrowse, kFiles, kCount, kSubfolders };
 
     explicit CSourcesPage(CBatchPlan& plan);
+    void initializePage() override { Search(); }
     bool isComplete() const override;
+    bool validatePage() override;
 
 private:
     void Select();
     void Update();
+    void UpdateAndSearch();
+    void Search();
 
     CBatchPlan& m_plan;
-    QAbstractButton *m_selection, *m_directory;
+    QAbstractButton *m_selection, *m_directory, *m_subfolders;
     QLineEdit* m_folder;
     QListWidget* m_files;
     QLabel* m_count;
+    bool m_isSearched = false;
 };
 
 /// The levels and the settings.
@@ -68,7 +77,18 @@ private:
 class CResultsPage : public QWizardPage, private CDefaultDlg {
     Q_OBJECT
 public:
-    enum Control : unsigned { kIntoFolder = 540, kFolder, kBrowse, kBeside, kSuffix, kLog, kExample };
+    enum Control : unsigned {
+        kIntoFolder = 540,
+        kFolder,
+        kBrowse,
+        kBeside,
+        kSuffix,
+        kLog,
+        kExample,
+        kTree,
+        kIntoEach,
+        kEach
+    };
 
     explicit CResultsPage(CBatchPlan& plan);
     void initializePage() override;
@@ -85,8 +105,8 @@ private:
     void Update();
 
     CBatchPlan& m_plan;
-    QAbstractButton *m_intoFolder, *m_log;
-    QLineEdit *m_folder, *m_suffix;
+    QAbstractButton *m_intoFolder, *m_tree, *m_intoEach, *m_beside, *m_log;
+    QLineEdit *m_folder, *m_each, *m_suffix;
     C3DDlgFormatSelection m_format;
     QLabel* m_example;
     bool m_isComplete = false;

@@ -7,16 +7,33 @@
 #include "engine/window/common/Pictures.h"
 #include "platform/ui/Pictures.h"
 #include "platform/ui/Windows.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 namespace {
+
+/// Where earlier releases noted that the folder of the results was the proposed one.
 constexpr uint32_t kProposedFolderKey = "PRFO"_4cc;
+
+/// What the user chose last, and what the wizard proposes otherwise.
+CBatchSettings GetRemembered(const CCustomData& record) {
+    CBatchSettings proposal;
+    proposal.withSubfolders = true;
+    proposal.folder = LoadStringW(TEXT_RESULTS_FOLDER);
+    CCustomData all = proposal.GetRecord();
+    all.Copy(record, CCustomData::overwritePresent);
+    CBatchSettings settings(all);
+    CString proposed;
+    if (record.GetString(kProposedFolderKey, proposed) && settings.folder == proposed && !proposed.IsEmpty())
+        settings.folder = proposal.folder;
+    return settings;
+}
+
 }
 
 CBatchSheet::CBatchSheet(const _BatchOmbrevaxOptions& options)
-    : QWizard(options.parent), m_plan{options, CBatchSettings(*options.settings)} {
+    : QWizard(options.parent), m_plan{options, GetRemembered(*options.settings)} {
     m_plan.options.files = CBatchRun::GetSelectedFiles(options);
     m_plan.options.flags &= ~BATCH_WITH_ALBUM;
-    options.settings->GetString(kProposedFolderKey, m_plan.proposedFolder);
 }
 
 bool CBatchSheet::Ask() {
@@ -36,15 +53,18 @@ bool CBatchSheet::Ask() {
 }
 
 bool CBatchSheet::Execute() {
-    const _BatchOmbrevaxOptions& options = m_plan.options;
+    _BatchOmbrevaxOptions& options = m_plan.options;
+    CCustomData record = *options.settings;
     if (!(options.flags & BATCH_WITHOUT_WIZARD)) {
         if (!Ask()) return false;
         options.settings->Copy(m_plan.settings.GetRecord(), CCustomData::overwritePresent);
-        options.settings->SetString(kProposedFolderKey, m_plan.proposedFolder);
+        options.settings->RemoveCustom(kProposedFolderKey);
+        record = m_plan.GetRunRecord();
     }
+    options.settings = &record;
     if (options.progress || options.flags & BATCH_WITHOUT_LIST)
-        CBatchMonitor(options).Run();
+        CBatchMonitor(options, std::move(m_plan.run)).Run();
     else
-        CBatchListDlg(options).DoModal();
+        CBatchListDlg(options, std::move(m_plan.run)).DoModal();
     return true;
 }

@@ -7,8 +7,8 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {TEXT_BATCH_TITLE, L"Batch optimization", L"Optimisation par lots"},
     {TEXT_SOURCES_TITLE, L"1. Which models?", L"1. Quels modèles ?"},
-    {TEXT_SOURCES_HINT, L"Choose some files, or a folder to take the models in it; its sub-folders are passed over.",
-     L"Choisissez des fichiers, ou un dossier pour prendre ses modèles, sans ceux de ses sous-dossiers."},
+    {TEXT_SOURCES_HINT, L"Choose some files, or a folder to take the models in it.",
+     L"Choisissez des fichiers, ou un dossier pour prendre ses modèles."},
     {TEXT_CURRENT_SELECTION, L"Current &selection", L"&Sélection actuelle"},
     {TEXT_SELECT, L"Select...", L"Sélectionner..."},
     {TEXT_SELECTED_DIRECTORY, L"S&elected directory", L"D&ossier choisi"},
@@ -54,6 +54,12 @@ constexpr TextEntry kTexts[] = {
      L"Tapez des nombres entiers, séparés par des espaces : 5000 1000"},
     {TEXT_REPLACES, L"Existing files that would be replaced: %d\n%s\n\nReplace them?",
      L"Fichiers existants qui seraient remplacés : %d\n%s\n\nLes remplacer ?"},
+    {TEXT_WITH_SUBFOLDERS, L"Take the models in s&ub-folders, too", L"Prendre aussi les modèles des so&us-dossiers"},
+    {TEXT_RESULTS_PLACE_TIP, L"A relative path counts from the folder of the models.",
+     L"Un chemin relatif part du dossier des modèles."},
+    {TEXT_RECREATE_TREE, L"Make the s&ub-folders of the models again there",
+     L"Y recréer les so&us-dossiers des modèles"},
+    {TEXT_INTO_EACH, L"Into a folder beside each &model:", L"Dans un dossier à côté de chaque &modèle :"},
 };
 
 const CTextTable g_texts(kTexts);

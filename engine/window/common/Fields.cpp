@@ -30,12 +30,13 @@ bool CFormatCombo::SetFormatOf(const CString& name) {
     return index >= 0 && CanWriteModel(name);
 }
 
-QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id) {
+QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id, std::function<CString()> getBase) {
     QLineEdit* field;
     builder.Edit(id).As(field);
-    builder.Button(id + 1, TEXT_BROWSE, [field] {
+    builder.Button(id + 1, TEXT_BROWSE, [field, getBase = std::move(getBase)] {
         CSelectFolderDlg browser(field->window());
-        browser.SetFolder(field->text().isEmpty() ? fileGetCurrentDirectory() : GetFolder(*field));
+        const CString base = getBase ? getBase() : fileGetCurrentDirectory();
+        browser.SetFolder(fileMakeAbsolutePath(base, FromQString(field->text())));
         if (browser.DoModal() != IDOK) return;
         const QString folder = ToQString(browser.GetFolder());
         field->setText(folder);

@@ -4,6 +4,8 @@
 
 #include <QComboBox>
 
+#include <functional>
+
 class CDialogBuilder;
 class QLabel;
 class QLineEdit;
@@ -21,7 +23,8 @@ public:
 };
 
 /// Adds to the open row an edit for a folder and a button that lets the user choose one, with the next number.
-QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id);
+/// `getBase` names the folder that a relative one counts from, if not the current one.
+QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id, std::function<CString()> getBase = {});
 /// What such an edit holds, as a full path with "/" at its end; empty for an empty one.
 CString GetFolder(const QLineEdit& field);
 

@@ -23,6 +23,7 @@ bool gifIO::SaveOptionsDialog(CFrameBitmap* frames, int count) {
 
 BitmapExport gifIO::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
     CMagickParser::CheckBitmap(image, convertTo, neededLayers);
+    if (GetUIntOr(image.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifOpaque) neededLayers = 0;
     convertTo = LAYERS_NEED_ONE | BITMAP_INDEXED;
     return m_imageCount > 1 || image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
 }
@@ -56,7 +57,10 @@ bool gifIO::PrepareBitmap(CLayerBitmap* frame) {
     const CCustomData& options = GetIoMgr().GetCustomData();
     const CFrameFitting fitting(options,
                                 {int(GetUIntOr(options, OPTION_WIDTH, 0)), int(GetUIntOr(options, OPTION_HEIGHT, 0))});
-    CRef<Bitmap> picture(frame->DetachLayerByType(BITMAP_INDEXED));
+    const uint32_t choice = GetUIntOr(frame->GetCustomData(), ATTRIBUTE_ALPHA, 0);
+    const bool keepsAlpha = choice != kGifOpaque && frame->GetTransparency();
+    if (keepsAlpha) frame->MakeRGBALayer(false);
+    CRef<Bitmap> picture(keepsAlpha ? nullptr : frame->DetachLayerByType(BITMAP_INDEXED));
     if (!picture) picture = CRef(frame->DetachStandardLayer(false));
     frame->RemoveAll();
     frame->RemoveAttribute(ATTRIBUTE_PAGE_X); // every frame fills the canvas
@@ -64,11 +68,12 @@ bool gifIO::PrepareBitmap(CLayerBitmap* frame) {
     const CRef<indexedBitmap> indexed = fitting.ReduceColors(*picture);
     if (!indexed) return false;
     frame->AddLayer(CRef(indexed).Detach());
-    if (GetUIntOr(frame->GetCustomData(), ATTRIBUTE_ALPHA, kGifOpaque) != kGifTransparent) return true;
+    if (!keepsAlpha && choice != kGifTransparent) return true;
 
     CTagValue color;
     frame->GetImageAttribute(ATTRIBUTE_BACKGROUND_COLOR, color, TAGDATA_COLOR);
-    alphaBitmap* mask = picture->ExtractAlpha(color.GetColor(), 0);
+    alphaBitmap* mask = keepsAlpha ? static_cast<alphaBitmap*>(picture->CopyAsType(BITMAP_ALPHA))
+                                   : picture->ExtractAlpha(color.GetColor(), 0);
     if (frame->AddLayer(mask) < 0) return false;
     // The reduction may have moved the colour.
     const auto pixels = mask->GetPixels();

@@ -124,7 +124,6 @@ void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, un
         if (number != 0) setNumber(code, number);
     };
 
-    setNumber(ATTRIBUTE_ALPHA, magick.matte());
     if (fileClass == "GIF "_4cc) {
         setUnlessZero(ATTRIBUTE_ANIMATION_DELAY, source.delay);
         setUnlessZero(ATTRIBUTE_ANIMATION_ITERATION, source.iterations);

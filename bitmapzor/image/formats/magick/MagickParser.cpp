@@ -7,6 +7,7 @@
 #include "bitmapzor/image/magick/MagickProgress.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
+#include "platform/core/ByteReader.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
@@ -89,12 +90,36 @@ void PutRowsInOrder(MagickCore::Image*& image, MagickCore::ExceptionInfo* errors
     image->orientation = MagickCore::TopLeftOrientation;
 }
 
+/// ImageMagick passes over the Exif data of a PNG.
+void TakeExifData(Magick::Image& image, std::span<const std::byte> png) {
+    constexpr size_t kSignatureSize = 8, kChecksumSize = 4;
+    CByteReader in(png, std::endian::big);
+    in.Skip(kSignatureSize);
+    while (in.BytesLeft()) {
+        const uint32_t size = in.U32();
+        const std::string_view name = in.Text(4), data = in.Text(size);
+        in.Skip(kChecksumSize);
+        if (in.Failed() || name != "eXIf") continue;
+        const std::string segment = std::string("Exif\0\0", 6).append(data); // as in a JPEG, which it may go to
+        image.profile("exif", Magick::Blob(segment.data(), segment.size()));
+        if (image.orientation() == MagickCore::UndefinedOrientation)
+            image.orientation(MagickCore::OrientationType(std::atoi(image.attribute("exif:Orientation").c_str())));
+        return;
+    }
+}
+
 /// Takes away what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
         image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
     if (format == "PCT" || format == "PICT") image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
     if (format == "PALM") image.matte(false);
+    // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
+    if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
+    if (format == "DIB") image.compressType(MagickCore::NoCompression); // else runs that it does not read itself
+    if (IsAmongClasses(GetMagickFormatCode(format), "DPX EXR JNG PGM") &&
+        image.colorSpace() == MagickCore::CMYKColorspace)
+        image.colorSpace(MagickCore::sRGBColorspace); // which these take the inks for
 }
 
 /// The writer of YUV answers that it failed when it has not, upon which `ImagesToBlob` throws its bytes away.
@@ -211,6 +236,7 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
         if (IsTarga(format)) PutRowsInOrder(image, errors);
         images.emplace_back(image).quiet(true);
     }
+    if (format == "PNG" && !images.empty()) TakeExifData(images.front(), bytes);
     ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());
     return images;
 }
@@ -310,12 +336,11 @@ void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
     const Bitmap* layer = frame.GetLayerByType(convertTo & BITMAP_ALL_TYPES);
     if (!layer || layer->IsEmpty()) return;
 
-    const Bitmap* alpha = frame.GetLayerByType(BITMAP_ALPHA);
-    const Bitmap* shown = frame.GetStandardLayer(true);
-    const bool transparent = GetUIntOr(frame.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifTransparent;
-    if (!alpha && transparent && shown != layer && shown->HasAlpha())
-        alpha = shown; // its conversion to a palette has none
-    const auto mask = alpha ? alpha->As<alphaBitmap>() : CRef<const alphaBitmap>();
+    // Where the layer is a conversion, such as one to a palette, it may have lost its alpha.
+    const Bitmap* alpha = neededLayers & BITMAP_ALPHA ? frame.GetTransparency() : nullptr;
+    const CRef mask(alpha && alpha != layer ? static_cast<alphaBitmap*>(alpha->CopyAsType(BITMAP_ALPHA)) : nullptr);
+    if (mask && layer->GetType() & (BITMAP_INDEXED | BITMAP_MONOCHROME)) // which know no half transparency
+        for (g8Pixel& pixel : mask->GetPixels()) pixel.g = pixel.g < 128 ? 0 : 255;
     const std::unique_ptr<Magick::Image> image(magickBitmap::ConvertFromBitmap(layer, mask.Get(), true));
     image->quiet(true);
     InheritFromLayerBitmap(*image, frame);

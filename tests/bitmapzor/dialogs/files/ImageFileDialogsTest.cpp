@@ -12,6 +12,7 @@
 #include "zortools/ui/ZorToolsUi.h"
 #include "zortools/ui/controls/CustomStatic.h"
 
+#include <QCheckBox>
 #include <thread>
 
 namespace {
@@ -100,6 +101,36 @@ TEST_F(ImageFileDialogs, TheBoxesOfASingleGifTurnItsAttributesOver) {
     EXPECT_EQ(GetUIntOr(attributes, ATTRIBUTE_INTERLACE, 0), kProgressive);
     EXPECT_EQ(GetUIntOr(attributes, ATTRIBUTE_ALPHA, 0), kGifOpaque);
     EXPECT_EQ(GetUIntOr(attributes, ATTRIBUTE_COMPRESS, 0), kCompressedByLzw);
+}
+
+TEST_F(ImageFileDialogs, TransparencyStaysUntilTheUserGivesItUp) {
+    for (CLayerBitmap* frame : frames) {
+        frame->CreateLayer(BITMAP_ALPHA, true, false);
+        std::memset(frame->GetLayer(1)->GetLine(0), 255, 64 * 16);
+    }
+    const auto save = [&](const char* source, bool animated, bool giveUp) {
+        CFrameBitmap read;
+        for (int i = 0; i < (animated ? 2 : 1); i++) read.AddTailFrame(Read(source).release());
+        const unsigned box = animated ? unsigned(CAnimGifDlg::kTransparentBox) : CGIFOptions::kTransparentBox;
+        CModalAnswers answers;
+        answers.Then([&](QWidget& dialog) {
+            EXPECT_TRUE(FindControl<QCheckBox>(&dialog, box)->isChecked());
+            if (giveUp) Click(FindControl(&dialog, box));
+            Click(FindControl(&dialog, IDOK));
+        });
+        if (!animated) answers.Press(IDYES); // to the conversion
+        EXPECT_TRUE(Save("a.gif", read, {}, 0)) << resultText;
+        const Image back = Read("a.gif", animated ? 1 : 0);
+        const std::string mask = back->GetTransparency() ? GetBytes(back->GetTransparency()) : "";
+        return std::ranges::count(mask, '\xFF');
+    };
+    for (const char* source : {"a.png", "a.ico"}) { // one of ImageMagick's formats, and one of ours
+        ASSERT_TRUE(Save(source, *frames.GetFrame(0)));
+        for (const bool animated : {false, true}) {
+            EXPECT_EQ(save(source, animated, false), 64 * 16) << source << animated;
+            EXPECT_EQ(save(source, animated, true), 0) << source << animated;
+        }
+    }
 }
 
 TEST_F(ImageFileDialogs, AnAnimationGetsTheSettingsOfItsImages) {

@@ -31,6 +31,11 @@ std::string Segment(const std::string& directories, bool big = true) {
            directories;
 }
 
+std::string WithExif(std::string jpeg, const std::string& directories) {
+    const std::string segment = Segment(directories);
+    return jpeg.insert(20, "\xFF\xE1" + Big(uint32_t(segment.size() + 2), 2) + segment);
+}
+
 std::string GetText(const CLayerBitmap& image, int tag) {
     CTagValue value;
     return image.GetImageAttribute(ExifAttribute(uint16_t(tag)), value, TAGDATA_TEXT) ? ToUtf8(value.GetText())
@@ -52,6 +57,8 @@ TEST(Exif, ValuesAreShownWithUnitsAndNames) {
         {{37378, 5, 1, {6, 1}}, "F-8.0 (6.00 APEX)"},
         {{318, 5, 2, {1, 4, 1, 2}}, "0.25 0.50"},
         {{34855, 3, 1, {400}}, "400 ISO"},
+        {{37382, 5, 1, {5, 2}}, "2.50 m"},
+        {{37382, 5, 1, {1, 4}}, "25.00 cm"},
         {{37385, 3, 1, {0x19}}, "Flash fired (Auto modeRed-eye reduction deactivated)"},
         {{37385, 3, 1, {0x20}}, "Flash did not fire (No flash function)"},
         {{41495, 3, 1, {7}}, "Trilinear sensor"},
@@ -94,15 +101,32 @@ TEST(Exif, ThePictureWinsOverItsThumbnailAndLinksMayLoop) {
 
     EXPECT_TRUE(SetExifAttributeFromProperty(&image, "flashENERGY", "1.5"));
     EXPECT_EQ(GetText(image, 41483), "1.50 BPCS");
+    EXPECT_TRUE(SetExifAttributeFromProperty(&image, "ExposureTime", "1/250"));
+    EXPECT_EQ(GetText(image, 33434), "1/250 s (0.004 s)");
+    EXPECT_TRUE(SetExifAttributeFromProperty(&image, "WhitePoint", "1/4, 1/2"));
+    EXPECT_EQ(GetText(image, 318), "0.25 0.50");
+    EXPECT_TRUE(SetExifAttributeFromProperty(&image, "SubjectArea", "8, 9"));
+    EXPECT_EQ(GetText(image, 37396), "8 9");
     EXPECT_FALSE(SetExifAttributeFromProperty(&image, "Quality", "1"));
+}
+
+TEST_F(ImageFileTest, PhotographsKeepTheirDataAsPng) {
+    ASSERT_TRUE(Save("plain.jpg", *MakeGradient(8, 8)));
+    const Image photo =
+        Decode("photo.jpg", WithExif(folder.Read("plain.jpg"), Directory({{274, 3, 1, {6}}, {33434, 5, 1, {1, 250}}})));
+    ASSERT_TRUE(photo && Save("a.png", *photo)) << resultText;
+    const Image png = Read("a.png");
+    ASSERT_TRUE(png && Save("b.jpg", *png)) << resultText;
+    for (const char* name : {"a.png", "b.jpg"}) {
+        EXPECT_EQ(GetText(*Read(name), 33434), "1/250 s (0.004 s)") << name;
+        EXPECT_EQ(GetText(*Read(name), 274), "Right/Top") << name;
+    }
 }
 
 TEST_F(ImageFileTest, JpegFilesAreTurnedAndCroppedWithoutLoss) {
     ASSERT_TRUE(Save("plain.jpg", *MakeGradient(64, 32)));
-    const std::string exif = Segment(Directory({{274, 3, 1, {6}}}));
     const std::string photo =
-        folder.Read("plain.jpg")
-            .insert(20, "\xFF\xE1" + Big(uint32_t(exif.size() + 2), 2) + exif + "\xFF\xFE" + Big(4, 2) + "hi");
+        WithExif(folder.Read("plain.jpg"), Directory({{274, 3, 1, {6}}})).insert(20, "\xFF\xFE" + Big(4, 2) + "hi");
     const struct {
         unsigned flags;
         CRect crop;

@@ -99,9 +99,9 @@ TEST_F(ImageFileTest, AnimatedGifsGetOneSizeAndKeepTimingAndTransparency) {
 TEST_F(ImageFileTest, ASingleGifTakesTransparencyFromAlphaAndItsCanvasFromItsSize) {
     CLayerBitmap image;
     auto* colors = new rgbaBitmap(2, 1);
+    colors->GetLine(0)[0] = {90, 90, 90, 40}; // nearly opaque
     colors->GetLine(0)[1] = {9, 9, 9, 255};
     image.AddLayer(colors);
-    image.GetCustomData().SetUInt(ATTRIBUTE_ALPHA, kGifTransparent);
     for (const uint32_t code : {ATTRIBUTE_PAGE_X, ATTRIBUTE_PAGE_Y}) image.GetCustomData().SetUInt(code, 0);
     for (const uint32_t code : {ATTRIBUTE_PAGE_WIDTH, ATTRIBUTE_PAGE_HEIGHT}) image.GetCustomData().SetUInt(code, 500);
     ASSERT_TRUE(Save("a.gif", image));

@@ -170,6 +170,39 @@ TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     }
 }
 
+TEST_F(ImageFileTest, TransparencyStaysInEveryKindOfPicture) {
+    const CRef colors(new rgbaBitmap(8, 4));
+    for (int i = 0; i < 32; i++)
+        colors->GetPixels()[size_t(i)] = {uint8_t(i % 4 * 80), 90, 20, uint8_t(i < 9 ? 255 : 0)};
+    const std::string mask = std::string(9, '\xFF') + std::string(23, '\0');
+    for (const BitmapType type : {BITMAP_RGBA, BITMAP_GA, BITMAP_INDEXED, BITMAP_G8}) {
+        CLayerBitmap image;
+        image.AddLayer(colors->CopyAsType(type));
+        if (!image.GetLayer(0)->HasAlpha()) image.AddLayer(colors->CopyAsType(BITMAP_ALPHA));
+        for (const char* name : {"a.gif", "a.png", "a.png8", "a.mng", "a.tif", "a.tga", "a.pcx", "a.ico"}) {
+            ASSERT_TRUE(Save(name, image)) << name << resultText;
+            const Image back = Read(name);
+            ASSERT_TRUE(back && back->GetTransparency()) << name << ' ' << type;
+            EXPECT_EQ(GetBytes(back->GetTransparency()->As<alphaBitmap>().Get()), mask) << name << ' ' << type;
+        }
+    }
+}
+
+TEST_F(ImageFileTest, PalettesAndInksComeBackFromFormatsWithFaultyWriters) {
+    const Image black = MakeGradient(20, 17), colors = MakeGradient(4, 4, 200);
+    const std::tuple<const char*, CLayerBitmap*, BitmapType> cases[] = {{"a.dib", colors.get(), BITMAP_INDEXED},
+                                                                        {"a.viff", black.get(), BITMAP_MONOCHROME},
+                                                                        {"a.dpx", colors.get(), BITMAP_CMYK}};
+    for (const auto& [name, source, type] : cases) {
+        CLayerBitmap image;
+        image.AddLayer(source->GetLayer(0)->CopyAsType(type));
+        ASSERT_TRUE(Save(name, image)) << name << resultText;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        EXPECT_LT(CompareBitmap(back->GetLayer(0), image.GetLayer(0)), 1) << name;
+    }
+}
+
 TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
     EXPECT_FALSE(Read("missing.png"));
     EXPECT_EQ(result, IO_CANNOT_OPEN);

@@ -5,10 +5,13 @@
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/ui/dialogs/SearchFileInfo.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QComboBox>
 #include <QListWidget>
+#include <QTimer>
 #include <bit>
 
 using testing::ElementsAre;
@@ -98,8 +101,7 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
 TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {
     const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
     options.files = {folder.Write("a.obj", mesh), folder.Write("b.obj", mesh)};
-    const std::string earlier = "Kalmivor";
-    folder.Write("a.stl", earlier); // of somebody else's making it would be left alone
+    folder.Write("optimized/a.stl", "mine");
     options.flags |= BATCH_WITHOUT_LIST;
     CBatchSettings settings;
     settings.extension = L".stl";
@@ -108,15 +110,16 @@ TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {
     answers.Then([&](QWidget& wizard) {
         Click(Next(wizard));
         Click(Next(wizard));
-        Click(OnPage(wizard, CResultsPage::kBeside));
+        Click(OnPage(wizard, CResultsPage::kIntoFolder));
         Click(Next(wizard));
         EXPECT_TRUE(wizard.isVisible());
         PressKey(Qt::Key_Escape);
     });
     answers.Press(IDNO);
     EXPECT_FALSE(DoBatchOptimization(options));
-    EXPECT_THAT(answers.GetMessages().first().toStdString(), testing::AllOf(HasSubstr(": 1\n"), HasSubstr("/a.stl\n")));
-    EXPECT_EQ(folder.Read("a.stl"), earlier);
+    EXPECT_THAT(answers.GetMessages().first().toStdString(),
+                testing::AllOf(HasSubstr(": 1\n"), HasSubstr("/optimized/a.stl\n")));
+    EXPECT_EQ(folder.Read("optimized/a.stl"), "mine");
 }
 
 TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
@@ -138,9 +141,116 @@ TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {
         });
         if (folder.Has(std::string(run.results) + "a.obj")) answers.Press(IDYES);
         ASSERT_TRUE(DoBatchOptimization(options));
-        EXPECT_EQ(ToUtf8(CBatchSettings(record).folder), (folder.Path() / run.results).native());
         EXPECT_TRUE(folder.Has(std::string(run.results) + "a.obj"));
     }
+}
+
+TEST_F(BatchSheetTest, AFolderGivesTheModelsBelowItAndItsChoicesAreRemembered) {
+    const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
+    folder.Write("models/a.obj", mesh);
+    folder.Write("models/parts/b.obj", mesh);
+    folder.Write("models/optimized/earlier.obj", mesh);
+    options.flags |= BATCH_PROPOSES_FOLDER | BATCH_WITHOUT_LIST;
+    options.sourceFolder = folder.File("models");
+    const struct {
+        std::vector<CResultsPage::Control> clicks;
+        const char* typed;
+        CResultsPage::Control remembered;
+        std::vector<std::string> results;
+    } runs[] = {
+        {{}, nullptr, CResultsPage::kIntoFolder, {"optimized/a.obj", "optimized/parts/b.obj"}},
+        {{CResultsPage::kTree}, nullptr, CResultsPage::kIntoFolder, {"optimized/b.obj"}},
+        {{CResultsPage::kIntoEach}, "light", CResultsPage::kIntoEach, {"light/a.obj", "parts/light/b.obj"}},
+        {{CResultsPage::kBeside}, nullptr, CResultsPage::kBeside, {"a-2.obj", "parts/b-2.obj"}},
+    };
+    for (const auto& run : runs) {
+        CModalAnswers answers;
+        answers.Then([&](QWidget& wizard) {
+            EXPECT_THAT(ToUtf8(GetControlText(OnPage(wizard, CSourcesPage::kCount))), testing::StartsWith("Models: "));
+            Click(Next(wizard));
+            Click(Next(wizard));
+            for (const unsigned id : run.clicks) Click(OnPage(wizard, id));
+            if (run.typed) Fill(OnPage(wizard, CResultsPage::kEach), run.typed);
+            SaveScreenshot(wizard, "batch-tree");
+            if (folder.Has("models/optimized/a.obj") && run.remembered == CResultsPage::kIntoFolder)
+                answers.Press(IDYES);
+            Click(Next(wizard));
+        });
+        ASSERT_TRUE(DoBatchOptimization(options));
+        for (const std::string& result : run.results) EXPECT_TRUE(folder.Has("models/" + result)) << result;
+
+        answers.Then([&](QWidget& wizard) {
+            Click(Next(wizard));
+            Click(Next(wizard));
+            EXPECT_TRUE(OnPage(wizard, run.remembered)->property("checked").toBool()) << run.remembered;
+            PressKey(Qt::Key_Escape);
+        });
+        EXPECT_FALSE(DoBatchOptimization(options));
+    }
+    EXPECT_FALSE(folder.Has("models/optimized/optimized")) << "a result was taken for a model";
+}
+
+TEST_F(BatchSheetTest, FilesOfSeveralFoldersHaveTheirResultsInOneOrBesideEach) {
+    const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
+    options.flags |= BATCH_WITHOUT_LIST;
+    options.files = {folder.Write("first/a.obj", mesh), folder.Write("second/b.obj", mesh)};
+    for (const CString& typed : {CString(L"light"), folder.File("all")}) {
+        CModalAnswers answers;
+        answers.Then([&](QWidget& wizard) {
+            Click(OnPage(wizard, CSourcesPage::kDirectory));
+            EXPECT_FALSE(Next(wizard)->isEnabled()); // none is named yet
+            Click(OnPage(wizard, CSourcesPage::kSelection));
+            Click(Next(wizard));
+            Click(Next(wizard));
+            Fill(OnPage(wizard, CResultsPage::kFolder), ToQString(typed));
+            Click(Next(wizard));
+        });
+        ASSERT_TRUE(DoBatchOptimization(options));
+    }
+    for (const char* result : {"first/light/a.obj", "second/light/b.obj", "all/a.obj", "all/b.obj"})
+        EXPECT_TRUE(folder.Has(result)) << result;
+}
+
+TEST_F(BatchSheetTest, AFolderIsSearchedWhenItsPathIsTyped) {
+    folder.Write("models/parts/a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
+    CModalAnswers answers;
+    answers.Then([&](QWidget& wizard) {
+        const auto count = [&] { return ToUtf8(GetControlText(OnPage(wizard, CSourcesPage::kCount))); };
+        Fill(OnPage(wizard, CSourcesPage::kFolder), ToQString(folder.File("models")));
+        EXPECT_EQ(count(), "");
+        PressKey(Qt::Key_Tab);
+        EXPECT_EQ(count(), "Models: 1");
+        Click(OnPage(wizard, CSourcesPage::kSubfolders));
+        EXPECT_EQ(count(), "Models: 0");
+        EXPECT_FALSE(Next(wizard)->isEnabled());
+        Fill(OnPage(wizard, CSourcesPage::kFolder), ToQString(folder.File("models/parts")));
+        PressKey(Qt::Key_Return);
+        EXPECT_TRUE(OnPage(wizard, CLevelsPage::kLevels));
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(DoBatchOptimization(options));
+}
+
+TEST_F(BatchSheetTest, ALongSearchShowsWhereItIsAndCanBeCancelled) {
+    for (int i = 0; i < 100; ++i) create_directories(folder.Path() / "models" / std::to_string(i));
+    for (int i = 0; i < 3000; ++i) options.files.Add(folder.File("models"));
+    options.files.Add(folder.File("lighthouse.obj"));
+    QTimer timer;
+    timer.callOnTimeout([&] {
+        for (QWidget* window : QApplication::topLevelWidgets()) {
+            if (!window->inherits("CSearchFileInfo") || !window->isVisible()) continue;
+            EXPECT_THAT(ToUtf8(GetControlText(FindControl(window, CSearchFileInfo::kText))), HasSubstr("Searching /"));
+            Click(FindControl(window, IDCANCEL));
+        }
+    });
+    timer.start(10);
+    CModalAnswers answers;
+    answers.Then([&](QWidget& wizard) {
+        EXPECT_EQ(GetControlText(OnPage(wizard, CSourcesPage::kCount)), L"");
+        EXPECT_FALSE(Next(wizard)->isEnabled());
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(DoBatchOptimization(options));
 }
 
 TEST_F(BatchSheetTest, ACancelledWizardChangesNothingAndAnUnwritableFormatIsNotKept) {
@@ -220,6 +330,21 @@ TEST_F(BatchSheetTest, CancelEndsTheRunAndLeavesItsList) {
     });
     EXPECT_TRUE(DoBatchOptimization(options));
     EXPECT_EQ(status, "Cancelled. Results saved: 0.");
+}
+
+TEST_F(BatchSheetTest, ListsTheMessagesOfThousandsOfFiles) {
+    constexpr int kFiles = 5000;
+    options.flags |= BATCH_WITHOUT_WIZARD;
+    for (int i = 0; i < kFiles; ++i) options.files.Add(FromUtf8(std::to_string(i) + ".obj"));
+    options.load = [](bool, const CString&, CString& reason, void*) -> C3DScene* {
+        reason = L"cannot be read";
+        return nullptr;
+    };
+    CModalAnswers answers;
+    answers.Then([&](QWidget& list) { ReadList(list); });
+    EXPECT_TRUE(DoBatchOptimization(options));
+    ASSERT_EQ(lines.size(), kFiles);
+    EXPECT_EQ(lines.back(), "4999.obj: cannot be read");
 }
 
 TEST_F(BatchSheetTest, FitsInEveryLook) {
