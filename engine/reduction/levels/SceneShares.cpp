@@ -13,8 +13,12 @@ constexpr size_t kLookAhead = 8;
 constexpr double kAlreadyGone = -1; ///< as a price, below all others
 /// An object has lost its shape at this share of the movement that would draw all of it into its middle.
 constexpr double kShapeLost = 0.012;
-/// Then it keeps the scene's share to this power: nearly all of it, and less where hardly any shape can be kept.
+/// Then it should keep the scene's share to this power: nearly all of it, and less where hardly any shape can be kept.
 constexpr double kSparingPower = 1.25;
+/// With n times too few faces for that, the next ones cost n to this power as much: a small figure holds out against a
+/// large ground, but rafters don't cost the roof above them its shape.
+constexpr double kSparingRise = 14;
+constexpr double kNothingLeft = 1e-9; ///< stands for a share of 0, so that prices stay finite
 
 /// All that a reduction has taken and moved up to some contraction.
 struct CStep {
@@ -29,7 +33,7 @@ double ScaleMovement(double scale) { return scale * scale * scale * scale; }
 
 void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLevel& level, const CWorkMesh& mesh) {
     log.Sort();
-    const double toModel = ScaleMovement(1 / mesh.scale);
+    const double toModel = ScaleMovement(1 / mesh.scale), allShape = kShapeLost * mesh.spread * toModel;
     CStep now{uint32_t(merged.faces), uint32_t(merged.points)};
     std::vector<CStep> steps{now};
     steps.reserve(std::min(level.contractions + 2, kStepShare));
@@ -43,18 +47,18 @@ void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLev
     if (isComplete && now.faces > steps.back().faces) steps.push_back(now);
 
     stages.clear();
-    if (merged.faces + merged.points > 0) stages.push_back({steps[0].faces, steps[0].points, kAlreadyGone, INFINITY});
+    if (merged.faces + merged.points > 0) stages.push_back({steps[0].faces, steps[0].points, kAlreadyGone, 0});
     for (size_t i = 1; i + (isComplete ? 0 : kLookAhead) < steps.size(); ++i) {
         const CStep& start = steps[i - 1];
         const double before = stages.empty() ? -1 : stages.back().price; // steps can only be had in their order
         double price = INFINITY;
         for (size_t end = i; end <= i + kLookAhead && end < steps.size() && price > before; ++end)
             price = std::min(price, (steps[end].movement - start.movement) / (steps[end].faces - start.faces));
-        // What the object keeps grows with the movement so far, in equal measure.
-        const double lost = std::min(steps[i].movement / (kShapeLost * mesh.spread * toModel), 1.0);
-        const double left = 1 - double(steps[i].faces) / double(removable.faces);
-        const double sparedFrom = lost > 0 ? std::pow(left / lost, 1 / kSparingPower) : INFINITY;
-        if (price > before || sparedFrom < 1) stages.push_back({0, 0, std::max(price, before), sparedFrom});
+        // What the object should keep grows with the movement so far, in equal measure.
+        const double lost = steps[i].movement < allShape ? steps[i].movement / allShape : 1;
+        const double left = std::max(1 - double(steps[i].faces) / double(removable.faces), kNothingLeft);
+        const double sparing = std::pow(lost / left, kSparingRise);
+        if (price > before || sparing > 1) stages.push_back({0, 0, std::max(price, before), sparing});
         stages.back().faces += steps[i].faces - start.faces;
         stages.back().points += steps[i].points - start.points;
     }
@@ -89,8 +93,8 @@ CSceneShares::CSceneShares(std::vector<CSceneMember> members) : m_members(std::m
     for (uint32_t m = 0; m < m_members.size(); ++m) {
         const double weight = m_members[m].weight / m_members[m].instances;
         uint32_t number = 0;
-        for (const auto& [faces, points, price, sparedFrom] : m_members[m].curve.stages)
-            m_turns.push_back({weight > 0 ? price * weight : 0, sparedFrom, m, number++, false, faces, points});
+        for (const auto& [faces, points, price, sparing] : m_members[m].curve.stages)
+            m_turns.push_back({0, m, number++, faces, points, weight > 0 ? price * weight : 0, sparing});
     }
 }
 
@@ -103,8 +107,9 @@ std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool coun
     size_t removable = 0;
     for (const CSceneMember& member : m_members)
         removable += member.curve.removable.Get(countsPoints) * size_t(member.instances);
-    const double share = 1 - double(toRemove) / double(removable);
-    for (CTurn& turn : m_turns) turn.isSpared = turn.sparedFrom < share;
+    const double share = std::max(1 - double(toRemove) / double(removable), 0.0);
+    const double sparing = std::pow(share, kSparingPower * kSparingRise);
+    for (CTurn& turn : m_turns) turn.price = turn.leastPrice * std::max(turn.sparing * sparing, 1.0);
 
     // Closes in on the turn that reaches the number, with all cheaper ones before it.
     auto last = m_turns.begin();

@@ -19,7 +19,7 @@ struct CMovementCurve {
     struct CStage {
         uint32_t faces, points; ///< that it takes
         double price;           ///< movement for each face, in the object's own coordinates; rises from stage to stage
-        double sparedFrom;      ///< in a scene that keeps a larger share than this, others come first; never rises
+        double sparing;         ///< raises the price, the more so the larger a share the scene keeps; never falls
     };
 
     /// Takes the stages from the log of `mesh` up to a level, and sorts the log for that.
@@ -45,7 +45,7 @@ struct CSceneMember {
 
 /// Shares out what a scene has to lose among its objects, so that its surface moves least: the stages of all objects
 /// stand in one order, by the movement they bring for each face they save. But the more of its own shape an object has
-/// lost, the more it keeps of the share that the scene keeps, however little it counts there.
+/// lost, the more it should keep of the share that the scene keeps, and its price rises steeply with what it lacks.
 class CSceneShares {
 public:
     explicit CSceneShares(std::vector<CSceneMember> members);
@@ -66,14 +66,13 @@ public:
 
 private:
     struct CTurn {
-        double price, sparedFrom;
-        uint32_t member;
-        uint32_t stage : 31;
-        uint32_t isSpared : 1;  ///< comes after all that are not, at the level asked for
+        double price; ///< at the level asked for
+        uint32_t member, stage;
         uint32_t faces, points; ///< of one instance
+        double leastPrice, sparing;
 
         bool operator<(const CTurn& other) const { return GetKey() < other.GetKey(); }
-        std::tuple<bool, double, uint32_t, uint32_t> GetKey() const { return {isSpared, price, member, stage}; }
+        std::tuple<double, uint32_t, uint32_t> GetKey() const { return {price, member, stage}; }
     };
 
     std::vector<CSceneMember> m_members;

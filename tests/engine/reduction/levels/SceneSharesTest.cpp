@@ -89,6 +89,14 @@ TEST(SceneShares, AFineTrunkGivesItsFacesBeforeLeavesFall) {
     EXPECT_GT(faces[1], 850);
 }
 
+TEST(SceneShares, SmallPartsDoNotCostALargeOneItsShape) {
+    const CTestMesh wall = MakeBall(10), part = Scaled(MakeBall(6), 0.05f); // 1200 and 432 faces
+    CTestScene test{wall, part, part, part, part, part, part, part};
+    const std::vector<int> faces = Share(test, 0.1);
+    EXPECT_GT(faces[0], 290);
+    EXPECT_GT(std::ranges::min(faces), 8);
+}
+
 TEST(SceneShares, CountInTheScenesSpace) {
     CTestScene large{Scaled(MakeBall(12), 4), MakeBall(12)}, enlarged{MakeBall(12), MakeBall(12)};
     C4x4TMatrix<float> scale;
