@@ -101,7 +101,7 @@ CBatchRun::CSource CBatchRun::FindFiles(const CString& folder) {
     CString root = folder;
     fileSlashTerminate(root);
     const auto enters = [&](const CString& place) {
-        if (place == root) return true;
+        if (place == root) return !m_cancelled;
         if (!m_settings.withSubfolders || IsCancelled()) return false;
         Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SEARCHING_FOLDER, place);
         return true;
@@ -109,14 +109,17 @@ CBatchRun::CSource CBatchRun::FindFiles(const CString& folder) {
     return {folder, root, FindModels(root, enters)};
 }
 
+/// Takes the files that were found, but for those in the folders that the settings name for results.
 void CBatchRun::TakeFiles() {
     const CStringArray before = std::exchange(m_files, {});
     m_emptyFolders.RemoveAll();
     for (const CSource& source : m_sources) {
         const int count = m_files.GetSize();
+        const bool mayHoldResults =
+            !source.root.IsEmpty() && (m_settings.besideEach || fileExists(GetResultFolder(source.root, source.root)));
         std::map<CString, bool> known;
         for (const CString& file : source.files)
-            if (source.root.IsEmpty() || !IsOfResults(fileStripName(file), source.root, known)) m_files.Add(file);
+            if (!mayHoldResults || !IsOfResults(fileStripName(file), source.root, known)) m_files.Add(file);
         if (m_files.GetSize() == count) m_emptyFolders.Add(source.name);
     }
     if (std::ranges::equal(m_files, before)) return;
@@ -130,8 +133,10 @@ bool CBatchRun::IsOfResults(const CString& folder, const CString& root, std::map
     const auto [answer, isNew] = known.try_emplace(folder);
     if (!isNew) return answer->second;
     const CString parent = folder.Left(folder.Left(folder.GetLength() - 1).ReverseFind(L'/') + 1);
-    return answer->second = IsOfResults(parent, root, known) ||
-                            fileIsSameFile(folder, GetResultFolder(m_settings.besideEach ? parent : root, root));
+    const CString name = folder.Mid(parent.GetLength());
+    const CString results = GetResultFolder(m_settings.besideEach ? parent : root, root);
+    const bool mayBe = !m_settings.besideEach || results.Right(name.GetLength()).CompareNoCase(name) == 0;
+    return answer->second = IsOfResults(parent, root, known) || (mayBe && fileIsSameFile(folder, results));
 }
 
 CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {

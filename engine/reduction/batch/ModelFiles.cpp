@@ -38,6 +38,17 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
     return reason;
 }
 
+/// Whether objects or groups lie in a space of their own.
+bool HasPivots(const C3DScene& scene) {
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;) {
+        C4x4TMatrix<float> matrix;
+        scene.GetNextNode(object, pos)->GetNodeLocalTM(0, matrix);
+        if (!matrix.IsIdentity()) return true;
+    }
+    return false;
+}
+
 /// What the preparation of the scene takes from it for a format, apart from what the save warns of.
 std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format) {
     C3DIo io(format, 0);
@@ -63,7 +74,10 @@ std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format)
         const bool isKept = options.m_extrasFormat && material.GetExtras().format == options.m_extrasFormat;
         areNamesLost |= !isKept && isLost(material.GetName(), options.m_materialNameRule);
     }
-    return areNamesLost ? std::set{LoadStringW(TEXT_NAMES)} : std::set<CString>();
+    std::set<CString> losses;
+    if (areNamesLost) losses.insert(LoadStringW(TEXT_NAMES));
+    if (options.m_forcedFlags & EXPORT_GLOBAL_COORDINATES && HasPivots(scene)) losses.insert(LoadStringW(TEXT_PIVOTS));
+    return losses;
 }
 
 /// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.

@@ -89,7 +89,9 @@ QStringList SplitLevels(const QString& text, bool isShare) {
 
 CCustomData CBatchPlan::GetRunRecord() const {
     CBatchSettings run = settings;
-    if (!settings.folder.IsEmpty() && !settings.besideEach && settings.sourceFolder.IsEmpty()) {
+    if (settings.folder.IsEmpty() || settings.besideEach) return run.GetRecord();
+    fileSlashTerminate(run.folder);
+    if (settings.sourceFolder.IsEmpty() && fileIsPathRelative(settings.folder)) {
         BatchInfo info;
         info.m_source = BatchInfo::SELECTED_FILES;
         info.m_dstFolder = settings.folder;
@@ -153,6 +155,7 @@ void CSourcesPage::UpdateAndSearch() {
 }
 
 void CSourcesPage::Search() {
+    if (m_directory->isChecked() && m_plan.settings.sourceFolder.IsEmpty()) return;
     if (std::exchange(m_isSearched, true)) return;
     CSearchWatch watch(window());
     CCustomData record = m_plan.GetRunRecord();
@@ -245,7 +248,7 @@ void CResultsPage::BuildDialog(CDialogBuilder& b) {
     b.Row().Radio(kIntoFolder, TEXT_INTO_FOLDER).As(m_intoFolder);
     m_folder = AddFolderField(b, kFolder, [this] {
         const CString& source = m_plan.settings.sourceFolder;
-        return source.IsEmpty() ? fileStripName(m_plan.run->GetFiles()[0]) : source;
+        return source.IsEmpty() ? fileStripName(m_plan.options.files[0]) : source;
     });
     m_folder->setToolTip(Text(TEXT_RESULTS_PLACE_TIP));
     b.Row().Indent().Check(kTree, TEXT_RECREATE_TREE).As(m_tree);

@@ -5,10 +5,13 @@
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/ui/dialogs/SearchFileInfo.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QComboBox>
 #include <QListWidget>
+#include <QTimer>
 #include <bit>
 
 using testing::ElementsAre;
@@ -187,6 +190,27 @@ TEST_F(BatchSheetTest, AFolderGivesTheModelsBelowItAndItsChoicesAreRemembered) {
     EXPECT_FALSE(folder.Has("models/optimized/optimized")) << "a result was taken for a model";
 }
 
+TEST_F(BatchSheetTest, FilesOfSeveralFoldersHaveTheirResultsInOneOrBesideEach) {
+    const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
+    options.flags |= BATCH_WITHOUT_LIST;
+    options.files = {folder.Write("first/a.obj", mesh), folder.Write("second/b.obj", mesh)};
+    for (const CString& typed : {CString(L"light"), folder.File("all")}) {
+        CModalAnswers answers;
+        answers.Then([&](QWidget& wizard) {
+            Click(OnPage(wizard, CSourcesPage::kDirectory));
+            EXPECT_FALSE(Next(wizard)->isEnabled()); // none is named yet
+            Click(OnPage(wizard, CSourcesPage::kSelection));
+            Click(Next(wizard));
+            Click(Next(wizard));
+            Fill(OnPage(wizard, CResultsPage::kFolder), ToQString(typed));
+            Click(Next(wizard));
+        });
+        ASSERT_TRUE(DoBatchOptimization(options));
+    }
+    for (const char* result : {"first/light/a.obj", "second/light/b.obj", "all/a.obj", "all/b.obj"})
+        EXPECT_TRUE(folder.Has(result)) << result;
+}
+
 TEST_F(BatchSheetTest, AFolderIsSearchedWhenItsPathIsTyped) {
     folder.Write("models/parts/a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
     CModalAnswers answers;
@@ -202,6 +226,28 @@ TEST_F(BatchSheetTest, AFolderIsSearchedWhenItsPathIsTyped) {
         Fill(OnPage(wizard, CSourcesPage::kFolder), ToQString(folder.File("models/parts")));
         PressKey(Qt::Key_Return);
         EXPECT_TRUE(OnPage(wizard, CLevelsPage::kLevels));
+        PressKey(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(DoBatchOptimization(options));
+}
+
+TEST_F(BatchSheetTest, ALongSearchShowsWhereItIsAndCanBeCancelled) {
+    for (int i = 0; i < 100; ++i) create_directories(folder.Path() / "models" / std::to_string(i));
+    for (int i = 0; i < 3000; ++i) options.files.Add(folder.File("models"));
+    options.files.Add(folder.File("lighthouse.obj"));
+    QTimer timer;
+    timer.callOnTimeout([&] {
+        for (QWidget* window : QApplication::topLevelWidgets()) {
+            if (!window->inherits("CSearchFileInfo") || !window->isVisible()) continue;
+            EXPECT_THAT(ToUtf8(GetControlText(FindControl(window, CSearchFileInfo::kText))), HasSubstr("Searching /"));
+            Click(FindControl(window, IDCANCEL));
+        }
+    });
+    timer.start(10);
+    CModalAnswers answers;
+    answers.Then([&](QWidget& wizard) {
+        EXPECT_EQ(GetControlText(OnPage(wizard, CSourcesPage::kCount)), L"");
+        EXPECT_FALSE(Next(wizard)->isEnabled());
         PressKey(Qt::Key_Escape);
     });
     EXPECT_FALSE(DoBatchOptimization(options));
