@@ -120,6 +120,7 @@ private:
     }
 
     void ConvertUnit();
+    void ReportLoss(unsigned flag, const CString& name);
     bool IsLeftOut(const C3DSceneNode& node) const;
     void RemoveObjects();
     void RemoveChannels(C3DSceneNode& node, C3DGeomObject& object);
@@ -149,6 +150,11 @@ void CExportPreparation::ConvertUnit() {
     key.SetMatrix(matrix);
 }
 
+/// Names what goes because of the flag, if that is the format's doing and not the user's choice.
+void CExportPreparation::ReportLoss(unsigned flag, const CString& name) {
+    if (m_options.m_forcedFlags & flag && m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
+}
+
 bool CExportPreparation::IsLeftOut(const C3DSceneNode& node) const {
     const unsigned kind = node.GetObjectKindOf();
     return node.GetBaseObject()->IsFlagSet(OBJECT_EMPTY) || (kind == OBJECT_POLYGON && IsSet(EXPORT_REMOVE_POLYGONS)) ||
@@ -163,6 +169,8 @@ void CExportPreparation::RemoveObjects() {
         C3DSceneNode* node = m_scene.GetNextNode(object, pos);
         if (!IsLeftOut(*node)) continue;
         Log(TEXT_REMOVING_OBJECT, node->GetName());
+        if (object->GetKindOf() == OBJECT_CURVE && !object->IsFlagSet(OBJECT_EMPTY))
+            ReportLoss(EXPORT_REMOVE_CURVES, object->GetTypeString());
         // As a group it still places the nodes below it; without any it goes with the empty groups.
         node->SetObject(new C3DGroup);
         m_options.m_flags |= EXPORT_CLEAN_GROUPS;
@@ -176,7 +184,7 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
         const CString name = channel->GetTypeString();
         object.GetChannels()->RemoveChannels(type, 0, true);
         Log(text, node.GetName());
-        if (m_options.m_forcedFlags & flag && m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
+        ReportLoss(flag, name);
     };
     remove(EXPORT_REMOVE_UV, CHANNEL_UVW, TEXT_REMOVING_UV);
     remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, TEXT_REMOVING_COLORS);

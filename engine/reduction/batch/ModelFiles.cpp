@@ -103,6 +103,16 @@ bool CanWriteModel(const CString& fileName) {
     return fileFindParser(fileName, FILE_3D | FILE_WRITABLE) && !IsOnlyReadByBridge(fileName);
 }
 
+bool CanReadModel(const CString& fileName, CString& reason) {
+    if (access(ToUtf8(fileName).c_str(), R_OK) != 0)
+        reason = FromUtf8(std::strerror(errno));
+    else if (!fileFindParser(fileName, FILE_3D | FILE_READABLE))
+        reason = FormatString(TEXT_CANNOT_BE_READ, ListModelFormats(FILE_READABLE));
+    else
+        return true;
+    return false;
+}
+
 CString ListModelFormats(unsigned ability) {
     CStringArray extensions;
     fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, false);
@@ -136,14 +146,7 @@ CStringArray FindModels(CString folder, const std::function<bool(const CString& 
 }
 
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason) {
-    if (access(ToUtf8(fileName).c_str(), R_OK) != 0) {
-        reason = FromUtf8(std::strerror(errno));
-        return {};
-    }
-    if (!fileFindParser(fileName, FILE_3D | FILE_READABLE)) {
-        reason = FormatString(TEXT_CANNOT_BE_READ, ListModelFormats(FILE_READABLE));
-        return {};
-    }
+    if (!CanReadModel(fileName, reason)) return {};
     CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS | IMPORT_KEEP_FOR_UPDATE);
     C3DIo io(CFileNameSpec(fileName, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
     CRef<C3DScene> scene(io.Read(false, &options));

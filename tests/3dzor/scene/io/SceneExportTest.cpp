@@ -89,6 +89,21 @@ TEST(SceneExport, LeavesOutWhatTheFormatLacksButNotWhatHangsBelowIt) {
     EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), "The format can't hold hidden objects\n");
 }
 
+TEST(SceneExport, NamesTheCurvesThatTheFormatLacksButNotThoseTheUserLeavesOut) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Square", MakeSquare());
+    auto* curve = new C3DCurve;
+    curve->SetPointList(new C3DPointList);
+    for (const float x : {0.f, 1.f}) curve->GetPointList()->Add({x, 0, 0});
+    AddNode(*scene, L"Line", curve);
+    for (const unsigned forced : {0u, unsigned(EXPORT_REMOVE_CURVES)}) {
+        CSceneExportOptions options(EXPORT_REMOVE_CURVES);
+        options.m_forcedFlags = forced;
+        EXPECT_EQ(Outline(*scene->InitExport(options)), "Square");
+        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), forced ? "The format can't hold Curve\n" : "");
+    }
+}
+
 TEST(SceneExport, PointsWithoutFacesAreNothingToSave) {
     const CRef<C3DScene> scene(C3DScene::Create());
     AddNode(*scene, L"Cloud", MakeMesh({{0, 0, 0}, {1, 0, 0}}, {}));
