@@ -376,10 +376,20 @@ TEST_F(OptimizerWndTest, AChangedTextureFromWithinAModelOutlivesItAndGoesIntoThe
 TEST_F(OptimizerWndTest, ShowsHowFarASymmetryGoesAndWarnsOfWhatHasNone) {
     Open();
     QWidget* const edges = Get<CSettingsPanel>(CSettingsPanel::kSymetricEdges);
+    QWidget* const below = Get<CSettingsPanel>(CSettingsPanel::kLockPoints);
+    const auto getPlace = [below] { return below->mapToGlobal(QPoint()).y(); };
+    const int place = getPlace();
     EXPECT_FALSE(edges->isVisible());
     Get<CSettingsPanel>(CSettingsPanel::kSymmetry)->setFocus();
     PressKey(Qt::Key_Down);
     ASSERT_TRUE(WaitFor([&] { return edges->isVisible(); }));
+    Settle();
+    const int placeWithEdges = getPlace();
+    EXPECT_GT(placeWithEdges, place);
+    info->sheet->ShowSymetricEdges({}); // as while they are counted again
+    Settle();
+    EXPECT_EQ(getPlace(), placeWithEdges);
+    info->sheet->ShowSymetricEdges(7664);
     EXPECT_EQ(TextOf(edges), "Symmetric edges: 7664");
     EXPECT_FALSE(Get<CModelView>(CModelView::kRemarks)->isVisible());
     Compute();
