@@ -4,6 +4,7 @@
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/objects/Primitives.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
@@ -131,9 +132,6 @@ public:
 
 private:
     void CollectNodes();
-    std::string MakeName(CHashTable<CString>& used, const CString& name, int longest) {
-        return ToNarrowText(GetUniqueName(used, name, longest));
-    }
 
     using CStudioWriter::Write;
     template <class... Value> void WriteValues(StudioChunk id, const Value&... values) {
@@ -152,7 +150,9 @@ private:
 };
 
 void CSceneWriter::CollectNodes() {
-    CHashTable<CString> names;
+    CHashTable<CString> used;
+    const auto names = GetUniqueNodeNames(
+        m_scene, used, [](const C3DSceneNode& node) { return node.GetName(); }, kObjectNameLength, false);
     std::unordered_map<const CTreeNode*, CPlace> places;
     Matrix own;
     m_scene.GetRoot()->GetObjectLocalTM(0, own);
@@ -173,7 +173,7 @@ void CSceneWriter::CollectNodes() {
         place = {unsigned(m_nodes.size()), parent.frame * pose, inverse * place.remainder};
         const C3DGeomObject* mesh = node->GetGeomObject();
         if (mesh && (mesh->IsFlagSet(OBJECT_EMPTY) || mesh->GetPointNbr() == 0)) mesh = nullptr;
-        m_nodes.push_back({node, mesh, MakeName(names, node->GetName(), kObjectNameLength), parent, place});
+        m_nodes.push_back({node, mesh, ToNarrowText(names.at(node)), parent, place});
     }
 }
 
@@ -209,12 +209,16 @@ void CSceneWriter::Write() {
 }
 
 void CSceneWriter::WriteMaterials() {
-    CHashTable<CString> names;
-    for (const C3DMaterial* material : GetMaterials(m_scene)) {
-        CString name = material->GetName();
-        if (name.IsEmpty()) name = LoadStringW(TEXT_DEFAULT_MATERIAL, L"Default Material");
-        std::string& written = m_materialNames[material->GetMaterialID()] = MakeName(names, name, kMaterialNameLength);
-        WriteStudioMaterial(*this, *material, written);
+    const std::vector<const C3DMaterial*> materials = GetMaterials(m_scene);
+    std::vector<CString> names;
+    for (const C3DMaterial* material : materials)
+        names.push_back(material->GetName().IsEmpty() ? LoadStringW(TEXT_DEFAULT_MATERIAL, L"Default Material")
+                                                      : material->GetName());
+    CHashTable<CString> used;
+    names = GetUniqueNames(used, std::move(names), kMaterialNameLength);
+    for (size_t i = 0; i < materials.size(); i++) {
+        std::string& written = m_materialNames[materials[i]->GetMaterialID()] = ToNarrowText(names[i]);
+        WriteStudioMaterial(*this, *materials[i], written);
     }
 }
 
