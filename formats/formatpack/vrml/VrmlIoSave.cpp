@@ -189,7 +189,14 @@ void CWriter::WriteMesh(const C3DGeomObject& object) {
     for (uint32_t face = 0; face < uint32_t(mesh.GetSize()); face++)
         if (mesh.IsValid(face)) faces.push_back(face);
 
-    if (object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true) == 0) {
+    // Only textures need a face set for each material, which readers take for an object of its own.
+    const bool hasCoordinates = object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true) > 0;
+    bool hasTextures = false;
+    if (const auto* materials = object.GetMaterialsHashMap(false))
+        for (const auto& [id, count] : *materials)
+            hasTextures |= GetMaterialOrDefault(m_scene, id)->GetDiffuseMaps() != nullptr;
+    if (!hasCoordinates || !hasTextures) {
+        if (hasCoordinates) m_warnings.Add(VRML_UV_NOT_WRITTEN);
         std::vector<size_t> positions;
         WriteObjectMaterials(mesh, faces, positions);
         return WriteFaceSet(mesh, faces, nullptr, positions);
