@@ -110,6 +110,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_LIGHTS, L"lights and cameras", L"lumières et caméras"},
     {TEXT_LIBRARY_NOT_READ, L"The materials are missing: %s can't be opened",
      L"Les matériaux manquent : %s ne peut pas être ouvert"},
+    {TEXT_MISSING_LIBRARY, L"the materials of %s, which is missing", L"les matériaux de %s, qui manque"},
     {TEXT_PIVOTS, L"pivots", L"pivots"},
     {TEXT_OBJECT, L"Object", L"Objet"},
     {TEXT_NAMES_CUT, L"Names of objects and materials are cut to the format's length, the first from %s to %s",

@@ -71,6 +71,7 @@ enum CommonText : unsigned {
     TEXT_REFLECTIONS = 9195,
     TEXT_LIGHTS = 9199,
     TEXT_LIBRARY_NOT_READ, ///< path
+    TEXT_MISSING_LIBRARY,  ///< name
     TEXT_PIVOTS = 9205,
     TEXT_OBJECT = 9210,
     TEXT_NAMES_CUT, ///< the first name, before and after

@@ -154,6 +154,7 @@ void CSafeFile::Commit() {
         throw CFileException::FromSystem(errno, m_path);
     Close();
     if (m_temporary.empty()) return;
+    if (g_save) g_save->m_check(m_path);
     {
         const std::lock_guard lock(unfinished.lock);
         if (m_keepsOldFile ? !Overwrite() : ::rename(m_temporary.c_str(), m_target.c_str()) != 0)
@@ -195,7 +196,8 @@ void CSafeFile::AbandonAll() {
     while (!unfinished.lists.empty()) LeaveList(std::pair(*unfinished.lists.begin()));
 }
 
-CFilesOfOneSave::CFilesOfOneSave() : m_outer(std::exchange(g_save, this)) {}
+CFilesOfOneSave::CFilesOfOneSave(std::function<void(const CString&)> check)
+    : m_outer(std::exchange(g_save, this)), m_check(std::move(check)) {}
 
 CFilesOfOneSave::~CFilesOfOneSave() { g_save = m_outer; }
 

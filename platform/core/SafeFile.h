@@ -3,6 +3,7 @@
 #include "platform/core/File.h"
 
 #include <chrono>
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -39,7 +40,9 @@ private:
 /// replaces an old one before all are on the disk. What is still open then has been flushed.
 class CFilesOfOneSave {
 public:
-    CFilesOfOneSave();
+    /// `check` is called with each file just before it gets its place, and throws when that would cost what others have
+    /// written meanwhile.
+    explicit CFilesOfOneSave(std::function<void(const CString& path)> check);
     ~CFilesOfOneSave();
     CFilesOfOneSave(const CFilesOfOneSave&) = delete;
     CFilesOfOneSave& operator=(const CFilesOfOneSave&) = delete;
@@ -49,6 +52,7 @@ private:
     bool Sync() const;
 
     CFilesOfOneSave* const m_outer;
+    const std::function<void(const CString&)> m_check;
     std::vector<std::pair<std::string, std::string>> m_files; // the temporary one, and what it becomes
 };
 

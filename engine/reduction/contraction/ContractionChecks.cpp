@@ -11,7 +11,11 @@ namespace {
 using Float4 [[gnu::vector_size(16)]] = float;
 using Int4 [[gnu::vector_size(16)]] = int;
 
-bool Any(Int4 v) { return (v[0] | v[1] | v[2] | v[3]) != 0; }
+bool Any(Int4 v) {
+    using Long2 [[gnu::vector_size(16)]] = long long;
+    const Long2 halves = Long2(v);
+    return (halves[0] | halves[1]) != 0;
+}
 float Sum(Float4 v) { return v[0] + v[1] + v[2] + v[3]; }
 Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqrt(v[2]), std::sqrt(v[3])}; }
 
@@ -167,21 +171,27 @@ bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
 EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& target) {
     constexpr float kShapeFactor = 3.4641016f; // gives an equilateral triangle the shape 1
     constexpr float kFlat = 1e-6f;             // shape of a face whose normal says nothing
-    const TSmallVector<Float4> to = {Float4{} + target.x, Float4{} + target.y, Float4{} + target.z};
+    constexpr Int4 kLanes = {0, 1, 2, 3};
+    const auto spread = [](const auto& p) {
+        return TSmallVector<Float4>{Float4{} + p.x, Float4{} + p.y, Float4{} + p.z};
+    };
+    const auto to = spread(target), removed = spread(m_points[pair.removed]), kept = spread(m_points[pair.kept]);
     Float4 before = {}, after = {}, area = {}, growth = {};
-    bool thin = false, flipped = false;
+    Int4 thin = {}, turned = {};
+    bool flipped = false;
     const size_t count = m_moving.size();
     for (size_t i = 0; i < count; i += 4) {
-        const auto load = [&](auto pointOf) {
-            const CWorkPoint& a = m_points[pointOf(m_moving[i])];
-            const CWorkPoint& b = m_points[pointOf(m_moving[std::min(i + 1, count - 1)])];
-            const CWorkPoint& c = m_points[pointOf(m_moving[std::min(i + 2, count - 1)])];
-            const CWorkPoint& d = m_points[pointOf(m_moving[std::min(i + 3, count - 1)])];
+        const auto load = [&](uint32_t CMovingFace::*point) {
+            const CWorkPoint& a = m_points[m_moving[i].*point];
+            const CWorkPoint& b = m_points[m_moving[std::min(i + 1, count - 1)].*point];
+            const CWorkPoint& c = m_points[m_moving[std::min(i + 2, count - 1)].*point];
+            const CWorkPoint& d = m_points[m_moving[std::min(i + 3, count - 1)].*point];
             return TSmallVector<Float4>{{a.x, b.x, c.x, d.x}, {a.y, b.y, c.y, d.y}, {a.z, b.z, c.z, d.z}};
         };
-        const auto from = load([&](const CMovingFace& face) { return m_corners[face.corner]; });
-        const auto next = load([](const CMovingFace& face) { return face.next; });
-        const auto previous = load([](const CMovingFace& face) { return face.previous; });
+        const auto next = load(&CMovingFace::next), previous = load(&CMovingFace::previous);
+        const Int4 changing = kLanes < int(m_changing) - int(i);
+        const TSmallVector<Float4> from = {changing ? removed.x : kept.x, changing ? removed.y : kept.y,
+                                           changing ? removed.z : kept.z};
 
         const auto base = previous - next, oldSide = from - next, newSide = to - next;
         const auto oldOther = from - previous, newOther = to - previous;
@@ -191,15 +201,15 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
             oldArea * kShapeFactor / (Dot(base, base) + Dot(oldSide, oldSide) + Dot(oldOther, oldOther));
         const Float4 newShape =
             newArea * kShapeFactor / (Dot(base, base) + Dot(newSide, newSide) + Dot(newOther, newOther));
-        const Int4 used = Int4{0, 1, 2, 3} < int(count - i);
+        const Int4 used = kLanes < int(count - i);
 
         if (m_rules.preventFlip) {
             const Int4 flat = used & ~(oldShape >= kFlat);
-            flipped |= Any(used & ~flat & (Dot(oldNormal, newNormal) <= 0.0f));
+            turned |= used & ~flat & (Dot(oldNormal, newNormal) <= 0.0f);
             if (Any(flat))
                 for (size_t k = 0; k < 4; ++k) flipped = flipped || (flat[k] && IsTurnedOver(i + k, target));
         }
-        thin |= Any((oldShape > 0.0f) & (newShape < oldShape * 0.2f));
+        thin |= (oldShape > 0.0f) & (newShape < oldShape * 0.2f);
         before += used ? oldShape : Float4{};
         after += used ? newShape : Float4{};
         area += used ? oldArea : Float4{};
@@ -213,8 +223,8 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
     }
     m_area = Sum(area) + going;
     m_areaChange = std::abs(Sum(growth) - going);
-    if (flipped) return EVerdict::Flipped;
-    return m_rules.compactFaces && (thin || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
+    if (flipped || Any(turned)) return EVerdict::Flipped;
+    return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }
 
 /// For a face without area: judged by the normal of the next one.

@@ -155,7 +155,7 @@ private:
         channel.values.resize(next);
         channel.sources.resize(next);
         channel.heirs.resize(next);
-        channel.places.resize(next);
+        channel.places.assign(next, {});
         std::iota(channel.sources.begin(), channel.sources.begin() + count, 0);
         std::iota(channel.heirs.begin(), channel.heirs.end(), 0);
         forEachBorrower([&](uint32_t point) { return copies[point] != copies[point + 1]; },

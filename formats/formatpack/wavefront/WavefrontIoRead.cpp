@@ -227,7 +227,7 @@ public:
     }
     void ReadNumbers();
     void AddTo(C3DScene& scene);
-    void NoteLeftOut(C3DScene& scene) const;
+    void NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const;
     void ReportInvalidValues(CSceneImportOptions& options) const;
 
 private:
@@ -465,13 +465,14 @@ void CReader::AddTo(C3DScene& scene) {
     }
 }
 
-void CReader::NoteLeftOut(C3DScene& scene) const {
+void CReader::NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const {
     std::set<CString> parts;
     double lostDecimals = 0;
     for (const Block& block : m_blocks) {
         for (const std::string& keyword : block.otherStatements) parts.insert(LoadStringW(kOtherElements.at(keyword)));
         lostDecimals = std::max(lostDecimals, block.lostDecimals);
     }
+    for (const CString& library : missingLibraries) parts.insert(FormatString(TEXT_MISSING_LIBRARY, library));
     ::NoteLeftOut(scene, parts);
     NoteNamesLeftOut(scene, m_otherNames);
     NoteLostDecimals(scene, lostDecimals);
@@ -496,7 +497,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
     reader.ReportInvalidValues(options);
     reader.AddTo(*scene);
-    reader.NoteLeftOut(*scene);
+    reader.NoteLeftOut(*scene, materials.GetMissingLibraries());
     return scene.Detach();
 }
 
