@@ -110,6 +110,8 @@ constexpr TextEntry kTexts[] = {
     {TEXT_LIGHTS, L"lights and cameras", L"lumières et caméras"},
     {TEXT_LIBRARY_NOT_READ, L"The materials are missing: %s can't be opened",
      L"Les matériaux manquent : %s ne peut pas être ouvert"},
+    {TEXT_MISSING_LIBRARY, L"the materials of %s, which is missing", L"les matériaux de %s, qui manque"},
+    {TEXT_PIVOTS, L"pivots", L"pivots"},
     {TEXT_OBJECT, L"Object", L"Objet"},
     {TEXT_SAVING_SETTINGS, L"%s Saving Settings", L"Options d'enregistrement %s"},
     {TEXT_FACE_NORMALS, L"face normals", L"normales des faces"},

@@ -71,6 +71,8 @@ enum CommonText : unsigned {
     TEXT_REFLECTIONS = 9195,
     TEXT_LIGHTS = 9199,
     TEXT_LIBRARY_NOT_READ, ///< path
+    TEXT_MISSING_LIBRARY,  ///< name
+    TEXT_PIVOTS = 9205,
     TEXT_OBJECT = 9210,
     TEXT_SAVING_SETTINGS = 9253,
     TEXT_CURVE = 9325,

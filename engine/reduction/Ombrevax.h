@@ -4,6 +4,9 @@
 #include "platform/core/Array.h"
 #include "platform/core/Wnd.h"
 
+#include <chrono>
+#include <optional>
+
 class C3DScene;
 class CCustomData;
 class CSceneExportOptions;
@@ -51,6 +54,8 @@ struct _BatchOmbrevaxOptions {
     CString sourceFolder;     ///< also of the album
     CStringArray files;       ///< to be reduced
     CStringArray albumFiles;
+    /// What others have written since then is not replaced. Without it that is when the run begins.
+    std::optional<std::chrono::system_clock::time_point> start;
 };
 
 /// Reduces each file to each level of the settings. A file that fails is told as an error message and does not stop the

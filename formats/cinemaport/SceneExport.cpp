@@ -159,7 +159,7 @@ bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& wa
         if (!isReplaced && !move && IsStoredMesh(*mesh)) continue;
         isReplaced = isChanged = true;
         if (c4d::IsPrimitive(object.GetType())) {
-            if (IsRicherThanBuilt(object)) warnings.List(TEXT_DETAIL_LOST, GetLabel(object));
+            warnings.List(IsRicherThanBuilt(object) ? TEXT_DETAIL_LOST : TEXT_NOW_POLYGONS, GetLabel(object));
             MakePolygonObject(object);
         }
         ExportMesh(scene, *GetMovedMesh(node, move), object, context, warnings);

@@ -47,6 +47,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_NOT_IN_DOCUMENT, L"An update changes only the objects that the file had, and these are not written: %s",
      L"Une mise à jour ne modifie que les objets que le fichier contenait, ceux-ci ne sont pas écrits : %s"},
     {TEXT_AMBIENT_TEXTURES, L"textures of the ambient color", L"textures de la couleur ambiante"},
+    {TEXT_NOW_POLYGONS, L"These primitives became polygons: %s", L"Ces primitives sont devenues des polygones : %s"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -30,6 +30,7 @@ enum Text : unsigned {
     TEXT_DETAIL_LOST,
     TEXT_NOT_IN_DOCUMENT,
     TEXT_AMBIENT_TEXTURES, ///< takes nothing
+    TEXT_NOW_POLYGONS,
 };
 
 /// What warnings call it: its name, else its kind.

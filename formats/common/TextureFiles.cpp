@@ -16,7 +16,8 @@ CString GetPlainName(const CString& path) { return path.Mid(WithSlashes(path).Re
 
 CString GetNameFrom(const CString& folder, const CString& path) {
     namespace fs = std::filesystem;
-    const fs::path from = fs::current_path() / ToUtf8(folder), to = fs::current_path() / ToUtf8(path);
+    const fs::path here = ToUtf8(fileGetCurrentDirectory()); // empty when somebody has removed it
+    const fs::path from = here / ToUtf8(folder), to = here / ToUtf8(path);
     fs::path name = to.lexically_normal().lexically_proximate(from.lexically_normal());
     std::error_code failure;
     // The ".." of a folder that is a link leads elsewhere.

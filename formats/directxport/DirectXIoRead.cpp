@@ -160,6 +160,7 @@ C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options
     for (const std::string& type : read.skipped) lost.insert(FromUtf8(type));
     const auto glows = [](const XMaterial& material) { return material.emissive != XVector{}; };
     if (std::ranges::any_of(read.materials, glows)) lost.insert(LoadStringW(TEXT_GLOW));
+    if (read.hasPivots) lost.insert(LoadStringW(TEXT_PIVOTS));
     NoteLeftOut(*scene, lost);
     return scene.Detach();
 }

@@ -124,7 +124,9 @@ void SetRule(CCommandLine& line, bool sparesSmall) {
 
 void AddNames(CCommandLine& line, CStringArray& names, const CValue& value) {
     SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_SELECTION);
-    names.Append(value.GetList());
+    const CStringArray list = value.GetList();
+    if (list.IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option); // an unset variable of a script would reduce everything
+    names.Append(list);
 }
 
 CString GetExtension(const CValue& value) {

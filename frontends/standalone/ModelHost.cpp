@@ -17,6 +17,9 @@
 
 namespace {
 
+/// Before anything is loaded: a run that was started together with this one may be quick.
+const std::chrono::system_clock::time_point programStart = std::chrono::system_clock::now();
+
 /// As it stands, unless the line could not be taken apart then; so the shell would read it.
 CString QuoteName(const CString& name) {
     const auto isControl = [](wchar_t c) { return c < L' ' || c == L'\x7F'; };
@@ -55,6 +58,7 @@ bool CModelHost::Run() {
     options.flags = BATCH_WITHOUT_WIZARD;
     options.files = m_line.files;
     options.userData = this;
+    options.start = programStart;
     options.load = [](bool, const CString& fileName, CString& errorText, void* host) {
         return static_cast<CModelHost*>(host)->Load(fileName, errorText);
     };
@@ -73,6 +77,7 @@ bool CModelHost::Run() {
 C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_start = CClock::now();
     m_fileName = fileName;
+    if (!CanReadModel(fileName, errorText)) return nullptr; // a mistyped name has no kind to complain of
     const CString extension =
         m_line.settings.extension.IsEmpty() ? fileGetExtension(fileName) : m_line.settings.extension;
     if (!fileFindParser(extension, FILE_WRITABLE)) {

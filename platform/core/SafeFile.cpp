@@ -1,5 +1,6 @@
 #include "platform/core/SafeFile.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
@@ -11,8 +12,6 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
-#include <utility>
-#include <vector>
 
 namespace {
 
@@ -20,8 +19,11 @@ namespace {
 struct CUnfinishedFiles {
     std::mutex lock;
     std::set<std::string> paths;
+    std::set<std::pair<std::string, int>> lists; // of claimed names, with their descriptors
 };
 CUnfinishedFiles& unfinished = *new CUnfinishedFiles; // lives as long as the process
+
+thread_local CFilesOfOneSave* g_save = nullptr;
 
 /// A hidden name beside a file. It comes from the file's, so that the next save finds what a killed one has left, but
 /// does not grow with it: folders limit the length of names.
@@ -51,6 +53,40 @@ int MakeHeldFile(const std::string& path, mode_t mode) {
             return -1;
         }
     }
+}
+
+/// Opens the list of a folder's claimed names. All who may write into the folder share it.
+int OpenList(const std::string& path) {
+    constexpr int kFlags = O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
+    int file = ::open(path.c_str(), kFlags);
+    if (file >= 0 || errno != ENOENT) return file;
+    file = ::open(path.c_str(), kFlags | O_CREAT, 0666);
+    if (file >= 0) ::fchmod(file, 0666);
+    return file;
+}
+
+/// Locks bytes of a list, or all of it for a length of 0. False when somebody else has locked one; some disks know no
+/// locks.
+bool LockInList(int file, off_t start, off_t length) {
+    struct flock bytes {};
+    bytes.l_type = F_WRLCK;
+    bytes.l_whence = SEEK_SET;
+    bytes.l_start = start;
+    bytes.l_len = length;
+    return ::fcntl(file, F_OFD_SETLK, &bytes) == 0 || (errno != EAGAIN && errno != EACCES);
+}
+
+/// False when somebody has removed the file.
+bool HasName(int file) {
+    struct stat info {};
+    return ::fstat(file, &info) == 0 && info.st_nlink > 0;
+}
+
+/// Who leaves a list last removes it.
+void LeaveList(const std::pair<std::string, int>& list) {
+    if (LockInList(list.second, 0, 0) && HasName(list.second)) ::unlink(list.first.c_str());
+    ::close(list.second);
+    unfinished.lists.erase(list);
 }
 
 /// Gives a new file the owner, the group, the access list and the mode of an old one, where the system allows it.
@@ -107,15 +143,18 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     m_lock = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
     m_replacesBytes = exists && old.st_size > 0;
     m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
+    if (g_save) g_save->m_files.emplace_back(m_temporary, m_target);
     return true;
 }
 
 void CSafeFile::Commit() {
     Flush();
     // Else a power cut could leave neither the old bytes nor the new ones. A new name has nothing to lose.
-    if (m_replacesBytes && ::fsync(m_descriptor) != 0) throw CFileException::FromSystem(errno, m_path);
+    if (m_replacesBytes && (::fsync(m_descriptor) != 0 || (g_save && !g_save->Sync())))
+        throw CFileException::FromSystem(errno, m_path);
     Close();
     if (m_temporary.empty()) return;
+    if (g_save) g_save->m_check(m_path);
     {
         const std::lock_guard lock(unfinished.lock);
         if (m_keepsOldFile ? !Overwrite() : ::rename(m_temporary.c_str(), m_target.c_str()) != 0)
@@ -154,21 +193,59 @@ void CSafeFile::Abort() {
 void CSafeFile::AbandonAll() {
     unfinished.lock.lock(); // for good
     for (const std::string& path : unfinished.paths) ::unlink(path.c_str());
+    while (!unfinished.lists.empty()) LeaveList(std::pair(*unfinished.lists.begin()));
 }
 
-bool CNameClaim::Take(const CString& path) {
-    Release();
-    const std::lock_guard lock(unfinished.lock);
-    m_path = GetHiddenName(ToUtf8(path)) + "-name";
-    m_lock = MakeHeldFile(m_path, 0600);
-    if (m_lock >= 0) unfinished.paths.insert(m_path);
-    return m_lock >= 0 || errno != EEXIST; // where no file can be made, nobody else makes one
+CFilesOfOneSave::CFilesOfOneSave(std::function<void(const CString&)> check)
+    : m_outer(std::exchange(g_save, this)), m_check(std::move(check)) {}
+
+CFilesOfOneSave::~CFilesOfOneSave() { g_save = m_outer; }
+
+bool CFilesOfOneSave::Sync() const {
+    return std::ranges::all_of(m_files, [](const auto& names) {
+        int file = ::open(names.first.c_str(), O_RDONLY | O_CLOEXEC);
+        if (file < 0) file = ::open(names.second.c_str(), O_RDONLY | O_CLOEXEC);
+        if (file < 0) return true; // it was given up
+        const bool isOnDisk = ::fsync(file) == 0;
+        const int failure = errno;
+        ::close(file);
+        errno = failure;
+        return isOnDisk;
+    });
 }
 
-void CNameClaim::Release() {
-    if (m_lock < 0) return;
+CNameClaims::~CNameClaims() {
     const std::lock_guard lock(unfinished.lock);
-    ::unlink(m_path.c_str());
-    unfinished.paths.erase(m_path);
-    ::close(std::exchange(m_lock, -1));
+    for (const auto& list : m_lists) LeaveList(list);
+}
+
+bool CNameClaims::Take(const CString& path) {
+    constexpr size_t kMostLists = 200; // a process may not open many more files than that; the oldest goes
+    const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
+    const off_t place = off_t(std::hash<std::string>()(full.substr(folder.size())) >> 1);
+    const std::lock_guard lock(unfinished.lock);
+    for (;;) {
+        auto list = std::ranges::find(m_lists, folder + ".ombrevax-names", &std::pair<std::string, int>::first);
+        if (list == m_lists.end()) {
+            const int file = OpenList(folder + ".ombrevax-names");
+            if (file < 0) break; // where no file can be made, nobody else makes one
+            if (m_lists.size() == kMostLists) {
+                LeaveList(m_lists.front());
+                m_lists.erase(m_lists.begin());
+            }
+            list = m_lists.emplace(m_lists.end(), folder + ".ombrevax-names", file);
+            unfinished.lists.insert(*list);
+        }
+        const bool isFree = LockInList(list->second, place, 1);
+        if (HasName(list->second)) {
+            if (!isFree) return false;
+            break;
+        }
+        LeaveList(*list); // somebody else has just removed it
+        m_lists.erase(list);
+    }
+    struct stat info {};
+    if (::stat(full.c_str(), &info) != 0) return true;
+    const auto sinceEpoch = std::chrono::seconds(info.st_ctim.tv_sec) + std::chrono::nanoseconds(info.st_ctim.tv_nsec);
+    return std::chrono::system_clock::time_point(sinceEpoch) <= m_start; // when it got its name, not its last byte
 }

@@ -2,7 +2,11 @@
 
 #include "platform/core/File.h"
 
+#include <chrono>
+#include <functional>
 #include <string>
+#include <utility>
+#include <vector>
 
 /// Writes a file that replaces the old one only when it is whole: the bytes go into a temporary file beside the
 /// target, and `Commit` renames it. Without `Commit` the target stays as it was. The new file has the owner, the group,
@@ -32,20 +36,39 @@ private:
     bool m_keepsOldFile = false; // which a new one cannot replace: only its owner could hand that over
 };
 
-/// Keeps other processes from choosing the same name for a new file, as long as the work on it lasts.
-class CNameClaim {
+/// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them
+/// replaces an old one before all are on the disk. What is still open then has been flushed.
+class CFilesOfOneSave {
 public:
-    CNameClaim() = default;
-    ~CNameClaim() { Release(); }
-    CNameClaim(const CNameClaim&) = delete;
-    CNameClaim& operator=(const CNameClaim&) = delete;
-
-    /// Gives up the former name. False when somebody else works under this one. Whether there is a file of that name
-    /// can be trusted only afterwards.
-    bool Take(const CString& path);
-    void Release();
+    /// `check` is called with each file just before it gets its place, and throws when that would cost what others have
+    /// written meanwhile.
+    explicit CFilesOfOneSave(std::function<void(const CString& path)> check);
+    ~CFilesOfOneSave();
+    CFilesOfOneSave(const CFilesOfOneSave&) = delete;
+    CFilesOfOneSave& operator=(const CFilesOfOneSave&) = delete;
 
 private:
-    std::string m_path;
-    int m_lock = -1;
+    friend class CSafeFile;
+    bool Sync() const;
+
+    CFilesOfOneSave* const m_outer;
+    const std::function<void(const CString&)> m_check;
+    std::vector<std::pair<std::string, std::string>> m_files; // the temporary one, and what it becomes
+};
+
+/// Keeps names for new files from all other processes and threads, as long as it lasts.
+class CNameClaims {
+public:
+    explicit CNameClaims(std::chrono::system_clock::time_point start) : m_start(start) {}
+    ~CNameClaims();
+    CNameClaims(const CNameClaims&) = delete;
+    CNameClaims& operator=(const CNameClaims&) = delete;
+
+    /// False when somebody else has claimed the name, or has written a file of that name since the start. Whether
+    /// there is a file of that name can be trusted only afterwards.
+    bool Take(const CString& path);
+
+private:
+    const std::chrono::system_clock::time_point m_start;
+    std::vector<std::pair<std::string, int>> m_lists; // of the folders: a hidden file, in which each name locks a byte
 };

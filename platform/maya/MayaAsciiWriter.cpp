@@ -170,7 +170,8 @@ void CMayaFile::Save(const CString& path, const std::function<bool()>& isWanted)
     CAsciiWriter out(graph, path);
     const std::string title = Quote(std::filesystem::path(ToUtf8(path)).filename().native());
     if (m_text.empty())
-        out.Write("//Maya ASCII 2011 scene\n//Name: ", title, "\n//Codeset: UTF-8\nrequires maya \"2011\";\n",
+        out.Write("//Maya ASCII 2011 scene\n//Name: ", title,
+                  "\n//Codeset: UTF-8\n//Created by Kalmivor\nrequires maya \"2011\";\n",
                   "currentUnit -l centimeter -a degree -t film;");
 
     std::unordered_map<const CMayaNode*, const Statement*> lastOfNode;

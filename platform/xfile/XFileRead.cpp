@@ -93,7 +93,9 @@ XScene CLoader::Load() {
     Object file = ReadFrame({});
     // What frames refer to stands where they put it.
     std::erase_if(file.children, [this](size_t child) { return m_objects[child].isReferenced; });
-    XScene scene{{}, TakeListedMaterials(), std::move(m_skipped)};
+    const bool hasPivots =
+        std::ranges::any_of(m_objects, [](const Object& object) { return object.matrix != kIdentity; });
+    XScene scene{{}, TakeListedMaterials(), std::move(m_skipped), hasPivots};
     Place(file, kIdentity, 0, scene.frames);
     return scene;
 }

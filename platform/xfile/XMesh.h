@@ -51,4 +51,5 @@ struct XScene {
     std::vector<XFrame> frames;
     std::vector<XMaterial> materials;
     std::set<std::string> skipped; ///< the types of blocks that say more of the model than is read here
+    bool hasPivots = false;        ///< some frames had a space of their own
 };

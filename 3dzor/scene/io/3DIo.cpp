@@ -8,6 +8,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "platform/core/Exceptions.h"
+#include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -20,6 +21,7 @@
 #include <filesystem>
 #include <new>
 #include <set>
+#include <stdexcept>
 
 namespace {
 
@@ -318,6 +320,11 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
 
     const CExWaitCursor wait(!IsSilentMode());
     CTextureCopies textures;
+    const bool wasChanged = scene.HasFileChanged(); // then whoever saves knows
+    const CFilesOfOneSave files([&](const CString& path) {
+        if (!wasChanged && fileIsSameFile(path, scene.GetFilename().GetFileName()) && scene.HasFileChanged())
+            throw std::runtime_error(ToUtf8(LoadStringW(TEXT_FILE_HAS_CHANGED)));
+    });
     bool saved = false;
     Run(options, [&] {
         C3DScene* prepared = scene.InitExport(options);

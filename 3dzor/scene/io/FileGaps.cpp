@@ -1,6 +1,8 @@
 #include "3dzor/scene/io/FileGaps.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 namespace {
 
@@ -42,4 +44,14 @@ void NoteLeftOut(C3DScene& scene, const std::set<CString>& parts) {
     if (!gaps.parts) gaps.parts.emplace();
     gaps.parts->insert(parts.begin(), parts.end());
     gaps.NoteIn(scene);
+}
+
+void NoteNamesLeftOut(C3DScene& scene, std::set<CString> names) {
+    names.erase(CString());
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL & ~OBJECT_GROUP); pos;)
+        names.erase(scene.GetNextNode(object, pos)->GetName());
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
+        names.erase(scene.GetNextMaterial(pos)->GetName());
+    if (!names.empty()) NoteLeftOut(scene, {LoadStringW(TEXT_NAMES)});
 }

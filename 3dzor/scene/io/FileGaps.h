@@ -26,3 +26,5 @@ struct CFileGaps {
 
 /// For readers, when they are done: what a writer of the same format would not put back, also when that is nothing.
 void NoteLeftOut(C3DScene& scene, const std::set<CString>& parts);
+/// The same for names of groups and the like, of which only those are lost that no object or material bears.
+void NoteNamesLeftOut(C3DScene& scene, std::set<CString> names);

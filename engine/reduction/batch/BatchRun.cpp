@@ -5,7 +5,6 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
-#include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/BatchInfo.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -151,8 +150,9 @@ void CBatchRun::Run() {
     for (const CString& folder : m_emptyFolders)
         if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, folder, LoadStringW(TEXT_NO_MODELS));
     m_unreadFiles.insert(m_files.begin(), m_files.end());
+    m_claims.emplace(m_host.start.value_or(std::chrono::system_clock::now()));
     for (const CString& file : m_files) {
-        if (IsCancelled()) return;
+        if (IsCancelled()) break;
         const CCurrentFile current(file);
         try {
             ReduceFile(file);
@@ -162,6 +162,7 @@ void CBatchRun::Run() {
             Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, file, error.what());
         }
     }
+    m_claims.reset();
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
@@ -213,8 +214,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
         const double level = m_settings.levels[i], levels = double(m_settings.levels.size());
         const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / levels),
                                                   std::lerp(merging, 1, double(i + 1) / levels));
-        CNameClaim claim;
-        const CString result = MakeResultName(file, level, &claim);
+        const CString result = MakeResultName(file, level);
         if (const CString folder = fileStripName(result); !folder.IsEmpty() && !fileIsDirectory(folder, true)) {
             Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, result, FormatString(TEXT_NO_FOLDER, folder));
             return;
@@ -296,9 +296,9 @@ CString CBatchRun::GetResultFolder(const CString& file, const CString& root) con
     return isFromHere ? fileMakeRelativePath(here, found, true) : found;
 }
 
-CString CBatchRun::MakeResultName(const CString& file, double level, CNameClaim* claim) {
+CString CBatchRun::MakeResultName(const CString& file, double level) {
     CString start = GetResultFolder(file);
-    if (claim && !start.IsEmpty()) fileCreateDirectory(start, true); // whoever writes there tells when it failed
+    if (m_claims && !start.IsEmpty()) fileCreateDirectory(start, true); // whoever writes there tells when it failed
     start += (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) + m_settings.suffix;
     const bool hasLevel = m_settings.levels.size() > 1;
     if (hasLevel) start += L"-" + FormatLevel(level);
@@ -312,7 +312,7 @@ CString CBatchRun::MakeResultName(const CString& file, double level, CNameClaim*
     };
     const bool isAmongModels = isKept(plain); // where "car-2.obj" may be a model, too
     const auto isTaken = [&](const CString& path) {
-        return (claim && !claim->Take(path)) || m_results.Contains(path) || isKept(path) ||
+        return (m_claims && !m_claims->Take(path)) || m_results.Contains(path) || isKept(path) ||
                (isAmongModels && fileExists(path));
     };
     int& count = m_nameCounts[plain];

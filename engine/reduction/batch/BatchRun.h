@@ -2,12 +2,13 @@
 
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/BatchSettings.h"
+#include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FileSet.h"
 
 #include <map>
+#include <optional>
 #include <set>
 
-class CNameClaim;
 class CSceneOptimizer;
 
 /// Reduces the files of a host, one after the other, each to every level.
@@ -25,9 +26,9 @@ public:
     const CStringArray& GetFiles() const { return m_files; }
     /// Of the results of one of these files.
     CString GetResultFolder(const CString& file) const;
-    /// The name counts as taken from then on; a claim keeps it from other processes, too. During a run it is none of a
-    /// file that a source is read from.
-    CString MakeResultName(const CString& file, double level, CNameClaim* claim = nullptr);
+    /// The name counts as taken from then on, during a run for other processes, too. Then it is none of a file that a
+    /// source is read from.
+    CString MakeResultName(const CString& file, double level);
 
 private:
     void ReduceFile(const CString& file);
@@ -59,6 +60,7 @@ private:
     CStringArray m_emptyFolders;
     std::map<CString, int> m_nameCounts; ///< how many results have asked for each name
     CFileSet m_results;                  ///< no result replaces another one, or what was written with it
+    std::optional<CNameClaims> m_claims; ///< of the run, to its end: another one started with it may still come to them
     CFileSet m_companions;               ///< the sources and what they are read with, such as material libraries
     std::set<CString> m_unreadFiles;     ///< of this run, whose companions are not known yet
     bool m_cancelled = false;

@@ -38,6 +38,17 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
     return reason;
 }
 
+/// Whether objects or groups lie in a space of their own.
+bool HasPivots(const C3DScene& scene) {
+    C3DBaseObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;) {
+        C4x4TMatrix<float> matrix;
+        scene.GetNextNode(object, pos)->GetNodeLocalTM(0, matrix);
+        if (!matrix.IsIdentity()) return true;
+    }
+    return false;
+}
+
 /// What the preparation of the scene takes from it for a format, apart from what the save warns of.
 std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format) {
     C3DIo io(format, 0);
@@ -63,7 +74,10 @@ std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format)
         const bool isKept = options.m_extrasFormat && material.GetExtras().format == options.m_extrasFormat;
         areNamesLost |= !isKept && isLost(material.GetName(), options.m_materialNameRule);
     }
-    return areNamesLost ? std::set{LoadStringW(TEXT_NAMES)} : std::set<CString>();
+    std::set<CString> losses;
+    if (areNamesLost) losses.insert(LoadStringW(TEXT_NAMES));
+    if (options.m_forcedFlags & EXPORT_GLOBAL_COORDINATES && HasPivots(scene)) losses.insert(LoadStringW(TEXT_PIVOTS));
+    return losses;
 }
 
 /// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.
@@ -87,6 +101,16 @@ bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
 
 bool CanWriteModel(const CString& fileName) {
     return fileFindParser(fileName, FILE_3D | FILE_WRITABLE) && !IsOnlyReadByBridge(fileName);
+}
+
+bool CanReadModel(const CString& fileName, CString& reason) {
+    if (access(ToUtf8(fileName).c_str(), R_OK) != 0)
+        reason = FromUtf8(std::strerror(errno));
+    else if (!fileFindParser(fileName, FILE_3D | FILE_READABLE))
+        reason = FormatString(TEXT_CANNOT_BE_READ, ListModelFormats(FILE_READABLE));
+    else
+        return true;
+    return false;
 }
 
 CString ListModelFormats(unsigned ability) {
@@ -122,14 +146,7 @@ CStringArray FindModels(CString folder, const std::function<bool(const CString& 
 }
 
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason) {
-    if (access(ToUtf8(fileName).c_str(), R_OK) != 0) {
-        reason = FromUtf8(std::strerror(errno));
-        return {};
-    }
-    if (!fileFindParser(fileName, FILE_3D | FILE_READABLE)) {
-        reason = FormatString(TEXT_CANNOT_BE_READ, ListModelFormats(FILE_READABLE));
-        return {};
-    }
+    if (!CanReadModel(fileName, reason)) return {};
     CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS | IMPORT_KEEP_FOR_UPDATE);
     C3DIo io(CFileNameSpec(fileName, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
     CRef<C3DScene> scene(io.Read(false, &options));

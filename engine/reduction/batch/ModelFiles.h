@@ -13,6 +13,9 @@ class CIoOptions;
 /// By the extension alone.
 bool CanWriteModel(const CString& fileName);
 
+/// Whether the file is there, may be read, and has the extension of a format that can be; false with the reason.
+bool CanReadModel(const CString& fileName, CString& reason);
+
 /// The extensions that can be read, for FILE_READABLE, or written, for FILE_WRITABLE; with blanks between.
 CString ListModelFormats(unsigned ability);
 

@@ -14,6 +14,7 @@
 #include <climits>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 
@@ -33,8 +34,10 @@ public:
     void Read();
 
 private:
-    /// A block has one mesh of single faces and one of single lines for each layer.
+    /// A block has one mesh of single faces for each layer. Its lines become strokes that look like the first.
     using SharedMeshes = std::map<std::pair<const Block*, const Layer*>, Mesh*>;
+    /// Where a stroke ends, and lines of what block, layer and colour can carry it on.
+    using StrokeEnd = std::tuple<const Block*, const Layer*, int, float, float, float>;
 
     bool NextEntity();
     void ReadVariable();
@@ -56,6 +59,7 @@ private:
     Look GetLook(const Layer& layer) const;
     Mesh& AddMesh(const Layer& layer, const CString& name);
     Mesh& GetMesh(SharedMeshes& meshes);
+    Mesh& AddStroke();
 
     IoFile& m_file;
     CDxfGroups m_groups;
@@ -71,7 +75,8 @@ private:
     int m_nextColor = 1;
 
     Drawing& m_drawing;
-    SharedMeshes m_faces, m_lines;
+    SharedMeshes m_faces, m_firstStrokes;
+    std::map<StrokeEnd, Mesh*> m_strokes;
     Block* m_block = &m_drawing.content; // that entities go to
     Mesh* m_polyline = nullptr;          // that vertices go to
     CEntity m_polylineEntity;
@@ -201,13 +206,23 @@ void CReader::ReadFace(bool isFlat) {
     }
 }
 
+/// Lines that meet become one stroke, whichever way round they are drawn.
 void CReader::ReadLine() {
-    const auto start = m_entity.GetPoint(POINT), end = m_entity.GetPoint(POINT + 1);
+    auto start = m_entity.GetPoint(POINT), end = m_entity.GetPoint(POINT + 1);
     if (!start || !end) return;
-    Mesh& mesh = GetMesh(m_lines);
-    if (mesh.points.empty()) mesh.look.color = m_entity.GetColor();
-    if (mesh.points.empty() || mesh.points.back() != *start) mesh.points.push_back(*start);
-    mesh.points.push_back(*end);
+    const int color = m_entity.GetColor();
+    const auto getKey = [this, color, layer = &GetLayer(m_entity.layer)](const C3DTPoint<float>& point) {
+        return StrokeEnd(m_block, layer, color, point.x, point.y, point.z);
+    };
+    auto met = m_strokes.extract(getKey(*start));
+    if (!met && (met = m_strokes.extract(getKey(*end)))) std::swap(start, end);
+    Mesh& stroke = met ? *met.mapped() : AddStroke();
+    if (!met) {
+        stroke.look.color = color;
+        stroke.points.push_back(*start);
+    }
+    stroke.points.push_back(*end);
+    m_strokes[getKey(*end)] = &stroke;
 }
 
 void CReader::ReadMesh() {
@@ -335,6 +350,16 @@ Mesh& CReader::GetMesh(SharedMeshes& meshes) {
     Mesh*& mesh = meshes[{m_block, &layer}];
     if (!mesh) mesh = &AddMesh(layer, layer.name);
     return *mesh;
+}
+
+Mesh& CReader::AddStroke() {
+    Mesh& first = GetMesh(m_firstStrokes);
+    if (first.points.empty()) return first;
+    Mesh& stroke = m_block->meshes.emplace_back();
+    stroke.name = first.name;
+    stroke.look = first.look;
+    stroke.isHidden = first.isHidden;
+    return stroke;
 }
 
 }

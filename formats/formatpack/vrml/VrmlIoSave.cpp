@@ -9,6 +9,7 @@
 #include "formats/common/TextureFiles.h"
 #include "formats/common/Warnings.h"
 #include "formats/common/WriterTools.h"
+#include "formats/formatpack/vrml/syntax/VrmlClasses.h"
 #include "formats/formatpack/vrml/syntax/VrmlTexts.h"
 #include "platform/core/Words.h"
 #include "zortools/foundation/text/StringTools.h"
@@ -122,7 +123,7 @@ void CWriter::WriteScene() {
     ReportLosses(m_scene, CHANNEL_SPEC_NORMAL, m_options);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
-    WriteSmallNode("Info", "string", "\"Scene created with Kalmivor\"");
+    WriteSmallNode("Info", "string", '"' + std::string(kVrmlMark) + '"');
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
         const C3DSceneNode* node = m_scene.GetNextNode(object, pos);

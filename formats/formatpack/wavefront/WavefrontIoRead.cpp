@@ -62,6 +62,7 @@ struct Block {
     std::vector<std::string> libraries{};
     bool hasSmoothingGroups = false;
     std::set<std::string> otherStatements{}; // by their keywords, in lower case
+    std::set<std::string> otherGroups{};     // that faces are in beside their first
     double lostDecimals = 0;                 // see GetLostDecimals
 };
 
@@ -69,8 +70,7 @@ const C3DTPoint<float> kNoColor(-1, -1, -1);
 
 /// What can be seen in a model beside its faces.
 const std::map<std::string, CommonText, std::less<>> kOtherElements{
-    {"l", TEXT_LINES},      {"p", TEXT_POINTS},      {"curv", TEXT_CURVES},
-    {"curv2", TEXT_CURVES}, {"surf", TEXT_SURFACES}, {"g", TEXT_NAMES},
+    {"l", TEXT_LINES}, {"p", TEXT_POINTS}, {"curv", TEXT_CURVES}, {"curv2", TEXT_CURVES}, {"surf", TEXT_SURFACES},
 };
 
 /// The numbers of a corner, 0 for those that it lacks.
@@ -120,7 +120,7 @@ private:
     /// Faces can be in several groups, but only the first counts.
     void AddGroup() {
         m_block.runs.push_back({.statement = 'g', .name = std::string(m_text.ReadWord())});
-        if (m_text.NextWord()) m_block.otherStatements.insert("g");
+        while (m_text.NextWord()) m_block.otherGroups.emplace(m_text.ReadWord());
     }
     void NoteOther() {
         std::string keyword(m_text.GetKeyword());
@@ -227,7 +227,7 @@ public:
     }
     void ReadNumbers();
     void AddTo(C3DScene& scene);
-    void NoteLeftOut(C3DScene& scene) const;
+    void NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const;
     void ReportInvalidValues(CSceneImportOptions& options) const;
 
 private:
@@ -247,8 +247,8 @@ private:
     CValues<CUVWPointList> m_textures;
     CValues<C3DVectorList> m_normals;
     CValues<CVCPointList> m_colors;
-    std::vector<char> m_isColored; // by point
-    bool m_losesNames = false;     // when the meshes are written again
+    std::vector<char> m_isColored;  // by point
+    std::set<CString> m_otherNames; // than those of the meshes, perhaps
 };
 
 void CReader::CutIntoBlocks(std::string_view text) {
@@ -275,6 +275,7 @@ void CReader::PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& fil
     Mesh* mesh = nullptr;
     uint32_t material = 0;
     for (Block& block : m_blocks) {
+        for (const std::string& other : block.otherGroups) m_otherNames.insert(file.Decode(other));
         size_t blockFace = 0;
         for (Run& run : block.runs) {
             if (run.statement == 'u') {
@@ -290,7 +291,7 @@ void CReader::PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& fil
                 if (!known) known = &m_meshes.emplace_back();
                 mesh = known;
                 mesh->name = group == kNoGroup && !object.IsEmpty() ? object : group;
-                m_losesNames |= mesh->name == group && !object.IsEmpty();
+                m_otherNames.insert(object);
             }
             run.mesh = mesh;
             run.material = material;
@@ -464,15 +465,16 @@ void CReader::AddTo(C3DScene& scene) {
     }
 }
 
-void CReader::NoteLeftOut(C3DScene& scene) const {
-    std::set<CString> names;
+void CReader::NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const {
+    std::set<CString> parts;
     double lostDecimals = 0;
     for (const Block& block : m_blocks) {
-        for (const std::string& keyword : block.otherStatements) names.insert(LoadStringW(kOtherElements.at(keyword)));
+        for (const std::string& keyword : block.otherStatements) parts.insert(LoadStringW(kOtherElements.at(keyword)));
         lostDecimals = std::max(lostDecimals, block.lostDecimals);
     }
-    if (m_losesNames) names.insert(LoadStringW(TEXT_NAMES));
-    ::NoteLeftOut(scene, names);
+    for (const CString& library : missingLibraries) parts.insert(FormatString(TEXT_MISSING_LIBRARY, library));
+    ::NoteLeftOut(scene, parts);
+    NoteNamesLeftOut(scene, m_otherNames);
     NoteLostDecimals(scene, lostDecimals);
 }
 
@@ -495,7 +497,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
     reader.ReportInvalidValues(options);
     reader.AddTo(*scene);
-    reader.NoteLeftOut(*scene);
+    reader.NoteLeftOut(*scene, materials.GetMissingLibraries());
     return scene.Detach();
 }
 

@@ -162,25 +162,27 @@ void CWavefrontMaterials::ReadLibraries(const CString& names) {
         CString name = names.Mid(start, end - start).Trim();
         if (ReadLibrary(name)) continue;
         name.Replace(L"\\ ", L" ");
-        ReadLibrary(name);
+        if (!ReadLibrary(name)) m_missingLibraries.insert(name);
     }
-    if (start == 0) ReadLibrary(fileRemoveExtension(names) + kExtension);
+    if (start == 0 && !names.IsEmpty() && !ReadLibrary(fileRemoveExtension(names) + kExtension))
+        m_missingLibraries.insert(names);
 }
 
 bool CWavefrontMaterials::ReadLibrary(const CString& name) {
     constexpr size_t kMost = 256; // no honest file asks for more
-    if (m_namedLibraries.contains(name)) return true;
+    if (const auto known = m_namedLibraries.find(name); known != m_namedLibraries.end()) return known->second;
     if (m_namedLibraries.size() == kMost) return false;
-    m_namedLibraries.insert(name);
+    bool& isThere = m_namedLibraries[name];
     const CString path = fileMakeAbsolutePath({}, fileFindNamed(m_folder, name));
-    if (fileGetSize(path) == UINT64_MAX) return false; // no plain file
+    isThere = fileGetSize(path) != UINT64_MAX; // a plain file
+    if (!isThere) return false;
     if (!m_readLibraries.insert(path).second) return true;
     m_scene.AddCompanionFile(fileMakeAbsolutePath(fileGetCurrentDirectory(), path));
 
     IoFile file(IoFile::QUIET | IoFile::TEXT);
     if (!file.OpenFile(path, true)) {
         m_unreadLibrary = path;
-        return false;
+        return true;
     }
     Description material;
     bool isGiven = false;
@@ -230,6 +232,7 @@ CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, 
     const auto isOurs = [&](const CString& path) {
         if (!fileIsPlainOrFree(path)) return false;
         if (fileExists(path)) {
+            if (!fileCheckAccess(path, ACCESS_WRITE)) return false; // a colleague's
             std::string start(kLibraryHeading.size(), ' ');
             std::ifstream(ToUtf8(path), std::ios::binary).read(start.data(), std::streamsize(start.size()));
             const auto isPath = [&](const CString& companion) { return fileIsSameFile(companion, path); };

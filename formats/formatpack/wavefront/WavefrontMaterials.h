@@ -4,6 +4,7 @@
 #include "platform/core/Text.h"
 
 #include <cstdint>
+#include <map>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -28,13 +29,17 @@ public:
     uint32_t GetID(const CString& name);
     /// One that is there and could not be opened; empty if there is none.
     const CString& GetUnreadLibrary() const { return m_unreadLibrary; }
+    /// As the file names them.
+    const std::set<CString>& GetMissingLibraries() const { return m_missingLibraries; }
 
 private:
+    /// False when there is none of that name.
     bool ReadLibrary(const CString& name);
 
     C3DScene& m_scene;
     CString m_folder;
-    std::set<CString> m_namedLibraries;
+    std::map<CString, bool> m_namedLibraries; // whether each is there
+    std::set<CString> m_missingLibraries;
     std::set<CString> m_readLibraries; // by their paths
     CString m_unreadLibrary;
     std::unordered_map<CString, uint32_t> m_ids;

@@ -156,6 +156,7 @@ TEST_F(CinemaTest, UpdateChangesMeshesInPlaceAndNothingElse) {
         EXPECT_THAT(exportWarnings, testing::ContainsRegex("are not written: Stranger(\n|\r|$)"));
         if (flags) {
             EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Mesh"));
+            EXPECT_THAT(exportWarnings, HasSubstr("became polygons: Cube"));
         }
     }
 }

@@ -139,6 +139,8 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"no size", {model, "b.obj"}, "--ratio 0.1"},
         {"unknown option", {model, "b.obj", "--rato", "0.5"}, "--rato"},
         {"value missing", {model, "b.obj", "--ratio"}, "--ratio needs a value"},
+        {"names missing", {model, "b.obj", "--ratio", "0.5", "--only", ""}, "--only needs a value"},
+        {"only a comma", {model, "b.obj", "--ratio", "0.5", "--freeze", ","}, "--freeze needs a value"},
         {"ratio in percent", {model, "b.obj", "--ratio", "50%"}, "\"50%\"; it takes shares from 0 to 1"},
         {"decimal comma", {model, "b.obj", "--ratio", "0,1"}, "with a decimal point, such as 0.1"},
         {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "many"},
@@ -247,11 +249,21 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
 }
 
 TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
-    folder.Write("a.obj", MakeField(60));
     std::vector<pid_t> runs;
-    for (int i = 0; i < 4; i++) runs.push_back(Start({"a.obj", "--to", ".", "--ratio", "0.5"}));
+    std::vector<std::ofstream> models;
+    for (const std::string name : {"1/a.obj", "2/a.obj", "3/a.obj", "4/a.obj"}) {
+        create_directory((folder.Path() / name).parent_path());
+        ASSERT_EQ(mkfifo((folder.Path() / name).c_str(), 0600), 0);
+        runs.push_back(Start({name, "--to", "out", "--ratio", "0.5,0.2"}));
+        models.emplace_back(folder.Path() / name); // waits until the program reads, so that all run at once
+    }
+    for (std::ofstream& model : models) {
+        model << MakeField(60);
+        model.close();
+    }
     for (const pid_t run : runs) EXPECT_EQ(Wait(run).status, 0);
-    EXPECT_THAT(GetFiles(), testing::IsSupersetOf({"a-2.obj", "a-3.obj", "a-4.obj", "a-5.obj", "a.obj"}));
+    EXPECT_THAT(GetFiles("out"), testing::IsSupersetOf({"a-0.5-2.obj", "a-0.5-3.obj", "a-0.5-4.obj", "a-0.5.obj",
+                                                        "a-0.2-2.obj", "a-0.2-3.obj", "a-0.2-4.obj", "a-0.2.obj"}));
 }
 
 TEST_F(ProgramTest, KnowsASourceThroughASecondMount) {
@@ -351,6 +363,12 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
         AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-s 2 2 1"), HasSubstr("\"car paint\"")));
     for (const std::string format : {"cob", "lwo", "lxo", "ma", "skp", "wrl", "x", "xsi"})
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
+
+    folder.Write("van.obj", "mtllib car.mtl colours.mtl # of all\nusemtl a\n" + MakeField(2));
+    EXPECT_THAT(Run({"van.obj", "new/", "--ratio", "1"}).errors, Not(HasSubstr("colours")));
+    EXPECT_THAT(Run({"van.obj", "van.obj", "--ratio", "1"}).errors,
+                HasSubstr("has lost this: the materials of colours.mtl, which is missing\n"));
+    EXPECT_EQ(Run({"van.obj", "van.obj", "--ratio", "1"}).errors, "") << "which has lost nothing more";
 }
 
 TEST_F(ProgramTest, WarnsOnceOfEachLoss) {

@@ -6,8 +6,10 @@
 #include <fstream>
 #include <grp.h>
 #include <gtest/gtest.h>
+#include <optional>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -123,15 +125,25 @@ TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
     EXPECT_EQ(FilesInFolder(), 1u);
 }
 
-TEST_F(SafeFile, ANameIsClaimedByOneAtATime) {
-    CNameClaim first, second;
-    EXPECT_TRUE(first.Take(m_path));
-    EXPECT_FALSE(second.Take(m_path));
-    EXPECT_TRUE(first.Take(m_path + L"2"));
-    EXPECT_TRUE(second.Take(m_path));
-    first.Release();
-    second.Release();
-    EXPECT_EQ(FilesInFolder(), 0u);
+TEST_F(SafeFile, ANameIsClaimedUntilTheWorkEnds) {
+    std::ofstream(m_target) << "of an earlier run";
+    const auto start = std::chrono::system_clock::now();
+    constexpr std::chrono::milliseconds kTickOfDisks(20);
+    {
+        std::optional<CNameClaims> first(start);
+        CNameClaims second(start);
+        EXPECT_TRUE(first->Take(m_path));
+        EXPECT_TRUE(first->Take(m_path + L"2"));
+        EXPECT_FALSE(second.Take(m_path));
+        EXPECT_TRUE(second.Take(m_path + L"3"));
+        std::this_thread::sleep_for(kTickOfDisks);
+        std::ofstream(m_target) << "of the first";
+        first.reset();
+        EXPECT_FALSE(second.Take(m_path));
+        EXPECT_TRUE(second.Take(m_path + L"2"));
+        EXPECT_FALSE(CNameClaims(start).Take(m_path + L"3"));
+    }
+    EXPECT_EQ(FilesInFolder(), 1u);
 }
 
 TEST(MemFile, ChangesACopyOfTheCallersBytes) {

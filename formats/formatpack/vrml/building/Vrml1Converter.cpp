@@ -5,6 +5,7 @@
 #include "formats/common/MeshBuilding.h"
 #include "formats/formatpack/vrml/building/Vrml1State.h"
 #include "formats/formatpack/vrml/building/VrmlMesh.h"
+#include "formats/formatpack/vrml/syntax/VrmlClasses.h"
 
 #include <cstdio>
 #include <optional>
@@ -25,6 +26,13 @@ struct Looks {
     auto operator<=>(const Looks&) const = default;
 };
 
+/// One for each of the materials: of what reflects no light only its own is seen.
+std::span<const float> GetSeenColors(const CVrmlNode& material) {
+    const std::span diffuse = material.Get("diffuseColor").reals, emissive = material.Get("emissiveColor").reals;
+    const bool isBlack = std::ranges::all_of(diffuse, [](float value) { return value == 0; });
+    return isBlack && emissive.size() >= diffuse.size() ? emissive : diffuse;
+}
+
 Looks GetLooks(const CVrmlNode& material, size_t index, const CString* texture) {
     const auto getColor = [&](std::string_view field) -> Looks::Color {
         const auto& reals = material.Get(field).reals;
@@ -40,6 +48,7 @@ Looks GetLooks(const CVrmlNode& material, size_t index, const CString* texture) 
                 getFactor("shininess"),   getFactor("transparency"), texture};
     const Looks::Color black{{0, 0, 0}}, emissive = getColor("emissiveColor");
     if (emissive && looks.ambient == black) looks.ambient = emissive;
+    if (emissive && (!looks.diffuse || looks.diffuse == black)) looks.diffuse = emissive;
     return looks;
 }
 
@@ -49,6 +58,38 @@ uint32_t GetMaterial(const Materials& materials, int64_t index, uint32_t otherwi
 
 int32_t GetIndex(std::span<const int32_t> indices, size_t place) {
     return place < indices.size() ? indices[place] : -1;
+}
+
+/// Whether any of the values differs from those that are in force without them.
+bool SaysMore(const auto& values, const auto& initial) {
+    for (size_t i = 0; i < values.size(); i++)
+        if (initial.empty() || values[i] != initial[i % initial.size()]) return true;
+    return false;
+}
+
+/// Notes each field that says something which will not be written again.
+void PassOverFields(const CVrmlNode& node, CVrmlScene& scene) {
+    static const std::set<std::string_view> kKept{
+        "ambientColor", "bottomRadius",      "center",           "coordIndex", "depth",
+        "diffuseColor", "faceType",          "filename",         "height",     "image",
+        "matrix",       "materialIndex",     "normalIndex",      "point",      "radius",
+        "rotation",     "scaleFactor",       "scaleOrientation", "shininess",  "specularColor",
+        "translation",  "textureCoordIndex", "transparency",     "value",      "width"};
+    static const std::set<std::string_view> kAsWritten{"PHONG", kVrmlMark}; // light acts on what we write
+    // Where the file broke off, a node has no class. Some are told as a whole; an anchor needs something to click on.
+    if (!node.nodeClass || !node.nodeClass->isBuiltIn || (node.Is("WWWAnchor") && node.children.empty()) ||
+        node.IsOneOf({"AsciiText", "BaseColor", "DirectionalLight", "FontStyle", "LOD", "Normal", "OrthographicCamera",
+                      "PerspectiveCamera", "PointLight", "PointSet", "SpotLight", "Switch", "WWWInline"}))
+        return;
+    for (const auto& [name, field] : node.nodeClass->fields) {
+        const CVrmlValue &value = node.Get(field), &initial = field.initial;
+        if (kKept.contains(name) || (!value.strings.empty() && kAsWritten.contains(value.strings.front())) ||
+            (name == "creaseAngle" && value.reals[0] == scene.Get().GetSmoothAngle()))
+            continue;
+        if (SaysMore(value.reals, initial.reals) || SaysMore(value.integers, initial.integers) ||
+            SaysMore(value.strings, initial.strings))
+            scene.PassOver(node, name);
+    }
 }
 
 class CConverter {
@@ -183,7 +224,7 @@ void CConverter::BindMaterials(CVrmlMesh& mesh, const CVrmlNode& shape) {
 bool CConverter::BindColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isIndexed) {
     const CVrmlNode* material = m_state.GetTop(CVrml1State::MATERIAL);
     if (!material) return false;
-    const std::span<const float> colors = material->Get("diffuseColor").reals;
+    const std::span<const float> colors = GetSeenColors(*material);
     if (std::equal(colors.begin() + std::min<ptrdiff_t>(3, colors.end() - colors.begin()), colors.end(),
                    colors.begin()))
         return false;
@@ -244,7 +285,7 @@ void CConverter::ConvertIndexedLineSet(const CVrmlNode& shape, C3DSceneNode* gro
 const Materials& CConverter::CollectMaterials(size_t count) {
     const CVrmlNode* node = m_state.GetTop(CVrml1State::MATERIAL);
     Materials& materials = m_materialsOfNodes[{node, m_state.GetTop(CVrml1State::TEXTURE)}];
-    count = std::min(count, node ? node->Get("diffuseColor").reals.size() / 3 : 1);
+    count = std::min(count, node ? GetSeenColors(*node).size() / 3 : 1);
     if (materials.size() >= count) return materials;
     const CString* texture = GetTextureName();
     if (!node && texture) materials.push_back(AddMaterial({.texture = texture}, {})); // to carry it
@@ -280,5 +321,6 @@ uint32_t CConverter::AddMaterial(const Looks& looks, std::string_view name) {
 }
 
 void ConvertVrml1(const CVrmlDocument& document, CVrmlScene& scene) {
+    for (const CVrmlNode& node : document.nodes) PassOverFields(node, scene);
     CConverter(scene).VisitAll(document.roots, nullptr);
 }

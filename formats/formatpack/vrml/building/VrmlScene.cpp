@@ -82,10 +82,13 @@ void CVrmlScene::PassOver(const CVrmlNode& node) {
     m_passedOver.insert(GetShownName(node));
 }
 
+void CVrmlScene::PassOver(const CVrmlNode& node, std::string_view field) {
+    m_passedOver.insert(GetShownName(node) + L'.' + FromNarrowText(field));
+}
+
 void CVrmlScene::PassOverName(const CVrmlNode& group) {
-    CString ofUnnamed = LoadStringW(TEXT_POLYGONAL_OBJECT);
-    ofUnnamed.Replace(L" ", L"");
-    if (!group.name.empty() && FromNarrowText(group.name) != ofUnnamed) m_passedOver.insert(LoadStringW(TEXT_NAMES));
+    Spend(group.name.size() * sizeof(wchar_t));
+    m_groupNames.insert(FromNarrowText(group.name));
 }
 
 C3DSceneNode* CVrmlScene::AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {

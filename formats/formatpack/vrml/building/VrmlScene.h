@@ -25,6 +25,7 @@ public:
     C3DScene& Get() { return *m_scene; }
     C3DScene* Detach() {
         NoteLeftOut(*m_scene, m_passedOver);
+        NoteNamesLeftOut(*m_scene, m_groupNames);
         return m_scene.Detach();
     }
 
@@ -41,7 +42,8 @@ public:
     void LeaveOut(const CVrmlNode& node);
     /// The same for what is no part of a model: that is told when the file is to be replaced.
     void PassOver(const CVrmlNode& node);
-    /// Notes that the group's name will not be written, unless it is the one that unnamed objects get.
+    void PassOver(const CVrmlNode& node, std::string_view field);
+    /// For a group, which will not be written.
     void PassOverName(const CVrmlNode& group);
 
     /// The node takes the object.
@@ -58,7 +60,7 @@ public:
 private:
     CRef<C3DScene> m_scene;
     CWarnings m_warnings;
-    std::set<CString> m_passedOver;
+    std::set<CString> m_passedOver, m_groupNames;
     uint64_t m_allowance = uint64_t(256) << 20;
     CLargeArray<int> m_places;
 };

@@ -105,7 +105,11 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
         {"a.dxf", "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n6\n0\nENDSEC\n" + face, {"unit"}},
         {"a.x", xHead + "Mesh " + xMesh + "}", {}},
         {"a.x", xHead + "Frame Door { Mesh " + xMesh + "} Steps { 1; } }", {"Steps"}},
+        {"a.x",
+         xHead + "Frame Door { FrameTransformMatrix { 1,0,0,0, 0,1,0,0, 0,0,1,0, 5,0,0,1;; } Mesh " + xMesh + "} }",
+         {"pivots"}},
         {"a.wrl", "#VRML V1.0 ascii\nSeparator { " + vrmlMesh + " }", {}},
+        {"a.wrl", "#VRML V1.0 ascii\nSeparator { Translation { translation 5 0 0 } " + vrmlMesh + " }", {"pivots"}},
         {"a.wrl", "#VRML V1.0 ascii\nSeparator { PointLight { } " + vrmlMesh + " }", {"PointLight"}},
     };
     for (const auto& c : cases) {

@@ -60,6 +60,8 @@ using DxfIo = FormatTest;
 TEST_F(DxfIo, ReadsFacesLinesAndPolylines) {
     const std::string line = "0 LINE|8 Wall|" + MakePoint(10, 0, 0, 0) + MakePoint(11, 1, 0, 0);
     const std::string next = "0 LINE|8 Wall|" + MakePoint(10, 1, 0, 0) + MakePoint(11, 2, 0, 0);
+    const std::string apart = "0 LINE|8 Wall|" + MakePoint(10, 5, 5, 0) + MakePoint(11, 6, 5, 0);
+    const std::string back = "0 LINE|8 Wall|" + MakePoint(10, 7, 7, 0) + MakePoint(11, 6, 5, 0);
     const std::string points = MakeVertices(4, "70 192|");
     const struct {
         const char* name;
@@ -72,6 +74,7 @@ TEST_F(DxfIo, ReadsFacesLinesAndPolylines) {
         {"neighbours share points", kWallTriangle + kWallQuad, "WALL(WALL)", 4, {{0, 1, 2}, {0, 1, 2, 3}}},
         {"face with a word for a number", kWallTriangle + "30 height|", "WALL(WALL)", 3, {{0, 1, 2}}},
         {"lines that meet", line + next, "WALL(WALL)", 3, {}},
+        {"lines that meet, but not in order", line + apart + next + back, "WALL(WALL WALL)", 6, {}},
         {"line on a layer with faces", kWallTriangle + line, "WALL(WALL WALL)", 5, {{0, 1, 2}}},
         {"no layer", "0 3DFACE|" + kTriangle, "0(0)", 3, {{0, 1, 2}}},
         {"closed polyline", "0 POLYLINE|8 Wall|70 1|" + MakeVertices(4) + "0 SEQEND|", "WALL(WALL)", 5, {}},

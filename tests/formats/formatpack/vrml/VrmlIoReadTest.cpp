@@ -1,3 +1,4 @@
+#include "3dzor/scene/io/FileGaps.h"
 #include "tests/formats/formatpack/vrml/VrmlTest.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -199,6 +200,26 @@ TEST_F(Vrml1, WarnsOnceOfEachKindLeftOut) {
     ASSERT_TRUE(
         ReadText(kHeader + "Cube { } " + Repeat("PointSet { } AsciiText { } WWWInline { } Own { fields [] } ", 2)));
     EXPECT_EQ(importLog.GetLog().size(), 4u) << GetLog();
+}
+
+TEST_F(Vrml1, ShowsTheColorOfWhatOnlyGlows) {
+    for (const char* diffuse : {"0 0 0", "[0 0 0, 0 0 0]", "[ ]"}) {
+        ASSERT_TRUE(
+            ReadText(kHeader + "Material { diffuseColor " + diffuse + " emissiveColor [1 0 0, 0 1 0] } Cube { }"));
+        EXPECT_EQ(GetMaterial().GetDiffuseColor(), CRGBColor(255, 0, 0)) << diffuse;
+    }
+}
+
+TEST_F(Vrml1, KnowsWhatAReplacedFileLoses) {
+    using Parts = std::set<CString>;
+    ASSERT_TRUE(ReadText(kHeader + R"(DEF Wheel Separator { Info { string "By Ann" } ShapeHints { faceType CONVEX }
+        Material { emissiveColor 0 0 0 } Texture2 { wrapS CLAMP wrapT REPEAT } WWWAnchor { name "a.wrl" Cube { } } })"));
+    EXPECT_EQ(CFileGaps::Of(*scene).parts, (Parts{L"Info.string", L"Texture2.wrapS", L"WWWAnchor.name"}));
+    ASSERT_TRUE(Save(*scene, folder.File("copy.wrl")));
+    scene = Read(folder.File("copy.wrl"));
+    EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts());
+    ASSERT_TRUE(ReadText(kHeader + "DEF Car Separator { DEF Wheel Separator { Cube { } } }"));
+    EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts{L"names of objects and materials"});
 }
 
 TEST_F(Vrml1, TracesOnlyWhenAsked) {

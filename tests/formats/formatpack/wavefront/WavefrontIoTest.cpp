@@ -1,3 +1,4 @@
+#include "3dzor/scene/io/FileGaps.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -280,6 +281,7 @@ TEST_F(WavefrontIo, WritesWhatItRead) {
     const CRef<C3DScene> copy = Read(folder.File("out/copy.obj"));
     ASSERT_TRUE(copy);
     EXPECT_EQ(Outline(*copy), "One Two");
+    EXPECT_FALSE(CFileGaps::Of(*copy).parts->contains(L"names of objects and materials"));
     for (const wchar_t* name : {L"One", L"Two"}) {
         const C3DGeomObject &before = GetMesh(*scene, name), &after = GetMesh(*copy, name);
         EXPECT_TRUE(std::ranges::equal(before.GetPointList()->GetPoints(), after.GetPointList()->GetPoints()));
