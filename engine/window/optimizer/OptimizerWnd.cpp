@@ -345,11 +345,10 @@ bool COptimizerWnd::Save() {
     }
     CString remarks = GetRemarks(options);
     if (losses.Find(remarks) >= 0) remarks.Empty(); // they were accepted
-    const int64_t shownPoints = (levels.IsFull(m_level) ? levels.GetFullSize() : levels.GetLevelSize()).points;
-    if (options.m_writtenPoints > shownPoints)
+    if (m_level.sizeMode == (SIZE_POINTS | SIZE_BY_COUNT) && options.m_writtenPoints > int64_t(m_level.size))
         remarks += (remarks.IsEmpty() ? L"" : L"\n") +
                    FormatString(TEXT_MORE_POINTS, FromQString(FormatNumber(double(options.m_writtenPoints))),
-                                FromQString(FormatNumber(double(shownPoints))));
+                                FromQString(FormatNumber(m_level.size)));
     if (!remarks.IsEmpty())
         CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
     levels.ShowLevel(m_level).SetFilename(CFileNameSpec(file, 0));

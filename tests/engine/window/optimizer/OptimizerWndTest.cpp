@@ -303,26 +303,6 @@ TEST_F(OptimizerWndTest, TheFormatsOptionsCountAndCanBeCancelledWithoutAWarning)
     EXPECT_THAT(folder.Read("lighthouse-100.obj"), AllOf(HasSubstr("\nf "), Not(HasSubstr("\nvt "))));
 }
 
-TEST_F(OptimizerWndTest, PointsThatAFormatAddsAreToldWhicheverWayTheLevelWasChosen) {
-    for (const char* share : {"25", "100"})
-        for (const std::string extension : {".obj", ".3ds"}) {
-            Open();
-            Compute();
-            Enter(CLevelPanel::kShare, share);
-            const std::string shown = TextOf(Level(CLevelPanel::kPoints));
-            CModalAnswers answers;
-            answers.Then([&](QWidget& dialog) {
-                Fill(FindControl(&dialog, CSaveResultDlg::kName), (share + extension).c_str());
-                Click(FindControl(&dialog, IDOK));
-            });
-            const bool splitsSeams = extension == ".3ds";
-            if (splitsSeams) answers.Press(IDOK);
-            Click(Apply());
-            const std::string remarks = answers.GetMessages().join('\n').toStdString();
-            EXPECT_EQ(remarks.find(" points instead of " + shown) != remarks.npos, splitsSeams) << remarks;
-        }
-}
-
 TEST_F(OptimizerWndTest, TheChoiceForAFormatIsRemembered) {
     std::filesystem::remove(ToUtf8(CFileIo::GetPreferencesFilePath())); // another test may have asked for reports
     Open();
