@@ -136,7 +136,7 @@ constexpr TextEntry kTexts[] = {
     {kPrinter, L"Printer", L"Imprimante"},
     {kPrinterProperties, L"Pr&operties...", L"Pr&opriétés..."},
     {kPaper, L"Paper", L"Papier"},
-    {kPortrait, L"&Portrait", L"&Portrait"},
+    {kPortrait, L"Por&trait", L"&Portrait"},
     {kLandscape, L"Lan&dscape", L"Pa&ysage"},
     {kCopies, L"Copies", L"Copies"},
     {kMargins, L"Margins (in %s)", L"Marges (en %s)"},

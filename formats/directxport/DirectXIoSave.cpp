@@ -3,6 +3,7 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
 #include "formats/common/TextureFiles.h"
@@ -35,6 +36,14 @@ XMaterial ToXMaterial(const C3DMaterial& material, const C3DScene& scene, const 
     return result;
 }
 
+CString ToIdentifier(CString name) {
+    const auto isForbidden = [](wchar_t c) {
+        return c >= 0x80 || !(IsAsciiLetter(char(c)) || IsAsciiDigit(char(c)) || c == L'_');
+    };
+    std::ranges::replace_if(name.Str(), isForbidden, L'_');
+    return name.IsEmpty() || IsAsciiDigit(char(name[0])) ? L'_' + name : name;
+}
+
 class CSceneWriter {
 public:
     CSceneWriter(const C3DScene& scene, CSceneExportOptions& options);
@@ -42,7 +51,6 @@ public:
     const XScene& GetResult() const { return m_result; }
 
 private:
-    std::string MakeName(CString name);
     void AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& frames, int depth = 0);
     XMesh MakeMesh(C3DGeomObject& object);
     void AddFaces(XMesh& mesh, const C3DGeomObject& object);
@@ -53,25 +61,22 @@ private:
     const C3DScene& m_scene;
     CSceneExportOptions& m_options;
     CWarnings m_warnings{m_options};
-    CHashTable<CString> m_names;
+    std::unordered_map<const C3DSceneNode*, CString> m_nodeNames;
     std::unordered_map<uint32_t, uint32_t> m_materials; // by id
     XScene m_result;
 };
 
 CSceneWriter::CSceneWriter(const C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {
-    for (const wchar_t* type : {L"Frame", L"Mesh", L"Material"}) m_names.Insert(type); // no object is named so
+    CHashTable<CString> used; // by frames and materials alike
+    for (const wchar_t* type : {L"Frame", L"Mesh", L"Material"}) used.Insert(type);
+    m_nodeNames = GetUniqueNodeNames(
+        scene, used, [](const C3DSceneNode& node) { return ToIdentifier(node.GetName()); }, 0, true);
     AddNodes(nullptr, m_result.frames);
+    std::vector<CString> names;
+    for (const XMaterial& material : m_result.materials) names.push_back(ToIdentifier(FromUtf8(material.name)));
+    names = GetUniqueNames(used, std::move(names), 0, true);
+    for (size_t i = 0; i < names.size(); i++) m_result.materials[i].name = ToUtf8(names[i]);
     m_warnings.Report();
-}
-
-/// An identifier that no other frame or material has.
-std::string CSceneWriter::MakeName(CString name) {
-    const auto isForbidden = [](wchar_t c) {
-        return c >= 0x80 || !(IsAsciiLetter(char(c)) || IsAsciiDigit(char(c)) || c == L'_');
-    };
-    std::ranges::replace_if(name.Str(), isForbidden, L'_');
-    if (name.IsEmpty() || IsAsciiDigit(char(name[0]))) name = L'_' + name;
-    return ToUtf8(GetUniqueName(m_names, name, 0, true));
 }
 
 /// Nodes that are neither meshes nor groups leave their place to those below them, as do those that lie too deep.
@@ -85,7 +90,7 @@ void CSceneWriter::AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& fra
             AddNodes(node, frames, depth);
             continue;
         }
-        XFrame frame{MakeName(node->GetName()), {}, {}};
+        XFrame frame{ToUtf8(m_nodeNames.at(node)), {}, {}};
         if (C3DGeomObject* mesh = node->GetGeomObject(); mesh && mesh->GetFaceNbr() > 0) frame.mesh = MakeMesh(*mesh);
         AddNodes(node, depth < kDeepest ? frame.children : frames, depth + 1);
         if (!frame.mesh.points.empty() || !frame.children.empty()) frames.push_back(std::move(frame));
@@ -117,7 +122,7 @@ void CSceneWriter::AddFaces(XMesh& mesh, const C3DGeomObject& object) {
         const C3DMaterial& material = own ? *own : defaults;
         m_result.materials.push_back(ToXMaterial(material, m_scene, m_options.m_fileName));
         m_result.materials.back().name =
-            MakeName(material.GetName().IsEmpty() ? LoadStringW(TEXT_DEFAULT_MATERIAL) : material.GetName());
+            ToUtf8(material.GetName().IsEmpty() ? LoadStringW(TEXT_DEFAULT_MATERIAL) : material.GetName());
     }
 }
 
@@ -190,7 +195,8 @@ void CSceneWriter::AddChannels(XMesh& mesh, const C3DGeomObject& object) const {
 
 void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_YZ;
-    options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_TRIANGULATE | EXPORT_GLOBAL_CHANNELS;
+    options.m_forcedFlags =
+        EXPORT_GLOBAL_COORDINATES | EXPORT_TRIANGULATE | EXPORT_GLOBAL_CHANNELS | EXPORT_UNIQUE_NAMES;
     options.m_defaultFlags = EXPORT_GENERATE_UV | EXPORT_DISCONNECT_SEAMS;
 }
 

@@ -1,6 +1,7 @@
 #include "platform/skp/TextureMapping.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace skp {
 namespace {
@@ -43,26 +44,8 @@ bool Fits(const CUVHelper& helper, std::span<const Vector> corners, std::span<co
     return true;
 }
 
-}
-
-CUVHelper::CUVHelper(const Vector& normal, const Mapping& mapping, const Texture& texture)
-    : m_toTexture(mapping.flags & Mapping::POSITIONED ? Inverse(mapping.matrix) : Mapping().matrix),
-      m_width(texture.width), m_height(texture.height) {
-    std::tie(m_xAxis, m_yAxis) = GetAxes(mapping.flags & Mapping::PROJECTED ? mapping.direction : normal);
-}
-
-CUVHelper::CUVHelper(const Model& model, const Face& face, Side side, const Texture& texture)
-    : CUVHelper(face.normal, face.mappings == kNone ? Mapping() : model.mappings[face.mappings][side], texture) {}
-
-std::optional<UV> CUVHelper::GetUV(const Vector& point) const {
-    const auto [u, v, q] = Vector{Dot(point, m_xAxis), Dot(point, m_yAxis), 1} * m_toTexture;
-    if (q * m_width == 0 || q * m_height == 0) return {};
-    const UV uv{u / (q * m_width), v / (q * m_height)};
-    return IsUsable(uv.u) && IsUsable(uv.v) ? std::optional(uv) : std::nullopt;
-}
-
-std::optional<Mapping> FitMapping(const Vector& normal, std::span<const Vector> corners, std::span<const UV> uvs,
-                                  const Texture& texture) {
+std::optional<Mapping> Fit(const Vector& normal, std::span<const Vector> corners, std::span<const UV> uvs,
+                           const Texture& texture) {
     const auto axes = GetAxes(normal);
     const auto inPlane = [&](size_t i) { return Vector{Dot(corners[i], axes.first), Dot(corners[i], axes.second), 1}; };
     const auto inTexture = [&](size_t i) { return Vector{uvs[i].u * texture.width, uvs[i].v * texture.height, 1}; };
@@ -84,6 +67,45 @@ std::optional<Mapping> FitMapping(const Vector& normal, std::span<const Vector> 
     const Vector from = inTexture(d) * fromTexture, to = inPlane(d) * Inverse(plane);
     if (!(from.x * to.x > 0 && from.y * to.y > 0 && from.z * to.z > 0)) return {};
     return solve({to.x / from.x, to.y / from.y, to.z / from.z});
+}
+
+}
+
+CUVHelper::CUVHelper(const Vector& normal, const Mapping& mapping, const Texture& texture)
+    : m_toTexture(mapping.flags & Mapping::POSITIONED ? Inverse(mapping.matrix) : Mapping().matrix),
+      m_width(texture.width), m_height(texture.height) {
+    std::tie(m_xAxis, m_yAxis) = GetAxes(mapping.flags & Mapping::PROJECTED ? mapping.direction : normal);
+}
+
+CUVHelper::CUVHelper(const Model& model, const Face& face, Side side, const Texture& texture)
+    : CUVHelper(face.normal, face.mappings == kNone ? Mapping() : model.mappings[face.mappings][side], texture) {}
+
+std::optional<UV> CUVHelper::GetUV(const Vector& point) const {
+    const auto [u, v, q] = Vector{Dot(point, m_xAxis), Dot(point, m_yAxis), 1} * m_toTexture;
+    if (q * m_width == 0 || q * m_height == 0) return {};
+    const UV uv{u / (q * m_width), v / (q * m_height)};
+    return IsUsable(uv.u) && IsUsable(uv.v) ? std::optional(uv) : std::nullopt;
+}
+
+std::optional<Mapping> FitMapping(const Vector& normal, std::span<const Vector> corners, std::span<const UV> uvs,
+                                  const Texture& texture) {
+    const std::optional<Mapping> mapping = Fit(normal, corners, uvs, texture);
+    if (mapping) return mapping;
+    // All corners may lie on one point of the texture, as on a palette, or on a line. No mapping does that, but one
+    // that spreads them by less than a pixel shows the same. It does so to one side, as the point may be where a pixel
+    // or the whole picture ends.
+    constexpr double kSpread = 5e-5;
+    const auto [x, y] = GetAxes(normal);
+    const Vector middle = std::accumulate(corners.begin(), corners.end(), Vector()) * (1.0 / double(corners.size()));
+    double size = 0;
+    for (const Vector& corner : corners) size = std::max(size, Length(corner - middle));
+    std::vector<UV> spread(uvs.begin(), uvs.end());
+    for (size_t i = 0; i < corners.size(); i++) {
+        const Vector offset = (corners[i] - middle) * (1 / size);
+        spread[i].u += kSpread * (1 + Dot(offset, x));
+        spread[i].v += kSpread * (1 + Dot(offset, y));
+    }
+    return Fit(normal, corners, spread, texture);
 }
 
 }

@@ -25,7 +25,7 @@ private:
     double m_width, m_height;
 };
 
-/// The mapping that gives all corners of a flat face these coordinates, if there is one.
+/// The mapping that gives all corners of a flat face these coordinates to less than a pixel, if there is one.
 std::optional<Mapping> FitMapping(const Vector& normal, std::span<const Vector> corners, std::span<const UV> uvs,
                                   const Texture& texture);
 

@@ -46,7 +46,8 @@ void CMayaIo::LoadDefaultOptions(CSceneImportOptions& options) {
 
 void CMayaIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_Z_UP_TO_Y_UP;
-    options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_COORDINATES;
+    options.m_forcedFlags =
+        EXPORT_REMOVE_CURVES | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_COORDINATES | EXPORT_UNIQUE_NAMES;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_keepsTextureTransforms = true;
 }

@@ -4,17 +4,20 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
+#include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
+#include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 namespace {
@@ -67,32 +70,43 @@ private:
     CSceneExportOptions& m_options;
 };
 
-/// Makes names that a format can hold, each of which occurs once.
-class CNameRule {
+/// Takes groups that hold nothing but a mesh of their own name, and do nothing for it.
+class CFilterOfDoubledGroups : public C3DFilter {
 public:
-    explicit CNameRule(unsigned rule) : m_rule(rule) {}
-
-    /// Takes a name as it is, if it is free.
-    bool Claim(const CString& name) { return !name.IsEmpty() && m_used.Insert(name); }
-
-    CString Apply(const CString& name, const CString& whenEmpty) {
-        CString base = name.IsEmpty() && m_rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
-        if (m_rule & NAME_RULE_IDENTIFIER)
-            std::replace_if(
-                base.Str().begin(), base.Str().end(), [](wchar_t c) { return !IsIdentifier(c); }, L'_');
-        else if (m_rule & NAME_RULE_NO_SPACES)
-            base.Replace(L' ', L'_');
-        return GetUniqueName(m_used, base, static_cast<int>(m_rule & NAME_RULE_LENGTH), true);
+    using C3DFilter::ProcessNode;
+    bool ProcessNode(const C3DSceneNode* node) const override {
+        const C3DScene& scene = *node->GetScene();
+        const CString& name = node->GetName();
+        while (node->GetObjectKindOf() == OBJECT_GROUP && !MovesAnything(*node)) {
+            node = scene.GetChildNode(node);
+            if (!node || scene.GetRightNode(node) || node->GetName() != name) return false;
+            if (node->IsGeomObject()) return true;
+        }
+        return false;
     }
 
 private:
-    static bool IsIdentifier(wchar_t c) {
-        return (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_';
+    static bool MovesAnything(const C3DSceneNode& node) {
+        C4x4TMatrix<float> matrix;
+        node.GetObjectLocalTM(0, matrix);
+        const CTimeRange range = node.GetTimeRange();
+        return !matrix.IsIdentity() || range.GetStart() != range.GetEnd();
     }
-
-    unsigned m_rule;
-    CHashTable<CString> m_used;
 };
+
+bool IsInIdentifiers(wchar_t c) {
+    return (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_';
+}
+
+/// The name in the characters that a format can hold.
+CString ApplyNameRule(unsigned rule, const CString& name, const CString& whenEmpty) {
+    CString result = name.IsEmpty() && rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
+    if (rule & NAME_RULE_IDENTIFIER)
+        std::ranges::replace_if(result.Str(), std::not_fn(IsInIdentifiers), L'_');
+    else if (rule & NAME_RULE_NO_SPACES)
+        result.Replace(L' ', L'_');
+    return result;
+}
 
 /// One preparation: each function is one thing that a format can ask for.
 class CExportPreparation {
@@ -284,23 +298,41 @@ void CExportPreparation::MatchMaterials() {
 }
 
 void CExportPreparation::ChangeNames() {
-    CNameRule objectNames(m_options.m_objectNameRule);
+    const CFilterOfDoubledGroups doubledGroups; // one of the two would need another name
+    m_scene.DeleteNodes(nullptr, &doubledGroups);
+
+    const unsigned objectRule = m_options.m_objectNameRule, materialRule = m_options.m_materialNameRule;
+    CHashTable<CString> usedByNodes, usedByMaterials;
+    const auto nodeNames = GetUniqueNodeNames(
+        m_scene, usedByNodes,
+        [&](const C3DSceneNode& node) {
+            return ApplyNameRule(objectRule, node.GetName(), node.GetBaseObject()->GetTypeString());
+        },
+        int(objectRule & NAME_RULE_LENGTH), true);
     ForEachNode([&](C3DSceneNode& node) {
-        const CString name = objectNames.Apply(node.GetName(), node.GetBaseObject()->GetTypeString());
+        const CString& name = nodeNames.at(&node);
         if (name == node.GetName()) return;
         Log(TEXT_OBJECT_RENAMED, node.GetName(), name);
         node.SetName(name);
     });
-    CNameRule materialNames(m_options.m_materialNameRule);
+
+    std::vector<C3DMaterial*> materials;
+    std::vector<CString> names;
     for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
         C3DMaterial* material = m_scene.GetNextMaterial(pos);
+        const CString& name = material->GetName();
         const unsigned format = material->GetExtras().format;
-        if (format && format == m_options.m_extrasFormat && materialNames.Claim(material->GetName())) continue;
-        const CString name = materialNames.Apply(material->GetName(), LoadStringW(TEXT_MATERIAL));
-        if (name == material->GetName()) continue;
-        Log(TEXT_MATERIAL_RENAMED, material->GetName(), name);
-        if (format) m_lostOfMaterials.insert(L'"' + material->GetName() + L'"');
-        material->SetName(name);
+        if (format && format == m_options.m_extrasFormat && !name.IsEmpty() && usedByMaterials.Insert(name)) continue;
+        materials.push_back(material);
+        names.push_back(ApplyNameRule(materialRule, name, LoadStringW(TEXT_MATERIAL)));
+    }
+    names = GetUniqueNames(usedByMaterials, std::move(names), int(materialRule & NAME_RULE_LENGTH), true);
+    for (size_t i = 0; i < materials.size(); i++) {
+        const CString old = materials[i]->GetName();
+        if (names[i] == old) continue;
+        Log(TEXT_MATERIAL_RENAMED, old, names[i]);
+        if (materials[i]->GetExtras().format) m_lostOfMaterials.insert(L'"' + old + L'"');
+        materials[i]->SetName(names[i]);
     }
 }
 

@@ -67,14 +67,6 @@ CString CopyTexture(const CString& source, const CString& folder, int longest, i
     }
 }
 
-bool IsTemporary(const CString& path) {
-    try {
-        return path.Find(fileStripName(fileCreateTmpName(L"texture"))) == 0;
-    } catch (const CFileException&) {
-        return false; // there is no place for temporary files
-    }
-}
-
 }
 
 CTextureCopies::CTextureCopies() : m_outer(std::exchange(g_copies, this)) {}
@@ -86,7 +78,7 @@ CTextureCopies::~CTextureCopies() {
 
 CString GetLastingTexturePath(const CString& texture, const CString& folder) {
     int number = 0;
-    return IsTemporary(texture) ? CopyTexture(texture, folder, 0, number) : texture;
+    return fileIsTemporary(texture) ? CopyTexture(texture, folder, 0, number) : texture;
 }
 
 bool C3DScene::AddTexturePath(const CString& folder) {

@@ -8,6 +8,7 @@
 #include "bitmapzor/viewer/print/PrintBitmapHandler.h"
 #include "bitmapzor/viewer/print/PrintBitmapPage.h"
 #include "bitmapzor/viewer/print/PrintSetupSheet.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/user/WaitCursor.h"
 #include "zortools/ui/controls/FileDialogs.h"
@@ -30,6 +31,25 @@ bool SaveImage(C2DFrameViewer& viewer, C2DIo& io) {
 bool MayHoldOtherFrames(const CLayerBitmap& image) {
     const unsigned format = image.GetFilename().GetClass();
     return image.GetFileFrameNbr() > 1 || IsAmongClasses(format, "CURS ICON") || IsPostScriptClass(format);
+}
+
+bool SaveElsewhere(C2DFrameViewer& viewer) { return viewer.RunCommand(ViewerCommand::kSaveAs, OPEN_STACKED); }
+
+/// Shows a file that was just written.
+bool ShowSaved(C2DFrameViewer& viewer, const CFileNameSpec& file) {
+    return viewer.OpenFile(file, OPENFILE_SILENT | OPENFILE_ADD | OPENFILE_MAKE_CURRENT | OPENFILE_RELOAD) !=
+           C2DFrameViewer::kNoFile;
+}
+
+/// A picture that was unpacked from a model goes when that is closed, so the user gets a file of their own. The model
+/// is saved with the unpacked one, which therefore changes too and stays the one to be edited.
+bool SaveUnpacked(C2DFrameViewer& viewer, const CFileNameSpec& file) {
+    CLayerBitmap image(*viewer.GetCurrentBitmap());
+    if (!SaveElsewhere(viewer)) return false;
+    C2DIo io(file, FILE_PARSER_SILENT, &viewer);
+    const bool isSaved = io.PrepareSaving(image, 1) == IO_BITMAP_READY && io.Save(image, 0) && ShowSaved(viewer, file);
+    viewer.SetHelp(isSaved ? ViewerText::kSaved : ViewerText::kNotSaved, true);
+    return isSaved;
 }
 
 /// The colours that go on paper. With `onWhite`, transparent borders are cut off and what else is transparent is white.
@@ -63,7 +83,8 @@ CommandResult C2DSave::OnApplyCommand() {
     if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
     const CFileNameSpec file = viewer.GetCurrentFilePath();
     if (MayHoldOtherFrames(*viewer.GetCurrentBitmap()) || !fileFindParser(file, FILE_IMAGE | FILE_WRITABLE))
-        return viewer.RunCommand(ViewerCommand::kSaveAs, OPEN_STACKED) ? COMMAND_DONE : COMMAND_FAILED;
+        return SaveElsewhere(viewer) ? COMMAND_DONE : COMMAND_FAILED;
+    if (fileIsTemporary(file.GetFileName())) return SaveUnpacked(viewer, file) ? COMMAND_DONE : COMMAND_FAILED;
     if (C2DIo io(file, 0, &viewer); !SaveImage(viewer, io)) return COMMAND_FAILED;
     viewer.InvalidateFile(file, false);
     viewer.SetHelp(ViewerText::kSaved, true);
@@ -78,9 +99,8 @@ CommandResult C2DSaveAs::OnApplyCommand() {
     if (!io.FileDialogBox(C2DFrameViewer::kFileKinds)) return COMMAND_CANCELLED;
     if (!SaveImage(viewer, io)) return COMMAND_FAILED;
     viewer.InvalidateFile(viewer.GetCurrentFilePath(), true);
-    const unsigned index = viewer.OpenFile({io.GetCompleteName(), io.GetClass()},
-                                           OPENFILE_SILENT | OPENFILE_ADD | OPENFILE_MAKE_CURRENT | OPENFILE_RELOAD);
-    viewer.SetHelp(index == C2DFrameViewer::kNoFile ? ViewerText::kSavedUnreadable : ViewerText::kSaved, true);
+    const bool isShown = ShowSaved(viewer, {io.GetCompleteName(), io.GetClass()});
+    viewer.SetHelp(isShown ? ViewerText::kSaved : ViewerText::kSavedUnreadable, true);
     return COMMAND_DONE;
 }
 

@@ -162,7 +162,7 @@ std::vector<uint32_t> CMeshReduction::SortFacesByBlock(const CSpaceSplit& split)
     return starts;
 }
 
-/// The cost of which half of the edges stay below, before some turn out dearer.
+/// The cost of which nine in twenty edges stay below, before some turn out dearer.
 float CMeshReduction::FindCostLimit() const {
     std::vector<float> costs;
     for (size_t f = 0; f < m_mesh.faces.size(); f += kSampleStep) {
@@ -171,7 +171,7 @@ float CMeshReduction::FindCostLimit() const {
         if (cost < CPlacement::kForbidden) costs.push_back(cost);
     }
     if (costs.empty()) return 0;
-    const auto limit = costs.begin() + ptrdiff_t(costs.size() / 2);
+    const auto limit = costs.begin() + ptrdiff_t(costs.size() * 9 / 20);
     std::nth_element(costs.begin(), limit, costs.end());
     // On flat ground most edges may cost the same: the limit must let them in.
     return std::min(std::nextafter(*limit, CPlacement::kForbidden), m_rules.GetHighestCost());

@@ -208,6 +208,9 @@ const CBatchSettings& CSettingsPanel::GetSettings() {
 }
 
 void CSettingsPanel::ShowSymetricEdges(std::optional<int> count) {
+    QSizePolicy policy = m_symetricEdges->sizePolicy();
+    policy.setRetainSizeWhenHidden(m_settings.optimizeMode & kSymetryModes); // or the rows below would jump
+    m_symetricEdges->setSizePolicy(policy);
     m_symetricEdges->setVisible(count.has_value());
     if (count) m_symetricEdges->setText(ToQString(FormatString(TEXT_SYMMETRIC_EDGES, *count)));
 }

@@ -4,6 +4,7 @@
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/objects/Primitives.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
@@ -123,17 +124,16 @@ CTriangles::CTriangles(const C3DGeomObject& object, bool isMirrored) {
 
 class CSceneWriter : public CStudioWriter {
 public:
-    explicit CSceneWriter(const C3DScene& scene) : m_scene(scene) { CollectNodes(); }
+    CSceneWriter(const C3DScene& scene, CIoOptions& log) : m_scene(scene), m_log(log) { CollectNodes(); }
 
     /// False when the format has no room for the scene.
-    bool CheckLimits(CSceneExportOptions& options) const;
+    bool CheckLimits() const;
     void Write();
 
 private:
     void CollectNodes();
-    std::string MakeName(CHashTable<CString>& used, const CString& name, int longest) {
-        return ToNarrowText(GetUniqueName(used, name, longest));
-    }
+    /// Takes a name into the file, and tells the user of the first that was too long.
+    std::string TakeName(const CString& name, const CString& written, int longest);
 
     using CStudioWriter::Write;
     template <class... Value> void WriteValues(StudioChunk id, const Value&... values) {
@@ -147,12 +147,16 @@ private:
     void WriteTracks(const CNode& node);
 
     const C3DScene& m_scene;
+    CIoOptions& m_log;
+    bool m_isCutTold = false;
     std::vector<CNode> m_nodes; // parents first; their places are their ids
     std::unordered_map<uint32_t, std::string> m_materialNames;
 };
 
 void CSceneWriter::CollectNodes() {
-    CHashTable<CString> names;
+    CHashTable<CString> used;
+    const auto names = GetUniqueNodeNames(
+        m_scene, used, [](const C3DSceneNode& node) { return node.GetName(); }, kObjectNameLength, false);
     std::unordered_map<const CTreeNode*, CPlace> places;
     Matrix own;
     m_scene.GetRoot()->GetObjectLocalTM(0, own);
@@ -173,13 +177,19 @@ void CSceneWriter::CollectNodes() {
         place = {unsigned(m_nodes.size()), parent.frame * pose, inverse * place.remainder};
         const C3DGeomObject* mesh = node->GetGeomObject();
         if (mesh && (mesh->IsFlagSet(OBJECT_EMPTY) || mesh->GetPointNbr() == 0)) mesh = nullptr;
-        m_nodes.push_back({node, mesh, MakeName(names, node->GetName(), kObjectNameLength), parent, place});
+        m_nodes.push_back({node, mesh, TakeName(node->GetName(), names.at(node), kObjectNameLength), parent, place});
     }
 }
 
-bool CSceneWriter::CheckLimits(CSceneExportOptions& options) const {
+std::string CSceneWriter::TakeName(const CString& name, const CString& written, int longest) {
+    if (name.GetLength() > longest && !std::exchange(m_isCutTold, true))
+        m_log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_NAMES_CUT, name, written));
+    return ToNarrowText(written);
+}
+
+bool CSceneWriter::CheckLimits() const {
     const auto fail = [&](unsigned text, const CString& name) {
-        options.AddLogInfo(IoLogInfo::error, FormatString(text, name, kLimit));
+        m_log.AddLogInfo(IoLogInfo::error, FormatString(text, name, kLimit));
         return false;
     };
     if (m_nodes.size() >= kLimit) return false;
@@ -209,12 +219,17 @@ void CSceneWriter::Write() {
 }
 
 void CSceneWriter::WriteMaterials() {
-    CHashTable<CString> names;
-    for (const C3DMaterial* material : GetMaterials(m_scene)) {
-        CString name = material->GetName();
-        if (name.IsEmpty()) name = LoadStringW(TEXT_DEFAULT_MATERIAL, L"Default Material");
-        std::string& written = m_materialNames[material->GetMaterialID()] = MakeName(names, name, kMaterialNameLength);
-        WriteStudioMaterial(*this, *material, written);
+    const std::vector<const C3DMaterial*> materials = GetMaterials(m_scene);
+    std::vector<CString> names;
+    for (const C3DMaterial* material : materials)
+        names.push_back(material->GetName().IsEmpty() ? LoadStringW(TEXT_DEFAULT_MATERIAL, L"Default Material")
+                                                      : material->GetName());
+    CHashTable<CString> used;
+    names = GetUniqueNames(used, std::move(names), kMaterialNameLength);
+    for (size_t i = 0; i < materials.size(); i++) {
+        std::string& written = m_materialNames[materials[i]->GetMaterialID()] =
+            TakeName(materials[i]->GetName(), names[i], kMaterialNameLength);
+        WriteStudioMaterial(*this, *materials[i], written);
     }
 }
 
@@ -362,20 +377,20 @@ void CSceneWriter::WriteTracks(const CNode& node) {
 }
 
 void C3DStudioIo::SaveDefaultOptions(CSceneExportOptions& options) {
-    constexpr unsigned kLongestName = 32;
     options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_REMOVE_VERTEX_COLORS | EXPORT_QUADRANGULATE |
                             EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_DISCONNECT_SEAMS | EXPORT_GENERATE_UV | EXPORT_MOVE_TEXTURES;
     options.m_maxPoints = options.m_maxFaces = kLimit;
-    options.m_objectNameRule = options.m_materialNameRule = kLongestName | NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
+    // The writer cuts them, and says so.
+    options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
     options.m_textureNameLength = 12;
     options.m_texturesBesideFile = true;
 }
 
 bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     CutStudioTextureNames(*scene, fileStripName(fileName), options);
-    CSceneWriter writer(*scene);
-    if (!writer.CheckLimits(options)) {
+    CSceneWriter writer(*scene, options);
+    if (!writer.CheckLimits()) {
         GetIoMgr().SetIoError(IO_WRONG_OPTIONS, &options, IoLogInfo::error);
         return false;
     }

@@ -4,6 +4,7 @@
 #include "formats/formatpack/dxf/DxfCodes.h"
 #include "formats/formatpack/dxf/DxfEntity.h"
 #include "formats/formatpack/dxf/DxfGroups.h"
+#include "formats/formatpack/dxf/DxfLines.h"
 #include "formats/formatpack/dxf/DxfNames.h"
 #include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/text/StringTools.h"
@@ -14,7 +15,6 @@
 #include <climits>
 #include <cmath>
 #include <numbers>
-#include <tuple>
 #include <unordered_map>
 #include <utility>
 
@@ -34,10 +34,8 @@ public:
     void Read();
 
 private:
-    /// A block has one mesh of single faces for each layer. Its lines become strokes that look like the first.
+    /// A block has one mesh of single faces for each layer, and one for its first lines.
     using SharedMeshes = std::map<std::pair<const Block*, const Layer*>, Mesh*>;
-    /// Where a stroke ends, and lines of what block, layer and colour can carry it on.
-    using StrokeEnd = std::tuple<const Block*, const Layer*, int, float, float, float>;
 
     bool NextEntity();
     void ReadVariable();
@@ -59,7 +57,6 @@ private:
     Look GetLook(const Layer& layer) const;
     Mesh& AddMesh(const Layer& layer, const CString& name);
     Mesh& GetMesh(SharedMeshes& meshes);
-    Mesh& AddStroke();
 
     IoFile& m_file;
     CDxfGroups m_groups;
@@ -76,9 +73,10 @@ private:
 
     Drawing& m_drawing;
     SharedMeshes m_faces, m_firstStrokes;
-    std::map<StrokeEnd, Mesh*> m_strokes;
-    Block* m_block = &m_drawing.content; // that entities go to
-    Mesh* m_polyline = nullptr;          // that vertices go to
+    std::deque<Lines> m_lines;
+    std::map<std::pair<const Mesh*, int>, Lines*> m_linesByLook; // the first stroke and the colour
+    Block* m_block = &m_drawing.content;                         // that entities go to
+    Mesh* m_polyline = nullptr;                                  // that vertices go to
     CEntity m_polylineEntity;
 };
 
@@ -141,6 +139,7 @@ void CReader::Read() {
         m_isDrawn = section == "BLOCKS" || section == "ENTITIES";
     }
     EndPolyline();
+    for (const Lines& lines : m_lines) DrawStrokes(lines);
     const bool endsWell = m_entity.keyword == "ENDSEC" || m_entity.keyword == "EOF";
     m_drawing.isCutShort = (section == "BLOCKS" || section == "ENTITIES") && !endsWell;
 }
@@ -206,23 +205,13 @@ void CReader::ReadFace(bool isFlat) {
     }
 }
 
-/// Lines that meet become one stroke, whichever way round they are drawn.
 void CReader::ReadLine() {
-    auto start = m_entity.GetPoint(POINT), end = m_entity.GetPoint(POINT + 1);
+    const auto start = m_entity.GetPoint(POINT), end = m_entity.GetPoint(POINT + 1);
     if (!start || !end) return;
-    const int color = m_entity.GetColor();
-    const auto getKey = [this, color, layer = &GetLayer(m_entity.layer)](const C3DTPoint<float>& point) {
-        return StrokeEnd(m_block, layer, color, point.x, point.y, point.z);
-    };
-    auto met = m_strokes.extract(getKey(*start));
-    if (!met && (met = m_strokes.extract(getKey(*end)))) std::swap(start, end);
-    Mesh& stroke = met ? *met.mapped() : AddStroke();
-    if (!met) {
-        stroke.look.color = color;
-        stroke.points.push_back(*start);
-    }
-    stroke.points.push_back(*end);
-    m_strokes[getKey(*end)] = &stroke;
+    Mesh& first = GetMesh(m_firstStrokes);
+    Lines*& lines = m_linesByLook[{&first, m_entity.GetColor()}];
+    if (!lines) lines = &m_lines.emplace_back(Lines{m_block, &first, m_entity.GetColor()});
+    lines->ends.push_back({*start, *end});
 }
 
 void CReader::ReadMesh() {
@@ -350,16 +339,6 @@ Mesh& CReader::GetMesh(SharedMeshes& meshes) {
     Mesh*& mesh = meshes[{m_block, &layer}];
     if (!mesh) mesh = &AddMesh(layer, layer.name);
     return *mesh;
-}
-
-Mesh& CReader::AddStroke() {
-    Mesh& first = GetMesh(m_firstStrokes);
-    if (first.points.empty()) return first;
-    Mesh& stroke = m_block->meshes.emplace_back();
-    stroke.name = first.name;
-    stroke.look = first.look;
-    stroke.isHidden = first.isHidden;
-    return stroke;
 }
 
 }

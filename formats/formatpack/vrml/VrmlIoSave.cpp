@@ -4,6 +4,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/TextureFiles.h"
@@ -12,7 +13,6 @@
 #include "formats/formatpack/vrml/syntax/VrmlClasses.h"
 #include "formats/formatpack/vrml/syntax/VrmlTexts.h"
 #include "platform/core/Words.h"
-#include "zortools/foundation/text/StringTools.h"
 
 namespace {
 
@@ -93,7 +93,7 @@ private:
     CWarnings m_warnings;
     std::string m_text; // not yet in the file
     std::string m_indentation;
-    CHashTable<CString> m_names;
+    std::unordered_map<const C3DSceneNode*, CString> m_names;
     std::vector<int> m_texturePlaces;                          // -1 between runs
     std::map<const CMaterialMap*, std::string> m_textureNames; // each takes a search on the disk
     // What the runs before have left in force
@@ -124,6 +124,9 @@ void CWriter::WriteScene() {
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
     WriteSmallNode("Info", "string", '"' + std::string(kVrmlMark) + '"');
+    CHashTable<CString> used;
+    m_names = GetUniqueNodeNames(
+        m_scene, used, [](const C3DSceneNode& node) { return MakeDefName(node.GetName()); }, 0, true);
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
         const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
@@ -140,7 +143,7 @@ void CWriter::WriteNodeBegin(const std::string& name, bool isDefined) {
 }
 
 void CWriter::WriteNode(const C3DSceneNode& node, const C3DGeomObject* object) {
-    WriteNodeBegin(ToUtf8(GetUniqueName(m_names, MakeDefName(node.GetName()), 0, true)), true);
+    WriteNodeBegin(ToUtf8(m_names.at(&node)), true);
     if (object && object->GetPointList()) {
         if (object->GetKindOf() == OBJECT_CURVE)
             WriteCurve(*object);
@@ -186,7 +189,14 @@ void CWriter::WriteMesh(const C3DGeomObject& object) {
     for (uint32_t face = 0; face < uint32_t(mesh.GetSize()); face++)
         if (mesh.IsValid(face)) faces.push_back(face);
 
-    if (object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true) == 0) {
+    // Only textures need a face set for each material, which readers take for an object of its own.
+    const bool hasCoordinates = object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true) > 0;
+    bool hasTextures = false;
+    if (const auto* materials = object.GetMaterialsHashMap(false))
+        for (const auto& [id, count] : *materials)
+            hasTextures |= GetMaterialOrDefault(m_scene, id)->GetDiffuseMaps() != nullptr;
+    if (!hasCoordinates || !hasTextures) {
+        if (hasCoordinates) m_warnings.Add(VRML_UV_NOT_WRITTEN);
         std::vector<size_t> positions;
         WriteObjectMaterials(mesh, faces, positions);
         return WriteFaceSet(mesh, faces, nullptr, positions);

@@ -8,11 +8,15 @@
 #include "tests/bitmapzor/viewer/ViewerTest.h"
 #include "zortools/ui/dialogs/PrintStatus.h"
 
+#include <QAbstractButton>
 #include <QComboBox>
 #include <QLabel>
 #include <QPainter>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QTabWidget>
+
+#include <map>
 
 namespace {
 
@@ -399,6 +403,31 @@ TEST_F(Printing, ThePrinterPageClampsRangesStepsThroughPassesAndRemembers) {
     CGenericPrintSetupSheet(PRINT_MULTI_PAGE | PRINT_NO_PREVIEW, &book, nullptr).DoModal();
     EXPECT_FLOAT_EQ(book.GetMargins(UNIT_MILLIMETER, 1).left, 25);
     EXPECT_FLOAT_EQ(book.GetMargins(UNIT_MILLIMETER, 2).right, 25);
+}
+
+TEST_F(Printing, EachButtonHasAKeyOfItsOwn) {
+    Insert(MakeGradient(300, 400));
+    for (const TextLanguage language : {TextLanguage::English, TextLanguage::French}) {
+        const CLook look(language, 9);
+        Settle(); // the viewer is told of the language
+        const QString printKey = language == TextLanguage::French ? "Alt+I" : "Alt+P";
+        CModalAnswers answers;
+        answers.Then([printKey](QWidget& sheet) {
+            auto* tabs = sheet.findChild<QTabWidget*>();
+            for (int tab = 0; tab < tabs->count(); ++tab) {
+                tabs->setCurrentIndex(tab);
+                std::map<QString, QString> texts;
+                for (const auto* button : sheet.findChildren<QAbstractButton*>())
+                    if (const QString key = QKeySequence::mnemonic(button->text()).toString();
+                        button->isVisible() && !key.isEmpty())
+                        EXPECT_TRUE(texts.emplace(key, button->text()).second)
+                            << texts[key].toStdString() << " / " << button->text().toStdString();
+                EXPECT_TRUE(texts.contains(printKey));
+            }
+            static_cast<QDialog&>(sheet).reject();
+        });
+        viewer->RunCommand(ViewerCommand::kPrint);
+    }
 }
 
 TEST_F(Printing, TheWindowsFitTheirTexts) {

@@ -61,3 +61,19 @@ TEST(SkpMapping, IsFoundOnlyWhereItFitsAllCorners) {
         }
     }
 }
+
+TEST(SkpMapping, ShowsOnePointOrALineOfTheTexture) {
+    const Texture texture{{}, {}, 2, 4};
+    const std::vector<Vector> corners = {{0, 5, 0}, {2, 5, 0}, {2, 5, 2}};
+    for (const std::vector<UV>& uvs : {std::vector<UV>(3, {7.25, 1}), {{0, 0}, {1, 0}, {3, 0}}}) {
+        const std::optional<Mapping> mapping = FitMapping({0, -1, 0}, corners, uvs, texture);
+        ASSERT_TRUE(mapping);
+        for (size_t i = 0; i < uvs.size(); i++) {
+            const UV uv = CUVHelper({0, -1, 0}, *mapping, texture).GetUV(corners[i]).value();
+            for (const double distance : {uv.u - uvs[i].u, uv.v - uvs[i].v}) {
+                EXPECT_GE(distance, -1e-9) << "would show the pixel before";
+                EXPECT_LE(distance, 1.1e-4);
+            }
+        }
+    }
+}

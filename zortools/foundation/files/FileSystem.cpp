@@ -48,6 +48,10 @@ public:
         std::error_code ignored;
         if (!m_path.empty() && m_owner == ::getpid()) fs::remove_all(m_path, ignored);
     }
+    bool Contains(const fs::path& path) const {
+        const fs::path inner = path.lexically_normal() / "", folder = fs::path(m_path).lexically_normal();
+        return !m_path.empty() && inner.native().starts_with(folder.native());
+    }
     const std::string& GetPath() const {
         if (m_path.empty()) throw CFileException(CFileException::accessDenied, L"temporary folder");
         return m_path;
@@ -288,6 +292,11 @@ void fileRemoveTmpFolder() {
 }
 
 CString fileCreateTmpName(const CString& name) { return fileCreateUniqueName(GetTemporaryPath(name)); }
+
+bool fileIsTemporary(const CString& path) {
+    const CTemporaryFolder* const folder = CTemporaryFolder::current;
+    return folder && folder->Contains(ToNative(path));
+}
 
 CString fileCreateUniqueName(const CString& path, bool parenthesised) {
     const auto isFree = [](const CString& name) { return !fileExists(name) && fileIsPlainOrFree(name); };

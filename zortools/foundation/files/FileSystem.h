@@ -44,6 +44,8 @@ bool fileRemoveDirectory(const CString& path, bool withSubfolders, bool withCont
 /// ends. The names are free: a number is appended when the wanted one is taken.
 CString fileCreateTmpFolder(const CString& name, bool create);
 CString fileCreateTmpName(const CString& name);
+/// Whether the file or folder lies there, and so won't last.
+bool fileIsTemporary(const CString& path);
 /// For a process that is about to end without its destructors.
 void fileRemoveTmpFolder();
 /// The path itself when nothing exists there, else with a number behind its name: "x1.txt", or "x (1).txt".

@@ -122,6 +122,16 @@ CString GetUniqueName(CHashTable<CString>& used, const CString& base, int maxLen
     return name;
 }
 
+std::vector<CString> GetUniqueNames(CHashTable<CString>& used, std::vector<CString> names, int maxLength, bool noDash) {
+    std::vector<CString*> others;
+    for (CString& name : names) {
+        const bool fits = !name.IsEmpty() && (maxLength < 1 || name.GetLength() <= maxLength);
+        if (!fits || !used.Insert(name)) others.push_back(&name);
+    }
+    for (CString* name : others) *name = GetUniqueName(used, *name, maxLength, noDash);
+    return names;
+}
+
 CString CleanText(const CString& text) {
     CString clean = text;
     clean.Remove(L'&');

@@ -42,6 +42,9 @@ int FindLastNumber(const CString& text, CString& sequenceName, CString& digits, 
 /// The base, or else the base with "-0", "-1" and so on (without "-" if wanted), whichever is not yet used; it is added
 /// to the used names. A positive `maxLength` cuts the base so that the whole fits.
 CString GetUniqueName(CHashTable<CString>& used, const CString& base, int maxLength = 0, bool noDash = false);
+/// The same for many. All that can keep their name do, so that no "Box" becomes the "Box1" that comes later.
+std::vector<CString> GetUniqueNames(CHashTable<CString>& used, std::vector<CString> names, int maxLength = 0,
+                                    bool noDash = false);
 
 /// Without the "&" that mark a menu's keys.
 CString CleanText(const CString& text);

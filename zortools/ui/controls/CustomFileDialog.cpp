@@ -143,8 +143,9 @@ void CCustomFileDialog::SetDefaultExtension(unsigned flags, const CString& exten
 
 void CCustomFileDialog::ProposeName() {
     const QDir start(g_lastFolder.isEmpty() ? QDir::currentPath() : g_lastFolder);
-    CString path = FromQString(start.absoluteFilePath(ToQString(m_fileName)));
-    if (m_fileName.IsEmpty() || fileIsDirectory(path, false)) return setDirectory(ToQString(path));
+    const CString name = fileIsTemporary(m_fileName) ? fileStripPath(m_fileName) : m_fileName;
+    CString path = FromQString(start.absoluteFilePath(ToQString(name)));
+    if (name.IsEmpty() || fileIsDirectory(path, false)) return setDirectory(ToQString(path));
     if (!IsOpening()) {
         path = fileRemoveExtension(path);
         if (m_startsWithFormat) path += fileGetMainExtension(GetCurrentFormatClass());
@@ -160,7 +161,8 @@ int CCustomFileDialog::DoModal() {
         m_chosenClass = 0;
         return IDCANCEL;
     }
-    g_lastFolder = QFileInfo(selectedFiles().first()).path();
+    const QString folder = QFileInfo(selectedFiles().first()).path();
+    if (!fileIsTemporary(FromQString(folder))) g_lastFolder = folder;
     if (!IsOpening()) RememberFormat(m_flags, m_chosenClass);
     return IDOK;
 }

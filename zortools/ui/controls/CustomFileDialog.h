@@ -15,7 +15,7 @@ class CCustomFileDialog : public QFileDialog {
 public:
     static constexpr unsigned kCommonExtensions = 29; ///< the check box
 
-    /// Without a folder in `fileName` it starts where the last choice was made.
+    /// Without a folder in `fileName`, or with a temporary one, it starts where the last choice was made.
     CCustomFileDialog(CWnd* owner, unsigned flags, unsigned fileClass, const CString& fileName = {});
 
     /// `IDOK` or `IDCANCEL`.

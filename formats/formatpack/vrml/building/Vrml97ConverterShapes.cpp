@@ -52,7 +52,9 @@ C3DMaterial* CVrml97Converter::ConvertMaterial(Place source) {
     }
     const GetVrmlReals get = m_world.GetReals(source);
     C3DMaterial& material = m_scene.AddMaterial(source->name);
-    material.SetDiffuseColor(0, ToColor(get("diffuseColor").data()));
+    const CRGBColor diffuse = ToColor(get("diffuseColor").data());
+    // Of what reflects no light only its own is seen.
+    material.SetDiffuseColor(0, diffuse == CRGBColor(0, 0, 0) ? ToColor(get("emissiveColor").data()) : diffuse);
     material.SetSpecularColor(0, ToColor(get("specularColor").data()));
     material.SetSpecularFactor(0, get("shininess")[0]);
     material.SetTransparencyFactor(0, get("transparency")[0]);

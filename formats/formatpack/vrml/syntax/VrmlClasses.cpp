@@ -136,6 +136,7 @@ CClasses MakeVrml97Classes() {
         {"Appearance", {{"SFNode", "material"}, {"SFNode", "texture"}, {"SFNode", "textureTransform"}}},
         {"ImageTexture", {kUrl}},
         {"Material", {{"SFColor", "diffuseColor", "0.8 0.8 0.8"}, {"SFColor", "specularColor", "0 0 0"},
+                      {"SFColor", "emissiveColor", "0 0 0"},
                       {"SFFloat", "shininess", "0.2"}, {"SFFloat", "transparency", "0"}}},
         {"TextureTransform", {{"SFVec2f", "center", "0 0"}, {"SFFloat", "rotation", "0"},
                               {"SFVec2f", "scale", "1 1"}, {"SFVec2f", "translation", "0 0"}}},

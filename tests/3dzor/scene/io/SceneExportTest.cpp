@@ -151,6 +151,7 @@ TEST(SceneExport, NamesFollowTheFormatsRule) {
         const char* changed;
     } cases[] = {
         {"unique", 0, {L"Box", L"Box", L"Box1", L"Box", L"Box"}, "Box Box0 Box1 Box2 Box3"},
+        {"none that comes later", NAME_RULE_NO_SPACES, {L"a b", L"a b", L"a b0"}, "a_b a_b1 a_b0"},
         {"short identifiers", NAME_RULE_IDENTIFIER | 8, {L"my mesh #12", L"my mesh #13"}, "my_mesh_ my_mesh0"},
         {"no spaces", NAME_RULE_NO_SPACES, {L"a b", L"é ü"}, "a_b é_ü"},
         {"not empty", NAME_RULE_NOT_EMPTY | NAME_RULE_NO_SPACES, {L""}, "Polygonal_object"},
@@ -163,6 +164,17 @@ TEST(SceneExport, NamesFollowTheFormatsRule) {
         options.m_objectNameRule = c.rule;
         EXPECT_EQ(Outline(*scene->InitExport(options)), c.changed) << c.name;
     }
+}
+
+TEST(SceneExport, MeshesKeepTheirNamesAndGroupsGiveWay) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    for (const wchar_t* name : {L"Wheel1", L"Wheel10", L"Wheel11"})
+        AddNode(*scene, name, MakeSquare(), AddNode(*scene, name, new C3DGroup));
+    C3DSceneNode* first = scene->GetChildNode(nullptr);
+    Move(first, 5, 0, 0);
+    AddNode(*scene, L"Tyre", MakeSquare(), scene->GetRightNode(first));
+    CSceneExportOptions options(EXPORT_UNIQUE_NAMES);
+    EXPECT_EQ(Outline(*scene->InitExport(options)), "Wheel12(Wheel1) Wheel100(Wheel10 Tyre) Wheel11");
 }
 
 TEST(SceneExport, APatchBecomesWhatTheFormatCanHold) {

@@ -1,4 +1,5 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
@@ -12,10 +13,12 @@
 #include "engine/window/optimizer/SaveResultDlg.h"
 #include "platform/ui/QtText.h"
 #include "tests/engine/window/WindowTest.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/io/FileIo.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QSlider>
 #include <QTabWidget>
 
@@ -62,6 +65,19 @@ protected:
         Fill(Level(field), text);
         PressKey(Qt::Key_Return);
         WaitForPicture();
+    }
+
+    /// The viewer of the first material that has some.
+    C2DFrameViewer* OpenTextures() {
+        info->window->findChild<QTabWidget*>()->setCurrentIndex(1);
+        CPartsTree& tree = *Get<CPartsTree>();
+        HTREEITEM textured = tree.GetChildItem(tree.GetRootItem());
+        for (; textured && !Get<C2DFrameViewer>(); textured = tree.GetNextSiblingItem(textured)) {
+            tree.SelectItem(textured);
+            tree.setFocus();
+            PressKey(Qt::Key_Return);
+        }
+        return Get<C2DFrameViewer>();
     }
 
     _OmbrevaxInfo* info = nullptr;
@@ -314,20 +330,11 @@ TEST_F(OptimizerWndTest, TheChoiceForAFormatIsRemembered) {
 
 TEST_F(OptimizerWndTest, AMaterialOpensItsTexturesAndAChangedOneIsNotLost) {
     Open();
-    auto* const tabs = info->window->findChild<QTabWidget*>();
-    tabs->setCurrentIndex(1);
-    CPartsTree& tree = *Get<CPartsTree>();
-    const auto findViewer = [this] { return info->window->findChild<C2DFrameViewer*>(); };
-    HTREEITEM textured = tree.GetChildItem(tree.GetRootItem());
-    for (; textured && !findViewer(); textured = tree.GetNextSiblingItem(textured)) {
-        tree.SelectItem(textured);
-        tree.setFocus();
-        PressKey(Qt::Key_Return);
-    }
-    ASSERT_TRUE(findViewer());
-    EXPECT_EQ(findViewer()->GetCurrentFilePath().GetFileName(), folder.File("lighthouse.png"));
+    C2DFrameViewer* const viewer = OpenTextures();
+    ASSERT_TRUE(viewer);
+    EXPECT_EQ(viewer->GetCurrentFilePath().GetFileName(), folder.File("lighthouse.png"));
 
-    findViewer()->SetModifiedFlag(true);
+    viewer->SetModifiedFlag(true);
     CModalAnswers answers;
     answers.Press(IDCANCEL);
     info->window->close();
@@ -337,13 +344,52 @@ TEST_F(OptimizerWndTest, AMaterialOpensItsTexturesAndAChangedOneIsNotLost) {
     EXPECT_FALSE(info->window->isVisible());
 }
 
+TEST_F(OptimizerWndTest, AChangedTextureFromWithinAModelOutlivesItAndGoesIntoTheResult) {
+    ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj a.skp --ratio 0.1"));
+    Open("a.skp");
+    Compute();
+    C2DFrameViewer* const viewer = OpenTextures();
+    ASSERT_TRUE(viewer);
+    ASSERT_TRUE(fileIsTemporary(viewer->GetCurrentFilePath().GetFileName()));
+    viewer->GetCurrentLayerBitmap()->Invert(false);
+    viewer->SetModifiedFlag(true);
+    CModalAnswers answers;
+    answers.Press(IDYES).Then([this](QWidget& dialog) { // closing asks
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(ToQString(folder.File("mine.png")));
+        static_cast<QDialog&>(dialog).accept();
+    });
+    answers.Then([](QWidget& dialog) {
+        Fill(FindControl(&dialog, CSaveResultDlg::kName), "result.obj");
+        Click(FindControl(&dialog, IDOK));
+    });
+    Click(Apply());
+    Stop();
+    ASSERT_TRUE(folder.Has("mine.png"));
+    CRef<C3DScene> result = Read("result.obj");
+    std::vector<std::string> textures;
+    for (unsigned pos = result->GetFirstMaterial(); pos != CMaterials::kEnd;)
+        if (const CMaterialMap* map = result->GetNextMaterial(pos)->GetDiffuseMaps())
+            textures.push_back(folder.Read(ToUtf8(fileStripPath(map->GetBitmapPath(result.Get())))));
+    EXPECT_THAT(textures, testing::Contains(folder.Read("mine.png")));
+}
+
 TEST_F(OptimizerWndTest, ShowsHowFarASymmetryGoesAndWarnsOfWhatHasNone) {
     Open();
     QWidget* const edges = Get<CSettingsPanel>(CSettingsPanel::kSymetricEdges);
+    QWidget* const below = Get<CSettingsPanel>(CSettingsPanel::kLockPoints);
+    const auto getPlace = [below] { return below->mapToGlobal(QPoint()).y(); };
+    const int place = getPlace();
     EXPECT_FALSE(edges->isVisible());
     Get<CSettingsPanel>(CSettingsPanel::kSymmetry)->setFocus();
     PressKey(Qt::Key_Down);
     ASSERT_TRUE(WaitFor([&] { return edges->isVisible(); }));
+    Settle();
+    const int placeWithEdges = getPlace();
+    EXPECT_GT(placeWithEdges, place);
+    info->sheet->ShowSymetricEdges({}); // as while they are counted again
+    Settle();
+    EXPECT_EQ(getPlace(), placeWithEdges);
+    info->sheet->ShowSymetricEdges(7664);
     EXPECT_EQ(TextOf(edges), "Symmetric edges: 7664");
     EXPECT_FALSE(Get<CModelView>(CModelView::kRemarks)->isVisible());
     Compute();

@@ -462,3 +462,14 @@ TEST_F(StudioIo, CutsOnlyNamesThatLeadToNoTexture) {
         EXPECT_NE(folder.Read("b.3ds").find(Chunk(0xA300, Text(written))), std::string::npos) << name;
     }
 }
+
+TEST_F(StudioIo, SaysOnceThatNamesAreCut) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    for (const wchar_t* name : {L"Short", L"FrontWheel1", L"FrontWheel2"}) AddNode(*scene, name, MakeSquare());
+    CSceneExportOptions options;
+    ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.3ds"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+    EXPECT_EQ(
+        ToUtf8(options.GetLogText(IoLogInfo::warning)),
+        "Names of objects and materials are cut to the format's length, the first from FrontWheel1 to FrontWheel\n");
+    EXPECT_EQ(Outline(*Read(folder.File("a.3ds"))), "FrontWhe-0 FrontWheel Short");
+}

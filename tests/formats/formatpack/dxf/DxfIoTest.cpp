@@ -74,7 +74,7 @@ TEST_F(DxfIo, ReadsFacesLinesAndPolylines) {
         {"neighbours share points", kWallTriangle + kWallQuad, "WALL(WALL)", 4, {{0, 1, 2}, {0, 1, 2, 3}}},
         {"face with a word for a number", kWallTriangle + "30 height|", "WALL(WALL)", 3, {{0, 1, 2}}},
         {"lines that meet", line + next, "WALL(WALL)", 3, {}},
-        {"lines that meet, but not in order", line + apart + next + back, "WALL(WALL WALL)", 6, {}},
+        {"lines that meet, but not in order", next + apart + line + back, "WALL(WALL WALL)", 6, {}},
         {"line on a layer with faces", kWallTriangle + line, "WALL(WALL WALL)", 5, {{0, 1, 2}}},
         {"no layer", "0 3DFACE|" + kTriangle, "0(0)", 3, {{0, 1, 2}}},
         {"closed polyline", "0 POLYLINE|8 Wall|70 1|" + MakeVertices(4) + "0 SEQEND|", "WALL(WALL)", 5, {}},

@@ -196,6 +196,12 @@ TEST_F(Vrml97, ShapesAreCalledAfterTheirTransform) {
     EXPECT_THAT(names, testing::UnorderedElementsAre("Wheel", "Hub", "Road", testing::StartsWith("Polygonal object")));
 }
 
+TEST_F(Vrml97, ShowsTheColorOfWhatOnlyGlows) {
+    ASSERT_TRUE(ReadText(kHeader + "Shape { geometry Box { } appearance Appearance { material Material { "
+                                   "diffuseColor 0 0 0 emissiveColor 1 0 0 } } }"));
+    EXPECT_EQ(GetMaterial().GetDiffuseColor(), CRGBColor(255, 0, 0));
+}
+
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     ASSERT_TRUE(ReadText(kHeader + R"(Shape { geometry Box { } appearance Appearance {
         material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 } texture ImageTexture { url [ "asset:a.png" "b" ] }

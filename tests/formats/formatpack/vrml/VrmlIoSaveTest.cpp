@@ -80,15 +80,20 @@ TEST_F(VrmlSave, NamesStayDistinct) {
     EXPECT_THAT(read, testing::UnorderedElementsAre("rad11", "rad12", "Größe", "a_b", "a_b0", "Object"));
 }
 
-TEST_F(VrmlSave, EveryFaceKeepsItsColor) {
+TEST_F(VrmlSave, EveryFaceKeepsItsColorInOneObject) {
     std::vector<uint32_t> materials;
     for (int red = 0; red < 256; red++) {
         C3DMaterial* material = source->CreateNewMaterial();
         material->SetDiffuseColor(0, {red, 0, 0});
         materials.push_back(material->GetMaterialID());
     }
-    AddFan(materials);
+    auto* unused = new CUVWChannel(1); // no picture shows it
+    unused->GetUVWPointList()->Add(CUVWPoint(0.25, 0.75, 0));
+    unused->GetFaceList()->SetTriangles(256);
+    AddFan(materials).AddChannel(unused);
     SaveAndRead();
+    EXPECT_THAT(warnings, HasSubstr("Texture coordinates that no texture uses"));
+    ASSERT_EQ(GetObjects().size(), 1u);
     const TinyFaces faces = GetFaces(GetObject());
     ASSERT_EQ(faces.size(), 256u);
     for (size_t face = 0; face < faces.size(); face++)

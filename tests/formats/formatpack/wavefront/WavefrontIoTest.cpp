@@ -273,16 +273,16 @@ TEST_F(WavefrontIo, WritesWhatItRead) {
         "mtllib model.mtl\nv 0.1 0 0 1 0 0\nv 1 1e-9 0 0 1 0\nv 0 1 123456.79 0 0 1\nv 1 1 0 0.2 0.4 0.6\n"
         "vt 0.1 0.9\nvt 1 0\nvt 0 1\nvn 0 0 1\nvn 0.6 0 0.8\n"
         "o One\nf 1/1/1 2/2/2 4/3/1 3/1/2\nusemtl red\nf 1/3 2/2 3/1\nf 1//1 2//2 4//2\nf 2 3 4\n"
-        "o Two\nf 4/3/2 3/2/2 2/2/1\n";
+        "o Two_whose_name_goes_on_beyond_32_letters\nf 4/3/2 3/2/2 2/2/1\n";
     CRef<C3DScene> scene = Read(folder.Write("in/model.obj", text));
     ASSERT_TRUE(scene);
     create_directory(folder.Path() / "out");
     ASSERT_TRUE(Save(*scene, folder.File("out/copy.obj")));
     const CRef<C3DScene> copy = Read(folder.File("out/copy.obj"));
     ASSERT_TRUE(copy);
-    EXPECT_EQ(Outline(*copy), "One Two");
+    EXPECT_EQ(Outline(*copy), "One Two_whose_name_goes_on_beyond_32_letters");
     EXPECT_FALSE(CFileGaps::Of(*copy).parts->contains(L"names of objects and materials"));
-    for (const wchar_t* name : {L"One", L"Two"}) {
+    for (const wchar_t* name : {L"One", L"Two_whose_name_goes_on_beyond_32_letters"}) {
         const C3DGeomObject &before = GetMesh(*scene, name), &after = GetMesh(*copy, name);
         EXPECT_TRUE(std::ranges::equal(before.GetPointList()->GetPoints(), after.GetPointList()->GetPoints()));
         EXPECT_EQ(GetFaces(before), GetFaces(after));

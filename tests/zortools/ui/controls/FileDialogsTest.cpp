@@ -5,6 +5,7 @@
 #include "tests/TemporaryFolder.h"
 #include "tests/windows/DialogCheck.h"
 #include "tests/windows/Driver.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/ui/controls/CustomFileDialog.h"
 #include "zortools/ui/controls/MultipleFilesDialog.h"
@@ -106,6 +107,21 @@ TEST_F(FileDialogs, OpensALongSelectionInTheLastFolder) {
     CStringArray files = {L"stale"};
     ASSERT_EQ(fileOpenFiles(nullptr, files, FILE_AUDIO), 2);
     EXPECT_EQ(files[1], file.GetFileName());
+}
+
+TEST_F(FileDialogs, ATemporaryFolderIsNeitherProposedNorRemembered) {
+    const CString temporary = fileCreateTmpName(L"wood.a1");
+    CModalAnswers answers;
+    for (const CString& typed : {In(L"first.a1"), temporary, In(L"last.a1")}) {
+        answers.Then([&](QWidget& dialog) { Enter(dialog, ToQString(typed)); });
+        CFileNameSpec file(temporary, 0);
+        ASSERT_TRUE(fileSaveFile(nullptr, file, FILE_AUDIO));
+        EXPECT_EQ(file.GetFileName(), typed);
+        answers.Then([](QWidget& dialog) { PressKey(Qt::Key_Return); });
+        file = CFileNameSpec(temporary, 0);
+        ASSERT_TRUE(fileSaveFile(nullptr, file, FILE_AUDIO));
+        EXPECT_EQ(ToUtf8(file.GetFileName()), ToUtf8(In(L"wood.a1")));
+    }
 }
 
 TEST(MultipleFiles, AppendsWhatIsSelected) {
