@@ -1,6 +1,7 @@
 #include "bitmapzor/image/exif/ExifFormat.h"
 
 #include "bitmapzor/image/exif/ExifTags.h"
+#include "bitmapzor/image/exif/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cmath>
@@ -20,7 +21,7 @@ std::optional<ExifTag> GetUnitTag(ExifTag tag) {
     return std::nullopt;
 }
 
-CString NameUnit(uint32_t unit) { return ExtractString(7220, unit - kPerInch); }
+CString NameUnit(uint32_t unit) { return ExtractString(TEXT_EXIF_RESOLUTION_UNITS, unit - kPerInch); }
 
 /// One of the first `count` fields of a text; the first one stands for every other index.
 CString FieldOrFirst(unsigned textId, uint32_t index, uint32_t count) {
@@ -53,26 +54,28 @@ CString NameComponents(const CUIntArray& components) {
 }
 
 CString NameLight(uint32_t source) {
-    constexpr std::pair<uint32_t, unsigned> kTexts[] = {{1, 7208},  {2, 7212},  {3, 7216},  {17, 7209}, {18, 7210},
-                                                        {19, 7211}, {20, 7213}, {21, 7214}, {22, 7215}};
+    constexpr std::pair<uint32_t, unsigned> kTexts[] = {
+        {1, TEXT_EXIF_DAYLIGHT}, {2, TEXT_EXIF_FLUORESCENT}, {3, TEXT_EXIF_TUNGSTEN},
+        {17, TEXT_EXIF_LIGHT_A}, {18, TEXT_EXIF_LIGHT_B},    {19, TEXT_EXIF_LIGHT_C},
+        {20, TEXT_EXIF_D55},     {21, TEXT_EXIF_D65},        {22, TEXT_EXIF_D75}};
     for (const auto& [known, textId] : kTexts)
         if (known == source) return LoadStringW(textId);
-    return LoadStringW(7207);
+    return LoadStringW(TEXT_EXIF_UNKNOWN_LIGHT);
 }
 
 CString DescribeFlash(uint32_t bits) {
     constexpr uint32_t kFired = 0x1, kNoFlash = 0x20;
-    CString details = bits == kNoFlash ? LoadStringW(7205) : CString();
-    details += ExtractString(7203, (bits >> 1) & 3); // return light
-    details += ExtractString(7204, (bits >> 3) & 3); // mode
-    if (bits & kFired) details += ExtractString(7206, (bits >> 6) & 1);
-    return ExtractString(7202, bits & kFired) + L" (" + details + L")";
+    CString details = bits == kNoFlash ? LoadStringW(TEXT_EXIF_NO_FLASH) : CString();
+    details += ExtractString(TEXT_EXIF_FLASH_RETURNS, (bits >> 1) & 3); // return light
+    details += ExtractString(TEXT_EXIF_FLASH_MODES, (bits >> 3) & 3);   // mode
+    if (bits & kFired) details += ExtractString(TEXT_EXIF_RED_EYE_REDUCTION, (bits >> 6) & 1);
+    return ExtractString(TEXT_EXIF_FLASH_FIRED, bits & kFired) + L" (" + details + L")";
 }
 
 CString NameSensor(uint32_t method) {
     constexpr uint32_t kUnassigned = 6; // the standard's numbers leave it out
-    if (method == kUnassigned) return ExtractString(7221, 0);
-    return FieldOrFirst(7221, method - (method < kUnassigned ? 1 : 2), 7);
+    if (method == kUnassigned) return ExtractString(TEXT_EXIF_SENSORS, 0);
+    return FieldOrFirst(TEXT_EXIF_SENSORS, method - (method < kUnassigned ? 1 : 2), 7);
 }
 
 /// Nothing when the value's own text serves.
@@ -80,15 +83,17 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
     const uint32_t v = value.GetUInt();
     const float real = value.GetFloat();
     switch (tag) {
-    case Compression: return v == 1 || v == 6 ? std::optional(LoadStringW(v == 1 ? 7194 : 7195)) : std::nullopt;
+    case Compression:
+        return v == 1 || v == 6 ? std::optional(LoadStringW(v == 1 ? TEXT_EXIF_UNCOMPRESSED : TEXT_EXIF_JPEG))
+                                : std::nullopt;
     case PhotometricInterpretation:
         return v == 2 || v == 6 ? std::optional<CString>(v == 2 ? L"RGB" : L"YCbCr") : std::nullopt;
-    case Orientation: return FieldOrFirst(7218, v - 1, 8);
+    case Orientation: return FieldOrFirst(TEXT_EXIF_ORIENTATIONS, v - 1, 8);
     case XResolution:
     case YResolution:
     case FocalPlaneXResolution:
     case FocalPlaneYResolution: return DescribeResolution(record, tag, real);
-    case PlanarConfiguration: return ExtractString(7348, v - 1);
+    case PlanarConfiguration: return ExtractString(TEXT_EXIF_PLANES, v - 1);
     case ResolutionUnit:
     case FocalPlaneResolutionUnit: return NameUnit(v);
     case WhitePoint:
@@ -96,7 +101,7 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
     case ReferenceBlackWhite: return Join(L"%.2f", value.GetFloatArray());
     case ExposureTime: return DescribeExposure(real);
     case FNumber: return FormatString(L"F-%.1f", real);
-    case ExposureProgram: return FieldOrFirst(7200, v, 9);
+    case ExposureProgram: return FieldOrFirst(TEXT_EXIF_EXPOSURE_PROGRAMS, v, 9);
     case ISOSpeedRatings: return Join(L"%d", value.GetUIntArray()) + L" ISO";
     case SubjectArea:
     case SubjectLocation: return Join(L"%d", value.GetUIntArray());
@@ -106,7 +111,7 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
     case MaxApertureValue: return FormatString(L"F-%.1f (%.2f APEX)", std::exp2(real / 2), real);
     case BrightnessValue:
     case ExposureBiasValue: return FormatString(L"%.3f APEX", real);
-    case MeteringMode: return FieldOrFirst(7217, v, 7);
+    case MeteringMode: return FieldOrFirst(TEXT_EXIF_METERING_MODES, v, 7);
     case LightSource: return NameLight(v);
     case Flash: return DescribeFlash(v);
     case FocalLength: return FormatString(L"%.2f mm", real);
@@ -116,17 +121,17 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
         energy.HandleParametersAndConvertToType(TAGDATA_FLOAT, {});
         return FormatString(L"%.2f BPCS", energy.GetFloat());
     }
-    case ColorSpace: return ExtractString(7193, v == 1 ? 0 : 1);
+    case ColorSpace: return ExtractString(TEXT_EXIF_COLOR_SPACES, v == 1 ? 0 : 1);
     case SensingMethod: return NameSensor(v);
-    case FileSource: return LoadStringW(v == 3 ? 7197 : 7223);
-    case SceneType: return LoadStringW(v == 1 ? 7198 : 7223);
-    case ExposureMode: return FieldOrFirst(7199, v, 3);
-    case WhiteBalance: return FieldOrFirst(7325, v, 2);
-    case SceneCaptureType: return ExtractString(7314, v);
-    case GainControl: return FieldOrFirst(7297, v, 5);
-    case Contrast: return FieldOrFirst(7276, v, 4);
-    case Saturation: return FieldOrFirst(7312, v, 4);
-    case Sharpness: return FieldOrFirst(7317, v, 4);
+    case FileSource: return LoadStringW(v == 3 ? TEXT_EXIF_CAMERA : TEXT_EXIF_UNKNOWN);
+    case SceneType: return LoadStringW(v == 1 ? TEXT_EXIF_PHOTOGRAPHED : TEXT_EXIF_UNKNOWN);
+    case ExposureMode: return FieldOrFirst(TEXT_EXIF_EXPOSURE_MODES, v, 3);
+    case WhiteBalance: return FieldOrFirst(TEXT_EXIF_WHITE_BALANCES, v, 2);
+    case SceneCaptureType: return ExtractString(TEXT_EXIF_SCENES, v);
+    case GainControl: return FieldOrFirst(TEXT_EXIF_GAINS, v, 5);
+    case Contrast: return FieldOrFirst(TEXT_EXIF_CONTRASTS, v, 4);
+    case Saturation: return FieldOrFirst(TEXT_EXIF_SATURATIONS, v, 4);
+    case Sharpness: return FieldOrFirst(TEXT_EXIF_SHARPNESSES, v, 4);
     default: return std::nullopt;
     }
 }

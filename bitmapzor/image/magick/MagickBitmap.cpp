@@ -2,6 +2,7 @@
 
 #include "bitmapzor/image/magick/MagickProgress.h"
 #include "bitmapzor/image/magick/MagickTools.h"
+#include "bitmapzor/image/pixels/Texts.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -121,11 +122,12 @@ void magickBitmap::GetTypeName(CString& name) const {
     switch (m_image ? GetColorSpace() : MagickCore::UndefinedColorspace) {
     case MagickCore::sRGBColorspace:
     case MagickCore::RGBColorspace:
-        name = IsIndexedBitmap() ? FormatString(7261, GetConstImage()->colors) : LoadStringW(7360);
+        name = IsIndexedBitmap() ? FormatString(TEXT_PIXELS_INDEXED, GetConstImage()->colors)
+                                 : LoadStringW(TEXT_PIXELS_RGB);
         break;
     case MagickCore::LinearGRAYColorspace:
-    case MagickCore::GRAYColorspace: name = LoadStringW(7255); break;
-    case MagickCore::CMYKColorspace: name = LoadStringW(7239); break;
+    case MagickCore::GRAYColorspace: name = LoadStringW(TEXT_PIXELS_GRAY); break;
+    case MagickCore::CMYKColorspace: name = LoadStringW(TEXT_PIXELS_CMYK); break;
     default: Bitmap::GetTypeName(name);
     }
 }

@@ -4,6 +4,7 @@
 #include "bitmapzor/image/palette/IndexedBitmap.h"
 #include "bitmapzor/image/pixels/Conversion.h"
 #include "bitmapzor/image/pixels/FloatBitmaps.h"
+#include "bitmapzor/image/pixels/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cstring>
@@ -22,31 +23,31 @@ template <class T> constexpr TypeInfo Row(BitmapType storage, BitmapType working
 }
 
 constexpr TypeInfo kTypes[] = {
-    Row<rgbBitmap>(BITMAP_RGB, BITMAP_RGB, 7360),
-    Row<rgbaBitmap>(BITMAP_RGBA, BITMAP_RGBA, 7860),
-    Row<g8Bitmap>(BITMAP_G8, BITMAP_G8, 7255),
-    Row<gaBitmap>(BITMAP_GA, BITMAP_GA, 7861),
-    Row<rgbShortBitmap>(BITMAP_RGBSHORT, BITMAP_RGB, 7862),
-    Row<indexedBitmap>(BITMAP_INDEXED, BITMAP_RGB, 7261),
-    Row<monochromeBitmap>(BITMAP_MONOCHROME, BITMAP_RGB, 7863),
-    Row<cmykBitmap>(BITMAP_CMYK, BITMAP_RGB, 7239),
-    Row<magickBitmap>(BITMAP_MAGICK, BITMAP_MAGICK, 7375),
-    Row<alphaBitmap>(BITMAP_G8, BITMAP_G8, 7864),
-    Row<zBitmap>(BITMAP_FLOAT, BITMAP_RGB, 7865),
-    Row<materialBitmap>(BITMAP_G8, BITMAP_G8, 7866),
-    Row<objectBitmap>(BITMAP_G16, BITMAP_G16, 7867),
-    Row<uvBitmap>(BITMAP_UV, BITMAP_RGBA, 7868),
-    Row<normalBitmap>(BITMAP_FLOAT, BITMAP_RGB, 7869),
-    Row<nonclampedBitmap>(BITMAP_RGBA, BITMAP_RGBA, 7870),
-    Row<coverageBitmap>(BITMAP_G8, BITMAP_G8, 7871),
-    Row<coverage16Bitmap>(BITMAP_G16, BITMAP_G16, 7872),
-    Row<backgroundBitmap>(BITMAP_RGB, BITMAP_RGB, 7873),
-    Row<materialcolorBitmap>(BITMAP_RGB, BITMAP_RGB, 7874),
-    Row<transparencyBitmap>(BITMAP_RGB, BITMAP_RGB, 7875),
-    Row<velocityBitmap>(BITMAP_UV, BITMAP_RGBA, 7876),
-    Row<weightBitmap>(BITMAP_RGB, BITMAP_RGB, 7877),
+    Row<rgbBitmap>(BITMAP_RGB, BITMAP_RGB, TEXT_PIXELS_RGB),
+    Row<rgbaBitmap>(BITMAP_RGBA, BITMAP_RGBA, TEXT_PIXELS_RGBA),
+    Row<g8Bitmap>(BITMAP_G8, BITMAP_G8, TEXT_PIXELS_GRAY),
+    Row<gaBitmap>(BITMAP_GA, BITMAP_GA, TEXT_PIXELS_GRAY_ALPHA),
+    Row<rgbShortBitmap>(BITMAP_RGBSHORT, BITMAP_RGB, TEXT_PIXELS_RGB16),
+    Row<indexedBitmap>(BITMAP_INDEXED, BITMAP_RGB, TEXT_PIXELS_INDEXED),
+    Row<monochromeBitmap>(BITMAP_MONOCHROME, BITMAP_RGB, TEXT_PIXELS_MONOCHROME),
+    Row<cmykBitmap>(BITMAP_CMYK, BITMAP_RGB, TEXT_PIXELS_CMYK),
+    Row<magickBitmap>(BITMAP_MAGICK, BITMAP_MAGICK, TEXT_PIXELS_UNKNOWN),
+    Row<alphaBitmap>(BITMAP_G8, BITMAP_G8, TEXT_PIXELS_ALPHA),
+    Row<zBitmap>(BITMAP_FLOAT, BITMAP_RGB, TEXT_PIXELS_DEPTH),
+    Row<materialBitmap>(BITMAP_G8, BITMAP_G8, TEXT_PIXELS_MATERIAL),
+    Row<objectBitmap>(BITMAP_G16, BITMAP_G16, TEXT_PIXELS_OBJECTS),
+    Row<uvBitmap>(BITMAP_UV, BITMAP_RGBA, TEXT_PIXELS_UV),
+    Row<normalBitmap>(BITMAP_FLOAT, BITMAP_RGB, TEXT_PIXELS_NORMALS),
+    Row<nonclampedBitmap>(BITMAP_RGBA, BITMAP_RGBA, TEXT_PIXELS_REAL_COLOR),
+    Row<coverageBitmap>(BITMAP_G8, BITMAP_G8, TEXT_PIXELS_COVERAGE),
+    Row<coverage16Bitmap>(BITMAP_G16, BITMAP_G16, TEXT_PIXELS_COVERAGE16),
+    Row<backgroundBitmap>(BITMAP_RGB, BITMAP_RGB, TEXT_PIXELS_BACKGROUND),
+    Row<materialcolorBitmap>(BITMAP_RGB, BITMAP_RGB, TEXT_PIXELS_MATERIAL_COLOR),
+    Row<transparencyBitmap>(BITMAP_RGB, BITMAP_RGB, TEXT_PIXELS_TRANSPARENCY),
+    Row<velocityBitmap>(BITMAP_UV, BITMAP_RGBA, TEXT_PIXELS_VELOCITY),
+    Row<weightBitmap>(BITMAP_RGB, BITMAP_RGB, TEXT_PIXELS_WEIGHT),
     {BITMAP_FLOAT, BITMAP_FLOAT, BITMAP_RGB, 0, nullptr},
-    Row<g16Bitmap>(BITMAP_G16, BITMAP_G16, 7878),
+    Row<g16Bitmap>(BITMAP_G16, BITMAP_G16, TEXT_PIXELS_GRAY16),
 };
 
 /// Fresh pages are zero already, and take no memory until they are written. Large ones cost far less to touch.

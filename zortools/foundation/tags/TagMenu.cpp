@@ -1,6 +1,7 @@
 #include "zortools/foundation/tags/TagMenu.h"
 
 #include "zortools/foundation/tags/Tags.h"
+#include "zortools/foundation/tags/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -94,10 +95,10 @@ Menu BuildTagMenu(const CTags& tags, unsigned flags, const CHashTable<unsigned>*
         if (!classes || classes->IsFound(tag.GetTagClass())) builder.Add(tag);
     }
     Menu menu;
-    if (flags & TAGMENU_NO_CRITERIA) menu.push_back({LoadStringW(5304), {}});
+    if (flags & TAGMENU_NO_CRITERIA) menu.push_back({LoadStringW(TEXT_TAG_NO_CRITERIA), {}});
     if (flags & TAGMENU_ALL_TAGS) {
-        menu.push_back({LoadStringW(5297), L"<alltags>"});
-        menu.push_back({LoadStringW(5298), L"<allwritabletags>"});
+        menu.push_back({LoadStringW(TEXT_TAG_ALL), L"<alltags>"});
+        menu.push_back({LoadStringW(TEXT_TAG_ALL_WRITABLE), L"<allwritabletags>"});
     }
     std::ranges::move(builder.root, std::back_inserter(menu));
     return menu;

@@ -6,6 +6,7 @@
 #include "zortools/foundation/filetypes/FileInfo.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/tags/TagParameters.h"
+#include "zortools/foundation/tags/Texts.h"
 #include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -16,7 +17,7 @@
 namespace {
 
 constexpr uint32_t kRawBytes = 583; // where the record keeps them
-constexpr unsigned kOtherKindText = 5293;
+constexpr unsigned kOtherKindText = TEXT_TAG_KIND_OF_FILE;
 
 /// A stored date: year, month, day of the week, day, hour, minute, second, millisecond.
 using StoredDate = std::array<uint16_t, 8>;

@@ -2,6 +2,7 @@
 
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/tags/EditableText.h"
+#include "zortools/foundation/tags/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <atomic>
@@ -107,8 +108,8 @@ CTags::~CTags() = default;
 void CTags::InitTags(CTags& tags) {
     static std::atomic_flag done;
     if (done.test_and_set()) return;
-    tags.InsertTag(kIfTag, TAGFLAG_NOCOMPARE, "TAGC"_4cc, "IFNE"_4cc, 5296, 5294);
-    tags.InsertTag(kEndIfTag, TAGFLAG_NOCOMPARE, "TAGC"_4cc, "EINE"_4cc, 5295, 5294);
+    tags.InsertTag(kIfTag, TAGFLAG_NOCOMPARE, "TAGC"_4cc, "IFNE"_4cc, TEXT_TAG_BEGIN_OF_TEST, TEXT_TAG_CONDITIONALS);
+    tags.InsertTag(kEndIfTag, TAGFLAG_NOCOMPARE, "TAGC"_4cc, "EINE"_4cc, TEXT_TAG_END_OF_TEST, TEXT_TAG_CONDITIONALS);
 }
 
 void CTags::Insert(const CTagInfo& info) { m_byName[info.m_name] = m_byIdentity[info.m_identity] = info; }
