@@ -160,7 +160,8 @@ constexpr COption kOptions[] = {
      }},
     {L"--beside", true,
      [](CCommandLine& line, const CValue& value) {
-         if (value.text.IsEmpty() || !fileIsPathRelative(value.text)) value.Refuse(LoadStringW(TEXT_TAKES_FOLDER_NAME));
+         if (value.text.IsEmpty() || !fileIsPathRelative(value.text) || value.text.Find(L"..") >= 0)
+             value.Refuse(LoadStringW(TEXT_TAKES_FOLDER_NAME));
          line.settings.folder = value.text;
          line.settings.besideEach = true;
      }},

@@ -132,11 +132,16 @@ bool CBatchRun::IsOfResults(const CString& folder, const CString& root, std::map
     if (folder == root) return false;
     const auto [answer, isNew] = known.try_emplace(folder);
     if (!isNew) return answer->second;
-    const CString parent = folder.Left(folder.Left(folder.GetLength() - 1).ReverseFind(L'/') + 1);
-    const CString name = folder.Mid(parent.GetLength());
-    const CString results = GetResultFolder(m_settings.besideEach ? parent : root, root);
-    const bool mayBe = !m_settings.besideEach || results.Right(name.GetLength()).CompareNoCase(name) == 0;
-    return answer->second = IsOfResults(parent, root, known) || (mayBe && fileIsSameFile(folder, results));
+    const auto getParent = [](const CString& of) { return of.Left(of.Left(of.GetLength() - 1).ReverseFind(L'/') + 1); };
+    const CString parent = getParent(folder), name = folder.Mid(parent.GetLength());
+    bool isOne = IsOfResults(parent, root, known);
+    if (!m_settings.besideEach) return answer->second = isOne || fileIsSameFile(folder, GetResultFolder(root, root));
+    // The models may lie any number of folders above, as those of "light/small" do.
+    for (CString models = parent; !isOne && models.GetLength() >= root.GetLength(); models = getParent(models)) {
+        const CString results = GetResultFolder(models, root);
+        isOne = results.Right(name.GetLength()).CompareNoCase(name) == 0 && fileIsSameFile(folder, results);
+    }
+    return answer->second = isOne;
 }
 
 CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
