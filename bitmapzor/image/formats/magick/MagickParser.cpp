@@ -113,6 +113,9 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
         image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
     if (format == "PCT" || format == "PICT") image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
+    if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6") &&
+        image.compressType() == MagickCore::JPEGCompression)
+        image.compressType(MagickCore::LZWCompression); // a photo must not lose more than it has already
     if (format == "PALM") image.matte(false);
     // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
     if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);

@@ -155,6 +155,10 @@ TEST_F(ImageFileTest, FilesWithLinearValuesKeepThem) {
 TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     ASSERT_TRUE(Save("a.jpg", *MakeGradient(64, 48, 99)));
     const Image photo = Read("a.jpg");
+    ASSERT_TRUE(Save("a.tif", *photo)) << resultText;
+    EXPECT_EQ(GetBytes(Read("a.tif")->GetLayer(0)->As<rgbBitmap>().Get()),
+              GetBytes(photo->GetLayer(0)->As<rgbBitmap>().Get()))
+        << "compressed as a JPEG once more";
     ASSERT_TRUE(photo && Save("a.yuv", *photo)) << resultText;
     EXPECT_EQ(folder.Read("a.yuv").size(), 64u * 48 * 3 / 2);
     ASSERT_TRUE(Save("a.k", *photo)) << resultText; // the black ink alone
