@@ -87,6 +87,10 @@ CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settin
         if (!source.root.IsEmpty())
             for (const CString& file : source.files) m_roots[file] = source.root;
     TakeFiles();
+    // Earlier results are left out for good, also when others are then to go elsewhere.
+    const std::set<CString> taken(m_files.begin(), m_files.end());
+    for (CSource& source : m_sources)
+        std::erase_if(source.files, [&](const CString& file) { return !taken.contains(file); });
 }
 
 void CBatchRun::SetHost(const _BatchOmbrevaxOptions& host) {
