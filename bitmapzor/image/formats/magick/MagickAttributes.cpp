@@ -141,7 +141,8 @@ void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, un
     setUnlessZero(ATTRIBUTE_COMPRESS, source.compression == MagickCore::LosslessJPEGCompression
                                           ? MagickCore::JPEGCompression
                                           : source.compression);
-    setNumber(ATTRIBUTE_DEPTH, source.depth);
+    // Readers of formats that have no depth name the highest.
+    setNumber(ATTRIBUTE_DEPTH, source.depth <= 8 ? source.depth : MagickCore::GetImageDepth(&source, CMagickErrors()));
     if (fileClass == "FPX "_4cc) Set(image, ATTRIBUTE_FPX_VIEW, &CTagValue::SetText, FromUtf8(magick.view()));
     Set(image, ATTRIBUTE_GAMMA, &CTagValue::SetFloat, source.gamma);
     setUnlessZero(ATTRIBUTE_INTERLACE, source.interlace);

@@ -1,3 +1,4 @@
+#include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/formats/magick/MagickParser.h"
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/magick/MagickBitmap.h"
@@ -6,6 +7,8 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/UserInterface.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -294,6 +297,49 @@ TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
     C2DIo unnamed("PNG "_4cc, 0);
     ASSERT_TRUE(unnamed.PrepareSaving(*image, 1) == IO_BITMAP_READY && unnamed.Save(*image, 0));
     EXPECT_EQ(folder.Read("chosen.bmp").substr(0, 2), "BM");
+}
+
+/// What is written without a question comes back.
+TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
+    CLayerBitmap image;
+    auto* colors = new rgbaBitmap(32, 32);
+    for (int i = 0; i < 1024; i++)
+        colors->GetPixels()[size_t(i)] = {uint8_t(i % 4 * 80), 90, 20, uint8_t(i < 300 ? 255 : 0)};
+    image.AddLayer(colors);
+    CUser user;
+    int lossy = 0;
+    for (const CFileExt& format : fileGetRegisteredFiles(FILE_IMAGE | FILE_WRITABLE | FILE_READABLE)) {
+        CStringArray extensions;
+        if (fileGetExtensionArray(format.m_class, extensions, false) == 0 || IsPostScriptClass(format.m_class))
+            continue;
+        for (const CString& extension : extensions) {
+            const std::string name = "a" + ToUtf8(extension);
+            user.messages.clear();
+            if (!Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) continue;
+            const Image back = Read(name);
+            if (!back) continue; // no size, or no reader
+            const bool isTold =
+                !user.messages.empty() && user.messages[0].find("- Transparency\n") != std::string::npos;
+            EXPECT_EQ(isTold, !back->GetTransparency()) << name;
+            lossy += isTold;
+        }
+    }
+    EXPECT_GT(lossy, 10);
+
+    folder.Write("old.jpg", "old");
+    user.answer = IDNO;
+    EXPECT_FALSE(Save("old.jpg", image, FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_EQ(folder.Read("old.jpg"), "old");
+
+    user.answer = IDYES;
+    user.messages.clear();
+    std::ranges::fill(colors->GetPixels(), rgbaPixel{9, 9, 9, 0});
+    EXPECT_TRUE(Save("opaque.jpg", image, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.empty());
+    image.CreateLayer(BITMAP_Z, true, false);
+    image.SetFileFrameInfo(1, 3);
+    EXPECT_TRUE(Save("b.png", image, FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_THAT(user.messages, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Z-Buffer"),
+                                                                   testing::HasSubstr("other images of its file: 2"))));
 }
 
 TEST_F(ImageFileTest, AttributesSurviveTheirFileAndReachNoOther) {
