@@ -335,6 +335,12 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
     user.messages.clear();
     std::ranges::fill(colors->GetPixels(), rgbaPixel{9, 9, 9, 0});
     EXPECT_TRUE(Save("opaque.jpg", image, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.empty());
+    const Image shallow = Decode("a.pgm", "P5 1 1 65535\n" + Bytes({7, 7})),
+                deep = Decode("b.pgm", "P5 1 1 65535\n" + Bytes({7, 9}));
+    ASSERT_TRUE(shallow && deep) << resultText;
+    EXPECT_TRUE(Save("a.png", *shallow, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.empty());
+    EXPECT_TRUE(Save("a.png", *deep, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.size() == 1);
+    user.messages.clear();
     image.CreateLayer(BITMAP_Z, true, false);
     image.SetFileFrameInfo(1, 3);
     EXPECT_TRUE(Save("b.png", image, FILE_PARSER_DEFAULT_OPTIONS));
