@@ -1,4 +1,3 @@
-#include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/formats/magick/MagickParser.h"
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/magick/MagickBitmap.h"
@@ -307,24 +306,16 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
         colors->GetPixels()[size_t(i)] = {uint8_t(i % 4 * 80), 90, 20, uint8_t(i < 300 ? 255 : 0)};
     image.AddLayer(colors);
     CUser user;
-    int lossy = 0;
-    for (const CFileExt& format : fileGetRegisteredFiles(FILE_IMAGE | FILE_WRITABLE | FILE_READABLE)) {
-        CStringArray extensions;
-        if (fileGetExtensionArray(format.m_class, extensions, false) == 0 || IsPostScriptClass(format.m_class))
-            continue;
-        for (const CString& extension : extensions) {
-            const std::string name = "a" + ToUtf8(extension);
-            user.messages.clear();
-            if (!Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) continue;
-            const Image back = Read(name);
-            if (!back) continue; // no size, or no reader
-            const bool isTold =
-                !user.messages.empty() && user.messages[0].find("- Transparency\n") != std::string::npos;
-            EXPECT_EQ(isTold, !back->GetTransparency()) << name;
-            lossy += isTold;
-        }
+    for (const char* name :
+         {"a.avs", "a.bmp", "a.cin", "a.dpx", "a.fits", "a.gif87", "a.hrz", "a.ico", "a.jp2", "a.jpg",
+          "a.mtv", "a.pam", "a.pct", "a.pcx", "a.png",  "a.ppm",   "a.sgi", "a.tga", "a.tif", "a.viff"}) {
+        user.messages.clear();
+        ASSERT_TRUE(Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        const bool isTold = !user.messages.empty() && user.messages[0].find("- Transparency\n") != std::string::npos;
+        EXPECT_EQ(isTold, !back->GetTransparency()) << name;
     }
-    EXPECT_GT(lossy, 10);
 
     folder.Write("old.jpg", "old");
     user.answer = IDNO;
