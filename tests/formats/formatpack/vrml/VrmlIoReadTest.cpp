@@ -111,11 +111,12 @@ TEST_F(Vrml1, FacesFollowTheHintsAndNeedTheirPoints) {
     EXPECT_EQ(GetObject().GetFaceMode(), FACE_MODE_TWO_SIDED);
     EXPECT_EQ(GetLog(), "");
 
-    ASSERT_TRUE(ReadText(
-        kSquare + "ShapeHints { vertexOrdering CLOCKWISE } IndexedFaceSet { coordIndex [0, 1, 99, -1, -1, 1, 2, 3] }"));
+    ASSERT_TRUE(ReadText(kSquare + "ShapeHints { vertexOrdering CLOCKWISE creaseAngle 1 } IndexedFaceSet { coordIndex "
+                                   "[0, 1, 99, -1, -1, 1, 2, 3] }"));
     EXPECT_EQ(GetFaces(GetObject()), (TinyFaces{{2, 1, 0}}));
     EXPECT_THAT(GetBox(), IsNear({0, 0, 0, 1, 1, 0}));
     EXPECT_EQ(GetObject().GetPointNbr(), 3);
+    EXPECT_EQ(GetObject().GetSmoothAngle(), 1);
     EXPECT_EQ(GetObject().GetFaceMode(), FACE_MODE_DEFAULT);
     EXPECT_THAT(GetLog(), HasSubstr("missing points"));
 }
