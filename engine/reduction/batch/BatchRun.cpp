@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <filesystem>
 
 namespace {
 
@@ -91,6 +92,7 @@ CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host) : m_host(host), m_settin
     const std::set<CString> taken(m_files.begin(), m_files.end());
     for (CSource& source : m_sources)
         std::erase_if(source.files, [&](const CString& file) { return !taken.contains(file); });
+    DropRepeatedFiles();
 }
 
 void CBatchRun::SetHost(const _BatchOmbrevaxOptions& host) {
@@ -99,6 +101,7 @@ void CBatchRun::SetHost(const _BatchOmbrevaxOptions& host) {
     m_results = {};
     m_nameCounts.clear();
     TakeFiles();
+    DropRepeatedFiles();
 }
 
 CBatchRun::CSource CBatchRun::FindFiles(const CString& folder) {
@@ -129,6 +132,17 @@ void CBatchRun::TakeFiles() {
     if (std::ranges::equal(m_files, before)) return;
     m_companions = {};
     Protect(m_files);
+}
+
+/// A file may be named twice, or lie in a folder that is named, too. A link of another name is meant for a model
+/// itself.
+void CBatchRun::DropRepeatedFiles() {
+    std::set<std::filesystem::path> known;
+    std::erase_if(m_files, [&](const CString& file) {
+        std::error_code none;
+        const std::filesystem::path path = absolute(std::filesystem::path(ToUtf8(file)), none);
+        return !known.insert(weakly_canonical(path.parent_path(), none) / path.filename()).second;
+    });
 }
 
 /// Whether results go there, or to a folder around it: they would be reduced again and again.
@@ -287,6 +301,12 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
 CString CBatchRun::GetResultFolder(const CString& file) const {
     const auto root = m_roots.find(file);
     return GetResultFolder(file, root == m_roots.end() ? CString() : root->second);
+}
+
+CString CBatchRun::GetCommonFolder() const {
+    const auto root = m_roots.find(m_files[0]);
+    return m_settings.besideEach || root == m_roots.end() ? GetResultFolder(m_files[0])
+                                                          : GetResultFolder(root->second, root->second);
 }
 
 CString CBatchRun::GetResultFolder(const CString& file, const CString& root) const {

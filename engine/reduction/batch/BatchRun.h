@@ -26,6 +26,8 @@ public:
     const CStringArray& GetFiles() const { return m_files; }
     /// Of the results of one of these files.
     CString GetResultFolder(const CString& file) const;
+    /// Of all results, whatever sub-folders they go to; of the first ones if each lies beside its model.
+    CString GetCommonFolder() const;
     /// The name counts as taken from then on, during a run for other processes, too. Then it is none of a file that a
     /// source is read from.
     CString MakeResultName(const CString& file, double level);
@@ -43,6 +45,7 @@ private:
     };
     CSource FindFiles(const CString& folder);
     void TakeFiles();
+    void DropRepeatedFiles();
     CString GetResultFolder(const CString& file, const CString& root) const;
     bool IsOfResults(const CString& folder, const CString& root, std::map<CString, bool>& known) const;
     bool IsResultNamed() const;

@@ -124,13 +124,14 @@ void CBatchListDlg::ShowEnd(const CString& failure) {
     m_timer.stop();
     ShowProgress();
     const int results = m_monitor.GetResultCount(), errors = m_monitor.GetErrorCount();
-    const CString summary = !failure.IsEmpty()     ? failure
-                            : m_work.IsCancelled() ? FormatString(TEXT_CANCELLED, results)
-                            : errors > 0           ? FormatString(TEXT_DONE_WITH_ERRORS, results, errors)
-                                                   : FormatString(TEXT_ALL_DONE, results);
+    const bool isCancelled = m_work.IsCancelled();
+    const CString summary =
+        !failure.IsEmpty() ? failure
+        : errors > 0 ? FormatString(isCancelled ? TEXT_CANCELLED_WITH_ERRORS : TEXT_DONE_WITH_ERRORS, results, errors)
+                     : FormatString(isCancelled ? TEXT_CANCELLED : TEXT_ALL_DONE, results);
     SetText(kStatus, summary);
     setWindowTitle(windowTitle() + " - " + ToQString(summary));
-    if (!m_work.IsCancelled()) {
+    if (!isCancelled) {
         m_progress->setValue(m_progress->maximum());
         TickOffLastLine();
     }

@@ -54,9 +54,8 @@ void CBatchMonitor::Run() {
          m_log ? Line::LineInfo : Line::LineWarning, false, PROGRESS_OP_BATCH_LOG);
 }
 
-/// Beside the first result.
 void CBatchMonitor::OpenLog() {
-    const CString folder = m_run->GetResultFolder(m_run->GetFiles()[0]);
+    const CString folder = m_run->GetCommonFolder();
     if (!folder.IsEmpty()) fileCreateDirectory(folder, true);
     m_logFile = folder + kLogName;
     if (!fileIsPlainOrFree(m_logFile)) m_logFile = fileCreateUniqueName(m_logFile);

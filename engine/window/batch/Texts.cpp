@@ -60,6 +60,8 @@ constexpr TextEntry kTexts[] = {
     {TEXT_RECREATE_TREE, L"Make the s&ub-folders of the models again there",
      L"Y recréer les so&us-dossiers des modèles"},
     {TEXT_INTO_EACH, L"Into a folder beside each &model:", L"Dans un dossier à côté de chaque &modèle :"},
+    {TEXT_CANCELLED_WITH_ERRORS, L"Cancelled. Results saved: %d. Errors: %d.",
+     L"Annulé. Résultats enregistrés : %d. Erreurs : %d."},
 };
 
 const CTextTable g_texts(kTexts);

@@ -284,7 +284,7 @@ TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
         folder.Write(name, MakeField(2));
     create_directory_symlink("..", folder.Path() / "models/loop");
     const auto run = [&](const std::vector<std::string>& options) {
-        std::vector<std::string> arguments = {"models", "--ratio", "1"};
+        std::vector<std::string> arguments = {"models", "./models/a.obj", "--ratio", "1"}; // one model is named twice
         arguments.insert(arguments.end(), options.begin(), options.end());
         const Result result = Run(arguments);
         EXPECT_EQ(result.status, 0) << result.errors;

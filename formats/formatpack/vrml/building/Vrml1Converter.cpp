@@ -69,12 +69,10 @@ bool SaysMore(const auto& values, const auto& initial) {
 
 /// Notes each field that says something which will not be written again.
 void PassOverFields(const CVrmlNode& node, CVrmlScene& scene) {
-    static const std::set<std::string_view> kKept{
-        "ambientColor", "bottomRadius",      "center",           "coordIndex", "depth",
-        "diffuseColor", "faceType",          "filename",         "height",     "image",
-        "matrix",       "materialIndex",     "normalIndex",      "point",      "radius",
-        "rotation",     "scaleFactor",       "scaleOrientation", "shininess",  "specularColor",
-        "translation",  "textureCoordIndex", "transparency",     "value",      "width"};
+    constexpr std::string_view kKept =
+        " ambientColor bottomRadius center coordIndex creaseAngle depth diffuseColor faceType filename height "
+        "image matrix materialIndex normalIndex parts point radius rotation scaleFactor scaleOrientation shininess "
+        "specularColor translation textureCoordIndex transparency value width ";
     static const std::set<std::string_view> kAsWritten{"PHONG", kVrmlMark}; // light acts on what we write
     // Where the file broke off, a node has no class. Some are told as a whole; an anchor needs something to click on.
     if (!node.nodeClass || !node.nodeClass->isBuiltIn || (node.Is("WWWAnchor") && node.children.empty()) ||
@@ -83,8 +81,8 @@ void PassOverFields(const CVrmlNode& node, CVrmlScene& scene) {
         return;
     for (const auto& [name, field] : node.nodeClass->fields) {
         const CVrmlValue &value = node.Get(field), &initial = field.initial;
-        if (kKept.contains(name) || (!value.strings.empty() && kAsWritten.contains(value.strings.front())) ||
-            (name == "creaseAngle" && value.reals[0] == scene.Get().GetSmoothAngle()))
+        if (kKept.find(' ' + name + ' ') != kKept.npos ||
+            (!value.strings.empty() && kAsWritten.contains(value.strings.front())))
             continue;
         if (SaysMore(value.reals, initial.reals) || SaysMore(value.integers, initial.integers) ||
             SaysMore(value.strings, initial.strings))
@@ -180,7 +178,15 @@ void CConverter::ConvertShape(const CVrmlNode& shape, C3DSceneNode* group) {
         m_scene.LeaveOut(shape);
     } else {
         const auto get = [&](std::string_view field) { return std::span(shape.Get(field).reals); };
-        AddShape(group, m_scene.CreatePrimitive(shape, get, GetMaterial(CollectMaterials(), 0, 0)), shape.name);
+        const std::vector<std::string>& parts = shape.Get("parts").strings;
+        const auto isShown = [&](std::string_view part) {
+            return !shape.IsOneOf({"Cone", "Cylinder"}) || std::ranges::count(parts, part) ||
+                   std::ranges::count(parts, "ALL");
+        };
+        AddShape(group,
+                 m_scene.CreatePrimitive(shape, get, {isShown("SIDES"), isShown("TOP"), isShown("BOTTOM")},
+                                         GetMaterial(CollectMaterials(), 0, 0)),
+                 shape.name);
     }
     if (!m_isTraced) return;
     const std::string rule(62, '-');
@@ -203,6 +209,8 @@ void CConverter::ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* gro
                    ordering == "CLOCKWISE");
     if (mesh.IsEmpty()) return;
     mesh.GetObject().SetFaceMode(ordering.ends_with("CLOCKWISE") ? FACE_MODE_DEFAULT : FACE_MODE_TWO_SIDED);
+    if (const CVrmlNode* hints = m_state.GetTop(CVrml1State::SHAPE_HINTS))
+        mesh.GetObject().SetSmoothAngle(hints->Get("creaseAngle").reals[0]);
     BindMaterials(mesh, shape);
     AddTextureCoordinates(mesh, shape);
     AddShape(group, mesh.Detach(), shape.name);
