@@ -219,10 +219,25 @@ CNameClaims::~CNameClaims() {
     for (const auto& list : m_lists) LeaveList(list);
 }
 
+/// Without the file's number, which some disks change while it lies there.
+CNameClaims::CState CNameClaims::GetState(const struct stat& file) {
+    return {file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec};
+}
+
+bool CNameClaims::AllowToReplace(const CString& path) {
+    struct stat info {};
+    if (::stat(ToUtf8(path).c_str(), &info) != 0) return false;
+    // The disk's clock may be another one, so this tells only of a run that was quicker than the start of this one.
+    const auto sinceEpoch = std::chrono::seconds(info.st_ctim.tv_sec) + std::chrono::nanoseconds(info.st_ctim.tv_nsec);
+    const std::chrono::system_clock::time_point named(sinceEpoch); // when it got its name, not its last byte
+    if (named <= m_start || named > std::chrono::system_clock::now()) m_replaceable[ToUtf8(path)] = GetState(info);
+    return true;
+}
+
 bool CNameClaims::Take(const CString& path) {
     constexpr size_t kMostLists = 200; // a process may not open many more files than that; the oldest goes
     const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
-    const off_t place = off_t(std::hash<std::string>()(full.substr(folder.size())) >> 1);
+    const std::string spelling = full.substr(folder.size());
     const std::lock_guard lock(unfinished.lock);
     for (;;) {
         auto list = std::ranges::find(m_lists, folder + ".ombrevax-names", &std::pair<std::string, int>::first);
@@ -236,7 +251,9 @@ bool CNameClaims::Take(const CString& path) {
             list = m_lists.emplace(m_lists.end(), folder + ".ombrevax-names", file);
             unfinished.lists.insert(*list);
         }
-        const bool isFree = LockInList(list->second, place, 1);
+        const bool ignoresCase = ::access((folder + ".OMBREVAX-NAMES").c_str(), F_OK) == 0;
+        const std::string name = ignoresCase ? ToUtf8(CString(FromUtf8(spelling)).MakeLower()) : spelling;
+        const bool isFree = LockInList(list->second, off_t(std::hash<std::string>()(name) >> 1), 1);
         if (HasName(list->second)) {
             if (!isFree) return false;
             break;
@@ -246,6 +263,6 @@ bool CNameClaims::Take(const CString& path) {
     }
     struct stat info {};
     if (::stat(full.c_str(), &info) != 0) return true;
-    const auto sinceEpoch = std::chrono::seconds(info.st_ctim.tv_sec) + std::chrono::nanoseconds(info.st_ctim.tv_nsec);
-    return std::chrono::system_clock::time_point(sinceEpoch) <= m_start; // when it got its name, not its last byte
+    const auto old = m_replaceable.find(full);
+    return old != m_replaceable.end() && old->second == GetState(info);
 }

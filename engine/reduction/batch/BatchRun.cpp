@@ -173,7 +173,7 @@ void CBatchRun::Run() {
     for (const CString& folder : m_emptyFolders)
         if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, folder, LoadStringW(TEXT_NO_MODELS));
     m_unreadFiles.insert(m_files.begin(), m_files.end());
-    m_claims.emplace(m_host.start.value_or(std::chrono::system_clock::now()));
+    ClaimNames();
     for (const CString& file : m_files) {
         if (IsCancelled()) break;
         const CCurrentFile current(file);
@@ -186,6 +186,20 @@ void CBatchRun::Run() {
         }
     }
     m_claims.reset();
+}
+
+/// What has a result's name now may be replaced. What comes to it later is of another run, even if that has ended.
+void CBatchRun::ClaimNames() {
+    m_claims.emplace(m_host.start.value_or(std::chrono::system_clock::now()));
+    if (IsResultNamed()) return;
+    std::map<CString, int> counts;
+    for (const CString& file : m_files)
+        for (const double level : m_settings.levels) {
+            const CNumberedName name = GetResultName(file, level);
+            int& count = counts[name.Get(1)];
+            while (m_claims->AllowToReplace(name.Get(++count))) {
+            }
+        }
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
@@ -325,16 +339,24 @@ CString CBatchRun::GetResultFolder(const CString& file, const CString& root) con
     return isFromHere ? fileMakeRelativePath(here, found, true) : found;
 }
 
-CString CBatchRun::MakeResultName(const CString& file, double level) {
+CString CBatchRun::CNumberedName::Get(int number) const {
+    return number == 1 ? start + extension : start + FormatString(L"-%d", number) + extension;
+}
+
+CBatchRun::CNumberedName CBatchRun::GetResultName(const CString& file, double level) const {
     CString start = GetResultFolder(file);
-    if (m_claims && !start.IsEmpty()) fileCreateDirectory(start, true); // whoever writes there tells when it failed
     start += (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) + m_settings.suffix;
-    const bool hasLevel = m_settings.levels.size() > 1;
-    if (hasLevel) start += L"-" + FormatLevel(level);
-    const CString extension = GetResultExtension(m_settings, file), plain = start + extension;
+    if (m_settings.levels.size() > 1) start += L"-" + FormatLevel(level);
+    return {start, GetResultExtension(m_settings, file)};
+}
+
+CString CBatchRun::MakeResultName(const CString& file, double level) {
+    const CNumberedName name = GetResultName(file, level);
+    const CString plain = name.Get(1), folder = fileStripName(plain);
+    if (m_claims && !folder.IsEmpty()) fileCreateDirectory(folder, true); // whoever writes there tells when it failed
     if (IsResultNamed()) return plain;
 
-    const bool isBesideSource = !hasLevel && fileIsSameDir(plain, file);
+    const bool isBesideSource = fileIsSameDir(plain, file);
     const auto isKept = [&](const CString& path) {
         return !fileIsPlainOrFree(path) || IsProtected(path) ||
                (isBesideSource && fileExists(path) && !IsOurModel(path));
@@ -346,9 +368,8 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
     };
     int& count = m_nameCounts[plain];
     CString result;
-    do {
-        result = count++ == 0 ? plain : start + FormatString(L"-%d", count) + extension;
-    } while (isTaken(result));
+    do result = name.Get(++count);
+    while (isTaken(result));
     m_results.Add(result);
     return result;
 }

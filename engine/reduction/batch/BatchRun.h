@@ -33,6 +33,13 @@ public:
     CString MakeResultName(const CString& file, double level);
 
 private:
+    /// The names that a result may get.
+    struct CNumberedName {
+        CString start, extension;
+        CString Get(int number) const;
+    };
+    CNumberedName GetResultName(const CString& file, double level) const;
+    void ClaimNames();
     void ReduceFile(const CString& file);
     C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file);

@@ -196,6 +196,17 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     folder.Write("b-0.5.obj", before);
     EXPECT_EQ(Run({"b-0.5.obj", "b.obj", "--ratio", "0.5,0.2"}).status, 0);
     EXPECT_EQ(folder.Read("b-0.5.obj"), before);
+    const std::string artists = "# by hand\n" + before;
+    for (const char* name : {"a-0.5.obj", "c-0.5.obj"}) folder.Write(name, artists);
+    for (const std::vector<std::string>& target :
+         {std::vector<std::string>{"c.obj"}, {"--to", "."}, {"--beside", "."}}) {
+        std::vector<std::string> arguments = {"a.obj", "--ratio", "0.5,0.2"};
+        arguments.insert(arguments.end(), target.begin(), target.end());
+        EXPECT_EQ(Run(arguments).status, 0);
+        for (const char* name : {"a-0.5.obj", "c-0.5.obj"}) EXPECT_EQ(folder.Read(name), artists) << target[0];
+    }
+    EXPECT_TRUE(exists(folder.Path() / "a-0.2.obj"));
+    EXPECT_FALSE(exists(folder.Path() / "a-0.2-2.obj")) << "which is ours";
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
     EXPECT_NE(folder.Read("a.obj"), before);
 }

@@ -132,16 +132,23 @@ TEST_F(SafeFile, ANameIsClaimedUntilTheWorkEnds) {
     {
         std::optional<CNameClaims> first(start);
         CNameClaims second(start);
+        for (CNameClaims* claims : {&*first, &second}) EXPECT_TRUE(claims->AllowToReplace(m_path));
+        EXPECT_FALSE(second.AllowToReplace(m_path + L"2"));
         EXPECT_TRUE(first->Take(m_path));
         EXPECT_TRUE(first->Take(m_path + L"2"));
         EXPECT_FALSE(second.Take(m_path));
         EXPECT_TRUE(second.Take(m_path + L"3"));
-        std::this_thread::sleep_for(kTickOfDisks);
         std::ofstream(m_target) << "of the first";
         first.reset();
         EXPECT_FALSE(second.Take(m_path));
         EXPECT_TRUE(second.Take(m_path + L"2"));
         EXPECT_FALSE(CNameClaims(start).Take(m_path + L"3"));
+
+        std::this_thread::sleep_for(kTickOfDisks);
+        std::ofstream(m_target) << "of a quick one";
+        CNameClaims late(start);
+        EXPECT_TRUE(late.AllowToReplace(m_path));
+        EXPECT_FALSE(late.Take(m_path));
     }
     EXPECT_EQ(FilesInFolder(), 1u);
 }
