@@ -164,17 +164,24 @@ void CSafeFile::Commit() {
     Abort();
 }
 
-/// Copies the whole new file into the old one, for which the disk has room then.
-bool CSafeFile::Overwrite() const {
+/// Copies the whole new file into the old one, for which the disk has room then. Where that is cut off, the old file is
+/// a mixture, so the new one meanwhile bears a name under which the user finds it and no save removes it.
+bool CSafeFile::Overwrite() {
     struct stat info {};
     const int old = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
     bool isDone =
         old >= 0 && ::fstat(m_lock, &info) == 0 &&
         (info.st_size == 0 || ::fallocate(old, FALLOC_FL_KEEP_SIZE, 0, info.st_size) == 0 || errno == EOPNOTSUPP);
+    std::string whole = m_target + ".new";
+    for (int n = 2; isDone && ::access(whole.c_str(), F_OK) == 0; ++n) whole = m_target + ".new-" + std::to_string(n);
+    isDone = isDone && ::rename(m_temporary.c_str(), whole.c_str()) == 0;
+    if (isDone) unfinished.paths.erase(std::exchange(m_temporary, {}));
+    isDone = isDone && ::fsync(m_lock) == 0;
     off_t at = 0;
     while (isDone && at < info.st_size) isDone = ::sendfile(old, m_lock, &at, size_t(info.st_size - at)) > 0;
     isDone = isDone && ::ftruncate(old, info.st_size) == 0 && ::fsync(old) == 0;
     const int failure = errno;
+    if (isDone) ::unlink(whole.c_str());
     if (old >= 0) ::close(old);
     errno = failure;
     return isDone;

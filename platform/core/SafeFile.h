@@ -29,7 +29,7 @@ public:
     static void AbandonAll();
 
 private:
-    bool Overwrite() const;
+    bool Overwrite();
 
     std::string m_target;    // what the temporary file becomes; links are followed
     std::string m_temporary; // empty when the target is no plain file (a pipe, a device) and is written directly

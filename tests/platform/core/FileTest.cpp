@@ -125,6 +125,29 @@ TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
     EXPECT_EQ(FilesInFolder(), 1u);
 }
 
+TEST_F(SafeFile, ACopyThatIsCutOffLeavesTheWholeNewFile) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    std::ofstream(m_target) << "old";
+    std::filesystem::permissions(m_folder, std::filesystem::perms::all);
+    std::filesystem::permissions(m_target, std::filesystem::perms::all);
+    const std::string bytes(100000, 'x');
+    const auto save = [&] {
+        if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+        CSafeFile file(m_path);
+        file.Write(bytes.data(), bytes.size());
+        std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit small{4096, 4096};
+        setrlimit(RLIMIT_FSIZE, &small);
+        EXPECT_THROW(file.Commit(), CFileException);
+        std::_Exit(0);
+    };
+    for (const char* name : {".new", ".new-2"}) {
+        EXPECT_EXIT(save(), testing::ExitedWithCode(0), "");
+        EXPECT_EQ(std::filesystem::file_size(m_target.string() + name), bytes.size());
+    }
+    EXPECT_EQ(FilesInFolder(), 3u);
+}
+
 TEST_F(SafeFile, ANameIsClaimedUntilTheWorkEnds) {
     std::ofstream(m_target) << "of an earlier run";
     const auto start = std::chrono::system_clock::now();
