@@ -113,7 +113,7 @@ CBatchRun::CSource CBatchRun::FindFiles(const CString& folder) {
         Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SEARCHING_FOLDER, place);
         return true;
     };
-    return {folder, root, FindModels(root, enters)};
+    return {folder, root, FindModels(root, enters, &m_unreadFolders)};
 }
 
 /// Takes the files that were found, but for those in the folders that the settings name for results.
@@ -127,7 +127,7 @@ void CBatchRun::TakeFiles() {
         std::map<CString, bool> known;
         for (const CString& file : source.files)
             if (!mayHoldResults || !IsOfResults(fileStripName(file), source.root, known)) m_files.Add(file);
-        if (m_files.GetSize() == count) m_emptyFolders.Add(source.name);
+        if (m_files.GetSize() == count && !m_unreadFolders.contains(source.root)) m_emptyFolders.Add(source.name);
     }
     if (std::ranges::equal(m_files, before)) return;
     m_companions = {};
@@ -170,6 +170,8 @@ CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
 }
 
 void CBatchRun::Run() {
+    for (const auto& [folder, reason] : m_unreadFolders)
+        if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, folder, reason);
     for (const CString& folder : m_emptyFolders)
         if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, folder, LoadStringW(TEXT_NO_MODELS));
     m_unreadFiles.insert(m_files.begin(), m_files.end());

@@ -58,7 +58,7 @@ protected:
         redirect("errors", STDERR_FILENO);
         for (const char* name : {"HOME", "XDG_RUNTIME_DIR"}) setenv(name, home.Path().c_str(), 1);
         for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "LC_ALL", "LC_MESSAGES", "LANG"}) unsetenv(name);
-        if (chdir(folder.Path().c_str()) == 0) execv(PROGRAM, pointers.data());
+        if (chdir(folder.Path().c_str()) == 0 && setuid(user) == 0) execv(PROGRAM, pointers.data());
         _exit(127);
     }
     Result Wait(pid_t process) {
@@ -77,6 +77,7 @@ protected:
     }
 
     TemporaryFolder folder, home;
+    uid_t user = getuid(); ///< who runs it
 };
 
 TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
@@ -294,6 +295,8 @@ TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
     for (const char* name : {"models/a.obj", "models/deep/er/a.obj", "models/.trash/a.obj"})
         folder.Write(name, MakeField(2));
     create_directory_symlink("..", folder.Path() / "models/loop");
+    create_symlink("a.obj", folder.Path() / "models/link.obj");
+    ASSERT_EQ(mkfifo((folder.Path() / "models/pipe.obj").c_str(), 0600), 0); // which nobody ever writes to
     const auto run = [&](const std::vector<std::string>& options) {
         std::vector<std::string> arguments = {"models", "./models/a.obj", "--ratio", "1"}; // one model is named twice
         arguments.insert(arguments.end(), options.begin(), options.end());
@@ -315,6 +318,21 @@ TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
     }
     create_directory(folder.Path() / "none");
     EXPECT_THAT(Run({"none", "--to", "light", "--ratio", "1"}).errors, HasSubstr("none: there is no model"));
+}
+
+TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
+    if (user == 0) user = 4001; // root may read everything
+    for (const char* name : {"models/a.obj", "models/closed/a.obj"}) folder.Write(name, MakeField(1));
+    for (const auto& path : {folder.Path(), home.Path()}) permissions(path, std::filesystem::perms::all);
+    permissions(folder.Path() / "models/closed", std::filesystem::perms::none);
+    const Result result = Run({"models", "--to", "out", "--ratio", "1"});
+    const Result alone = Run({"models/closed", "--to", "out", "--ratio", "1"});
+    permissions(folder.Path() / "models/closed", std::filesystem::perms::all);
+    if (result.status == 127) GTEST_SKIP() << "others may not run the program from here";
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(GetFiles("out"), ElementsAre("a.mtl", "a.obj"));
+    for (const std::string& errors : {result.errors, alone.errors})
+        EXPECT_EQ(errors, "ombrevax: models/closed/: Permission denied\n");
 }
 
 TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
