@@ -90,6 +90,8 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
     EXPECT_EQ(result.errors, "");
     EXPECT_THAT(Run({"statue.obj", "same.stl", "--ratio", "1"}).output,
                 HasSubstr("faces 200 -> 200, points 121 -> 121"));
+    for (const char* name : {"part-1.5", "part-1.5.obj"})
+        EXPECT_THAT(Run({"statue.obj", name, "--format", "stl", "--ratio", "1"}).output, HasSubstr(" part-1.5.stl: "));
 }
 
 TEST_F(ProgramTest, QuotesNamesThatWouldBreakTheLineOfAResult) {
@@ -148,6 +150,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"thousands", {model, "b.obj", "--faces", "12,500"}, "such as 12500"},
         {"thousands with a point", {model, "b.obj", "--points", "1.000"}, "such as 12500"},
         {"part of a face", {model, "b.obj", "--faces", "12.5"}, "such as 12500"},
+        {"two sizes", {model, "b.obj", "--ratio", "0.5", "--faces", "100"}, "--ratio and --faces both say"},
         {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "protect, fix, free"},
         {"angle", {model, "b.obj", "--ratio", "1", "--normal-tolerance", "100"}, "a number from 0 to 90"},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
@@ -600,6 +603,9 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     }
     Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"});
     EXPECT_EQ(countFaces("tower") + countFaces("hill"), 100);
+    folder.Write("comma.obj", MakeField(5, "chair, left") + MakeField(5, "hill", 37));
+    for (const char* frozen : {"chair, left", "hill,Default material"})
+        EXPECT_EQ(Run({"comma.obj", "small.obj", "--ratio", "0", "--freeze", frozen}).status, 0) << frozen;
     folder.Write("small.obj", "old");
     const Result mistyped = Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "hill, Tower"});
     EXPECT_EQ(mistyped.status, 1);
