@@ -101,23 +101,27 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
     if (m_line.frozen.IsEmpty() && m_line.reduced.IsEmpty()) return true;
     std::set<CString> names;
     SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
-        const C3DMaterial* const material = scene.GetMaterialByID(id);
         names.insert(node.GetName());
-        if (material) names.insert(material->GetName());
-        const auto isNamed = [&](const CStringArray& asked) {
-            return std::ranges::any_of(asked, [&](const CString& name) {
-                return name == node.GetName() || (material && name == material->GetName());
-            });
-        };
-        const bool isReduced = m_line.reduced.IsEmpty() || isNamed(m_line.reduced);
-        return isNamed(m_line.frozen) || !isReduced;
+        if (const C3DMaterial* const material = scene.GetMaterialByID(id)) names.insert(material->GetName());
+        return false;
     });
-    for (const CStringArray* const asked : {&m_line.frozen, &m_line.reduced})
-        for (const CString& name : *asked)
-            if (!names.contains(name)) {
-                errorText = FormatString(TEXT_UNKNOWN_NAME, name, ListNames(names));
-                return false;
+    std::set<CString> frozen, reduced;
+    for (const auto& [texts, chosen] : {std::pair{&m_line.frozen, &frozen}, {&m_line.reduced, &reduced}})
+        for (const CString& text : *texts)
+            for (const CString& name : names.contains(text) ? CStringArray{text} : SplitAtCommas(text)) {
+                if (!names.contains(name)) {
+                    errorText = FormatString(TEXT_UNKNOWN_NAME, name, ListNames(names));
+                    return false;
+                }
+                chosen->insert(name);
             }
+    SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
+        const C3DMaterial* const material = scene.GetMaterialByID(id);
+        const auto isIn = [&](const std::set<CString>& chosen) {
+            return chosen.contains(node.GetName()) || (material && chosen.contains(material->GetName()));
+        };
+        return isIn(frozen) || (!reduced.empty() && !isIn(reduced));
+    });
     return true;
 }
 

@@ -131,17 +131,21 @@ bool IsOurModel(const CString& fileName) {
     return std::string_view(start, size_t(file.gcount())).find(kMark) != std::string_view::npos;
 }
 
-CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters) {
+CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,
+                        std::map<CString, CString>* unread) {
     fileSlashTerminate(folder);
     CStringArray models;
     if (enters && !enters(folder)) return models;
-    for (CString entry : fileFindFiles(folder)) {
+    CString reason;
+    for (CString entry : fileFindFiles(folder, L"*", &reason)) {
         const bool isFolder = fileIsSlashTerminated(entry);
         if (entry[folder.GetLength()] == L'.') continue;
-        if (!isFolder && fileFindParser(entry, FILE_3D | FILE_READABLE)) models.Add(entry);
+        if (!isFolder && fileFindParser(entry, FILE_3D | FILE_READABLE) && fileIsPlainOrFree(entry)) models.Add(entry);
         fileRemoveSlashTermination(entry);
-        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry))) models.Append(FindModels(entry, enters));
+        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry)))
+            models.Append(FindModels(entry, enters, unread));
     }
+    if (unread && !reason.IsEmpty()) unread->emplace(folder, reason);
     return models;
 }
 
