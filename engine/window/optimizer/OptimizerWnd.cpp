@@ -335,10 +335,12 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
     if (options.m_replacesChangedFile &&
         CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
         return false;
-    losses = GetLossesOfReplacing(file, result);
     {
         const CExWaitCursor wait;
-        losses = (losses + L"\n" + TryWriting(file, result, options.m_flags)).Trim(L'\n');
+        for (const CString& part :
+             {GetLossesOfReplacing(file, result), m_sheet->GetLevels().ListDropped(m_recipe.settings.optimizeMode),
+              TryWriting(file, result, options.m_flags)})
+            if (!part.IsEmpty()) losses += (losses.IsEmpty() ? L"" : L"\n") + part;
     }
     return losses.IsEmpty() ||
            CMessageBox(FormatString(TEXT_REPLACING_COSTS, fileStripPath(file), losses), kQuestion) == IDYES;
