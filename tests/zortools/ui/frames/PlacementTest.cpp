@@ -124,6 +124,20 @@ TEST_F(Placement, ComesBackFromAMonitorThatIsGone) {
     EXPECT_TRUE(FillsScreen());
 }
 
+TEST_F(Placement, StaysOnAScreenThatIsSmallerThanItsPlaceOrSize) {
+    Store({100, 100, 100 + screen.Width(), 90 + screen.Height()});
+    Restart();
+    EXPECT_TRUE(Becomes([&] { return screen.Contains(FromQt(frame->geometry())); }));
+    frame.reset();
+    Store({screen.right - 210, 100, screen.right - 10, 300});
+    frame = std::make_unique<CTestFrame>();
+    auto* const wide = new QWidget;
+    wide->setMinimumWidth(400);
+    frame->setCentralWidget(wide);
+    Show(*frame);
+    EXPECT_TRUE(Becomes([&] { return frame->width() == 400 && screen.Contains(FromQt(frame->geometry())); }));
+}
+
 TEST_F(Placement, InnerFrameTakesItsParentAlong) {
     Store(place);
     Restart();
