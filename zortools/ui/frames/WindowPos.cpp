@@ -72,13 +72,15 @@ CRect BringIntoReach(const CRect& rect, int titleHeight) {
 CRect FitInScreen(const CRect& rect, CSize least, int titleHeight) {
     CRect screen = GetScreenRect(rect);
     screen.top += titleHeight;
-    const bool isSpread = GetVirtualScreenRect().Contains(rect); // over several screens
-    const CSize size(std::max(isSpread ? rect.Width() : std::min(rect.Width(), screen.Width()), least.cx),
-                     std::max(isSpread ? rect.Height() : std::min(rect.Height(), screen.Height()), least.cy));
-    if (size == rect.Size()) return rect;
-    return {CPoint(std::max(std::min(rect.left, screen.right - size.cx), screen.left),
-                   std::max(std::min(rect.top, screen.bottom - size.cy), screen.top)),
-            size};
+    const CSize size(std::max(rect.Width(), least.cx), std::max(rect.Height(), least.cy));
+    const bool hasRoom = (size.cx < screen.Width() && size.cy < screen.Height()) ||
+                         GetVirtualScreenRect().Contains(rect); // which may spread over several screens
+    if (hasRoom && size == rect.Size()) return rect;
+    const CSize fitting(std::max(std::min(size.cx, screen.Width()), least.cx),
+                        std::max(std::min(size.cy, screen.Height()), least.cy));
+    return {CPoint(std::max(std::min(rect.left, screen.right - fitting.cx), screen.left),
+                   std::max(std::min(rect.top, screen.bottom - fitting.cy), screen.top)),
+            fitting};
 }
 
 }
