@@ -49,6 +49,14 @@ CString ListNames(const std::set<CString>& names) {
     return list;
 }
 
+/// The material's name, and the one that it has in the program it comes from, where the reader has changed that.
+std::set<CString> GetNames(const C3DMaterial& material) {
+    std::set<CString> names{material.GetName()};
+    for (const auto& [keyword, nameInFile, name] : material.GetExtras().statements)
+        if (keyword.IsEmpty() && name == material.GetName()) names.insert(nameInFile);
+    return names;
+}
+
 }
 
 bool CModelHost::Run() {
@@ -102,12 +110,11 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
     std::set<CString> names;
     SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
         const C3DMaterial* const material = scene.GetMaterialByID(id);
-        names.insert(node.GetName());
-        if (material) names.insert(material->GetName());
+        std::set<CString> own = material ? GetNames(*material) : std::set<CString>();
+        own.insert(node.GetName());
+        names.insert(own.begin(), own.end());
         const auto isNamed = [&](const CStringArray& asked) {
-            return std::ranges::any_of(asked, [&](const CString& name) {
-                return name == node.GetName() || (material && name == material->GetName());
-            });
+            return std::ranges::any_of(asked, [&](const CString& name) { return own.contains(name); });
         };
         const bool isReduced = m_line.reduced.IsEmpty() || isNamed(m_line.reduced);
         return isNamed(m_line.frozen) || !isReduced;
