@@ -126,7 +126,7 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
-    CString losses = GetLossesOfReplacing(fileName, scene);
+    CString losses = GetLossesOfReplacing(fileName, scene, options.m_flags);
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
     if (!options.m_keepsFile && !losses.IsEmpty()) {
