@@ -303,7 +303,7 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
     if (options.m_replacesChangedFile &&
         CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
         return false;
-    losses = GetLossesOfReplacing(file, result);
+    losses = GetLossesOfReplacing(file, result, options.m_flags);
     {
         const CExWaitCursor wait;
         losses = (losses + L"\n" + TryWriting(file, result, options.m_flags)).Trim(L'\n');
