@@ -49,6 +49,14 @@ CString ListNames(const std::set<CString>& names) {
     return list;
 }
 
+/// The material's name, and the one that it has in the program it comes from, where the reader has changed that.
+std::set<CString> GetNames(const C3DMaterial& material) {
+    std::set<CString> names{material.GetName()};
+    for (const auto& [keyword, nameInFile, name] : material.GetExtras().statements)
+        if (keyword.IsEmpty() && name == material.GetName()) names.insert(nameInFile);
+    return names;
+}
+
 }
 
 bool CModelHost::Run() {
@@ -102,7 +110,7 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
     std::set<CString> names;
     SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
         names.insert(node.GetName());
-        if (const C3DMaterial* const material = scene.GetMaterialByID(id)) names.insert(material->GetName());
+        if (const C3DMaterial* const material = scene.GetMaterialByID(id)) names.merge(GetNames(*material));
         return false;
     });
     std::set<CString> frozen, reduced;
@@ -118,7 +126,8 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
     SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
         const C3DMaterial* const material = scene.GetMaterialByID(id);
         const auto isIn = [&](const std::set<CString>& chosen) {
-            return chosen.contains(node.GetName()) || (material && chosen.contains(material->GetName()));
+            const auto isChosen = [&](const CString& name) { return chosen.contains(name); };
+            return isChosen(node.GetName()) || (material && std::ranges::any_of(GetNames(*material), isChosen));
         };
         return isIn(frozen) || (!reduced.empty() && !isIn(reduced));
     });
@@ -126,7 +135,7 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
-    CString losses = GetLossesOfReplacing(fileName, scene);
+    CString losses = GetLossesOfReplacing(fileName, scene, options.m_flags);
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
     if (!options.m_keepsFile && !losses.IsEmpty()) {

@@ -50,9 +50,9 @@ bool IsOnlyPartlyRead(const CString& fileName, C3DScene& scene);
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 
-/// What is lost when the scene replaces its own file by a new one: what its reader left out, and the kind of the file
-/// if that changes. Empty for an update, another file, or once it is lost.
-CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene);
+/// What is lost when the scene replaces its own file by a new one: what its reader left out, what the export flags do,
+/// and the kind of the file if that changes. Empty for an update, another file, or once it is lost.
+CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, unsigned exportFlags);
 
 /// The remarks that `WriteModel` would leave, found by a trial in another place.
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags);

@@ -236,7 +236,9 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
         going += std::sqrt(Dot(normal, normal));
     }
     m_area = Sum(area) + going;
-    m_areaChange = std::abs(Sum(growth) - going);
+    // The last face of a part leaves all of its place empty: other parts should rather lose detail.
+    constexpr float kLastFace = 50;
+    m_areaChange = count == 0 ? kLastFace * going : std::abs(Sum(growth) - going);
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }

@@ -337,9 +337,9 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
         return false;
     {
         const CExWaitCursor wait;
-        for (const CString& part :
-             {GetLossesOfReplacing(file, result), m_sheet->GetLevels().ListDropped(m_recipe.settings.optimizeMode),
-              TryWriting(file, result, options.m_flags)})
+        for (const CString& part : {GetLossesOfReplacing(file, result, options.m_flags),
+                                    m_sheet->GetLevels().ListDropped(m_recipe.settings.optimizeMode),
+                                    TryWriting(file, result, options.m_flags)})
             if (!part.IsEmpty()) losses += (losses.IsEmpty() ? L"" : L"\n") + part;
     }
     return losses.IsEmpty() ||

@@ -613,6 +613,15 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     EXPECT_EQ(folder.Read("small.obj"), "old");
 }
 
+TEST_F(ProgramTest, FreezesMaterialsByTheNamesThatUsersKnow) {
+    folder.Write("field.obj", "usemtl Glass\n" + MakeField(5));
+    for (const char* model : {"field.ma", "field.skp"}) { // whose readers call it "GlassSG" and "Glass-0"
+        ASSERT_EQ(Run({"field.obj", model, "--ratio", "1"}).status, 0) << model;
+        EXPECT_THAT(Run({model, "small.obj", "--ratio", "0", "--freeze", "Glass"}).output, HasSubstr("faces 50 -> 50,"))
+            << model;
+    }
+}
+
 TEST_F(ProgramTest, OnlyTheProgressiveRuleLeavesMoreThanTheShare) {
     folder.Write("two.obj", MakeField(20) + MakeField(4, "small", 21 * 21 + 1));
     const std::vector<std::string> command = {"two.obj", "out.obj", "--ratio", "0.5"};
