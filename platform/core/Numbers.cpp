@@ -1,5 +1,7 @@
 #include "platform/core/Numbers.h"
 
+#include "platform/core/Digits.h"
+
 #include <bit>
 #include <cmath>
 
@@ -26,8 +28,7 @@ const char* ParseShort(const char* at, const char* last, double& value) {
     uint64_t digits = 0;
     const auto readDigits = [&] {
         const char* const start = at;
-        for (; at != last && static_cast<unsigned char>(*at - '0') < 10; at++)
-            digits = digits * 10 + static_cast<uint64_t>(*at - '0');
+        at = ParseDigits(start, last, digits);
         return at - start;
     };
     ptrdiff_t count = readDigits(), decimals = 0;

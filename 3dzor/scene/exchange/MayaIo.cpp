@@ -71,7 +71,7 @@ CStringArray CMayaIo::GetCompanionFiles(const CString& fileName) {
 }
 
 bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    if (!(options.m_flags & EXPORT_MOVE_TEXTURES)) NameTexturesFor(fileName, *scene);
+    NameTexturesFor(fileName, *scene);
     return HandOver(fileName, *scene, options);
 }
 

@@ -213,6 +213,7 @@ void CExportPreparation::CleanObject(C3DGeomObject& object) {
     }
     if (NeedsCleaning(object)) object.Clean();
     object.CleanChannels();
+    AddMissingLists(object); // not before, or the cleaning would take points without faces
 }
 
 void CExportPreparation::PinProjectedTextures() {

@@ -224,6 +224,14 @@ size_t RemoveDoubledFaces(C3DGeomObject& object) {
     return doubled;
 }
 
+void AddMissingLists(C3DGeomObject& object) {
+    const bool hasPoints = object.GetPointList();
+    if (!hasPoints) object.SetPointList(new C3DPointList);
+    // Without points no face is valid, nor any value for its corners.
+    if (!(hasPoints && object.GetFaceList()) && object.GetKindOf() != OBJECT_CURVE) object.SetFaceList(new C3DFaceList);
+    if (!hasPoints) object.CleanChannels();
+}
+
 bool NeedsCleaning(const C3DGeomObject& object) {
     const C3DPointList* points = object.GetPointList();
     const C3DFaceList* faces = object.GetFaceList();

@@ -310,8 +310,9 @@ CString CBatchRun::GetCommonFolder() const {
 }
 
 CString CBatchRun::GetResultFolder(const CString& file, const CString& root) const {
-    const CString& folder = m_settings.folder;
+    CString folder = m_settings.folder;
     if (folder.IsEmpty()) return m_settings.name.IsEmpty() ? fileStripName(file) : CString();
+    fileSlashTerminate(folder);
     if (root.IsEmpty() && !m_settings.besideEach) return folder;
     const bool isFromHere = !m_settings.besideEach && m_settings.sourceFolder.IsEmpty() && fileIsPathRelative(folder);
     const CString here = fileGetCurrentDirectory();

@@ -53,8 +53,7 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_end = costLimit < kNoLimit ? CEdge(costLimit, 0) : CEdge::StruckOff();
     m_queue.Reset(m_nodes.size());
     for (uint32_t p = 0; p < m_nodes.size(); ++p) {
-        CollectNeighbours(p);
-        std::erase_if(m_neighbours, [&](uint32_t neighbour) { return neighbour < p; });
+        CollectNeighbours(p, p);
         TakeCareOfEdges(p);
         m_queue.Place(p, FindFirstEdge(p));
     }
@@ -149,12 +148,12 @@ uint32_t CContractionBlock::FindFirst() {
     return kNone;
 }
 
-/// The distinct points that share a face with this one, of those it may be contracted with.
-void CContractionBlock::CollectNeighbours(uint32_t point) {
+/// The distinct points from `first` on that share a face with this one.
+void CContractionBlock::CollectNeighbours(uint32_t point, uint32_t first) {
     m_neighbours.clear();
     m_seen[point] = ++m_look;
     const auto add = [&](uint32_t neighbour) {
-        if (m_seen[neighbour] == m_look) return;
+        if (neighbour < first || m_seen[neighbour] == m_look) return;
         m_seen[neighbour] = m_look;
         m_neighbours.push_back(neighbour);
     };
@@ -207,19 +206,17 @@ void CContractionBlock::GatherFaces(const CPair& pair) {
     m_collapsing.clear();
     for (uint32_t corner = m_nodes[pair.removed].firstCorner; corner != kNone; corner = m_links[corner]) {
         if (m_corners[corner] != pair.removed) continue; // the face is gone
-        const uint32_t next = m_corners[NextCorner(corner)], previous = m_corners[PreviousCorner(corner)];
-        if (next == pair.kept)
-            m_collapsing.push_back({corner, NextCorner(corner)});
-        else if (previous == pair.kept)
-            m_collapsing.push_back({corner, PreviousCorner(corner)});
+        const CMovingFace face = {corner, m_corners[NextCorner(corner)], m_corners[PreviousCorner(corner)]};
+        if (face.next != pair.kept && face.previous != pair.kept)
+            m_moving.push_back(face);
         else
-            m_moving.push_back({corner, next, previous});
+            m_collapsing.push_back({corner, face.next == pair.kept ? NextCorner(corner) : PreviousCorner(corner)});
     }
     m_changing = m_moving.size();
     for (uint32_t corner = m_nodes[pair.kept].firstCorner; corner != kNone; corner = m_links[corner]) {
         if (m_corners[corner] != pair.kept) continue;
-        const uint32_t next = m_corners[NextCorner(corner)], previous = m_corners[PreviousCorner(corner)];
-        if (next != pair.removed && previous != pair.removed) m_moving.push_back({corner, next, previous});
+        const CMovingFace face = {corner, m_corners[NextCorner(corner)], m_corners[PreviousCorner(corner)]};
+        if (face.next != pair.removed && face.previous != pair.removed) m_moving.push_back(face);
     }
 }
 
@@ -283,7 +280,7 @@ void CContractionBlock::ContractPair(const CPair& pair, const CPlacement& target
         m_mirror[pair.removed] = kNone;
     }
 
-    CollectNeighbours(pair.kept);
+    CollectNeighbours(pair.kept, 0);
     RemoveLonelyPoints(pair);
     TakeCareOfEdges(pair.kept);
     Enqueue(pair.kept);

@@ -78,7 +78,7 @@ private:
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
     void TakeCareOfEdges(uint32_t point);
-    void CollectNeighbours(uint32_t point);
+    void CollectNeighbours(uint32_t point, uint32_t first);
     CQueueEntry FindFirstEdge(uint32_t point);
     void Enqueue(uint32_t point) { m_queue.Change(point, FindFirstEdge(point)); }
 

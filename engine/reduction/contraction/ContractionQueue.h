@@ -78,9 +78,9 @@ private:
     uint64_t m_bits = kNever;
 };
 
-/// The entries of all points, of which it knows the first. They are the leaves of a tree in which every node repeats the
-/// better of the two below it, so that a change takes the same few steps each time: sorting a heap costs several times
-/// as much, as no processor can guess which way an entry goes.
+/// The entries of all points, of which it knows the first. They are the leaves of a tree in which every node repeats
+/// the better of the two below it, so that a change takes the same few steps each time: sorting a heap costs several
+/// times as much, as no processor can guess which way an entry goes.
 class CContractionQueue {
 public:
     /// No point waits.

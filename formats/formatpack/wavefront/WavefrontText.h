@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/common/MeshBuilding.h"
+#include "platform/core/Digits.h"
 #include "platform/core/Words.h"
 
 #include <algorithm>
@@ -110,9 +111,7 @@ public:
         const bool isNegative = SkipCharacter('-');
         if (!isNegative) SkipCharacter('+');
         uint64_t value = 0;
-        const char* at = m_at;
-        for (; at != m_end && IsAsciiDigit(*at); at++) value = value * 10 + static_cast<uint64_t>(*at - '0');
-        m_at = at;
+        m_at = ParseDigits(m_at, m_end, value);
         return static_cast<int64_t>(isNegative ? 0 - value : value);
     }
     bool SkipCharacter(char c) {
