@@ -13,25 +13,36 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
+#include <malloc.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
 
-/// Large models take much less time in large pages, which the C library gives only to a process that starts with this
-/// setting. Starting once more costs a few milliseconds.
-void RestartForLargeModels(char** arguments) {
-    constexpr off_t kLarge = 1 << 20;
-    off_t largest = 0;
-    for (char** argument = arguments; *argument; ++argument)
-        if (struct stat file; stat(*argument, &file) == 0) largest = std::max(largest, file.st_size);
-    if (largest < kLarge || std::getenv("GLIBC_TUNABLES")) return;
+/// Large models take much less time in large pages. So the heap gets room in advance that is made of them when it is
+/// touched, and keeps what has been freed.
+void PrepareForLargeModels(std::span<char*> arguments) {
+    constexpr size_t kLarge = 1 << 20, kRoomPerByte = 8, kMostRoom = 1 << 30, kPage = 2 << 20;
+    size_t largest = 0;
+    for (const char* const argument : arguments)
+        if (struct stat file; stat(argument, &file) == 0) largest = std::max(largest, size_t(file.st_size));
+    if (largest < kLarge) return;
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_ARENA_MAX, 1);
+    mallopt(M_TOP_PAD, 64 << 20);
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
+    const size_t room = std::min(largest * kRoomPerByte, kMostRoom) / kPage * kPage;
+    void* const block = std::aligned_alloc(kPage, room);
+    if (block) madvise(block, room, MADV_HUGEPAGE);
+    std::free(block);
+    // The converters that this process starts can have it from the C library.
     setenv("GLIBC_TUNABLES",
-           "glibc.malloc.hugetlb=1:glibc.malloc.mmap_max=0:glibc.malloc.top_pad=67108864:glibc.malloc.arena_max=1", 1);
-    execv(ToUtf8(GetApplicationPath(false)).c_str(), arguments); // when it fails, this process does the work
+           "glibc.malloc.hugetlb=1:glibc.malloc.mmap_max=0:glibc.malloc.top_pad=67108864:glibc.malloc.arena_max=1", 0);
 }
 
 /// A stream that the caller has closed would be taken by the first file that is opened, and our lines would go there.
@@ -80,7 +91,7 @@ EExitStatus Run(std::span<char*> arguments) {
 
 int main(int count, char** arguments) {
     OccupyClosedStreams();
-    RestartForLargeModels(arguments);
+    PrepareForLargeModels(std::span(arguments, size_t(count)));
     setenv("OMBREVAX_NO_WINDOWS", "1", 1); // nor does a converter that crashes open one
     const CInterrupt interrupt;
     SetProfileName(L"Brindlex", L"Ombrevax");

@@ -47,6 +47,7 @@ void CAnimGifDlg::InitData(CCustomData& options, CCustomData&) {
     m_palette.InitData(options);
     m_size.InitData(options, {m_image->GetWidth(), m_image->GetHeight()});
     options.GetUInt(OPTION_LOOPS, m_loops);
+    if (m_image->GetFileFrameNbr() > 1) m_loops = GetUIntOr(m_image->GetCustomData(), ATTRIBUTE_ANIMATION_ITERATION, 0);
     options.GetBool(OPTION_LZW, m_compressed, true);
     options.GetBool(OPTION_TRANSPARENT, m_shown.transparent);
     options.GetULong(OPTION_TRANSPARENT_COLOR, m_shown.key);

@@ -13,6 +13,7 @@ using enum ExifTag;
 
 constexpr uint32_t kPerInch = 2, kPerCentimetre = 3;
 constexpr float kMillimetresPerMetre = 1000; // Exif files have metres, lengths are in millimetres
+constexpr float kInfinitelyFar = 0xFFFFFFFFu;
 
 /// The tag that holds the unit of a resolution.
 std::optional<ExifTag> GetUnitTag(ExifTag tag) {
@@ -41,8 +42,21 @@ CString DescribeResolution(const CCustomData& record, ExifTag tag, float resolut
 }
 
 CString DescribeExposure(float seconds) {
-    if (seconds > 1e-9f && seconds <= 1) return FormatString(L"1/%u s (%.3f s)", std::lround(1 / seconds), seconds);
-    return FormatString(L"%.3f s", seconds);
+    const long parts = seconds > 1e-9f && seconds <= 1 ? std::lround(1 / seconds) : 0;
+    const bool isOnePart = std::abs(float(parts) * seconds - 1) < 0.05f; // 2/3 s is none
+    return isOnePart ? FormatString(L"1/%u s (%.3f s)", parts, seconds) : FormatString(L"%.3f s", seconds);
+}
+
+CString DescribeShutterSpeed(float apex) {
+    const float seconds = std::exp2(-apex);
+    if (seconds > 1e-9f && seconds < 0.01f) return FormatString(L"1/%u s (%.2f APEX)", std::lround(1 / seconds), apex);
+    return FormatString(L"%.3f s (%.2f APEX)", seconds, apex);
+}
+
+/// Nothing for a distance that was measured.
+std::optional<CString> DescribeUnmeasured(float metres) {
+    if (metres >= kInfinitelyFar) return LoadStringW(TEXT_EXIF_INFINITELY_FAR);
+    return metres > 0 ? std::nullopt : std::optional(LoadStringW(TEXT_EXIF_UNKNOWN));
 }
 
 CString NameComponents(const CUIntArray& components) {
@@ -82,6 +96,7 @@ CString NameSensor(uint32_t method) {
 std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CTagValue& value) {
     const uint32_t v = value.GetUInt();
     const float real = value.GetFloat();
+    if (!std::isfinite(real)) return LoadStringW(TEXT_EXIF_UNKNOWN); // a fraction of nothing
     switch (tag) {
     case Compression:
         return v == 1 || v == 6 ? std::optional(LoadStringW(v == 1 ? TEXT_EXIF_UNCOMPRESSED : TEXT_EXIF_JPEG))
@@ -106,7 +121,7 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
     case SubjectArea:
     case SubjectLocation: return Join(L"%d", value.GetUIntArray());
     case ComponentsConfiguration: return NameComponents(value.GetUIntArray());
-    case ShutterSpeedValue: return FormatString(L"%.3f s (%.2f APEX)", std::exp2(-real), real);
+    case ShutterSpeedValue: return DescribeShutterSpeed(real);
     case ApertureValue:
     case MaxApertureValue: return FormatString(L"F-%.1f (%.2f APEX)", std::exp2(real / 2), real);
     case BrightnessValue:
@@ -140,8 +155,12 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
 
 int FormatExifAttribute(const CCustomData& record, unsigned code, CTagValue& value, _TAGDATA_INFO wanted) {
     const auto tag = static_cast<ExifTag>(code & 0xFFFF);
-    if (tag == SubjectDistance && (wanted == TAGDATA_TEXT || wanted == TAGDATA_LENGTH))
-        value.SetLength(value.GetFloat() * kMillimetresPerMetre);
+    if (tag == SubjectDistance && (wanted == TAGDATA_TEXT || wanted == TAGDATA_LENGTH)) {
+        const float metres = value.GetFloat();
+        value.SetLength(metres * kMillimetresPerMetre);
+        if (const auto text = DescribeUnmeasured(metres); text && wanted == TAGDATA_TEXT)
+            return value.SetText(*text), 1;
+    }
     if (wanted == TAGDATA_TEXT) {
         if (const auto text = Describe(record, tag, value)) value.SetText(*text);
         value.TrimText();

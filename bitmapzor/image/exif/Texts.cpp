@@ -47,6 +47,7 @@ constexpr TextEntry kTexts[] = {
      L"area sensor|Trilinear sensor|Color sequential linear sensor",
      L"Non défini|Capteur couleur à une puce|Capteur couleur à deux puces|Capteur couleur à trois puces|Capteur "
      L"couleur séquentiel|Capteur trilinéaire|Capteur couleur linéaire séquentiel"},
+    {TEXT_EXIF_INFINITELY_FAR, L"Infinity", L"Infini"},
     {TEXT_EXIF_UNKNOWN, L"Unknown", L"Inconnu"},
     {TEXT_EXIF_CONTRASTS, L"Normal|Soft|Hard", L"Normal|Doux|Fort"},
     {TEXT_EXIF_GAINS, L"None|Low gain up|High gain up|Low gain down|High gain down",

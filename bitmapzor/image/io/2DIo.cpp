@@ -3,6 +3,7 @@
 #include "bitmapzor/image/formats/ImageFormats.h"
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/io/Texts.h"
+#include "bitmapzor/image/pixels/TypedBitmaps.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -16,6 +17,14 @@ bool HaveSameValue(const CCustomData& a, const CCustomData& b, uint32_t id) {
     ofA.CopyID(a, {id});
     ofB.CopyID(b, {id});
     return ofA.IsEqual(ofB);
+}
+
+/// Whether it has transparent pixels, which the user has not given up.
+bool IsTransparent(const CLayerBitmap& image) {
+    const Bitmap* transparency = image.GetTransparency();
+    if (!transparency || GetUIntOr(image.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifOpaque) return false;
+    const auto alpha = transparency->As<alphaBitmap>();
+    return alpha && std::ranges::any_of(alpha->GetPixels(), [](g8Pixel pixel) { return pixel.g != 0; });
 }
 
 }
@@ -34,7 +43,6 @@ public:
         m_added.emplace_back(&frame, layer.Detach());
         return true;
     }
-    bool IsEmpty() const { return m_added.empty(); }
 
 private:
     std::vector<std::pair<CLayerBitmap*, Bitmap*>> m_added;
@@ -188,7 +196,38 @@ void C2DIo::SetParserParametersToBitmap(CFrameBitmap* frames, IoShowDialog shown
                                               overwrite ? CCustomData::overwritePresent : CCustomData::keepPresent);
 }
 
+/// What the file will lack, one thing a line.
+CString C2DIo::ListLosses(const CFrameBitmap& frames) const {
+    const uint32_t storable = GetParser()->GetStorableLayers();
+    std::vector<CString> losses;
+    const auto add = [&](const CString& loss) {
+        if (std::ranges::find(losses, loss) == losses.end()) losses.push_back(loss);
+    };
+    for (const CLayerBitmap* frame : frames) {
+        if (!(storable & BITMAP_ALPHA) && IsTransparent(*frame)) add(LoadStringW(ImageIoText::kTransparency));
+        for (const Bitmap* layer : *frame)
+            if (CString name; !(layer->GetType() & (storable | BITMAP_ALPHA))) layer->GetTypeName(name), add(name);
+        if (GetUIntOr(frame->GetCustomData(), ATTRIBUTE_DEPTH, 8) > 8) add(LoadStringW(ImageIoText::kFineColors));
+    }
+    if (m_imageCount == 1 && frames.GetFrameNbr() == 1 && frames.GetFrame(0)->GetFileFrameNbr() > 1)
+        add(FormatString(ImageIoText::kOtherImages, frames.GetFrame(0)->GetFileFrameNbr() - 1));
+    CString text;
+    for (const CString& loss : losses) text += L"- " + loss + L"\n";
+    return text;
+}
+
+bool C2DIo::AgreesToLosses(const CFrameBitmap& frames, bool converts) const {
+    if (IsSilentMode()) return true;
+    CString losses = ListLosses(frames);
+    if (losses.IsEmpty() && !converts) return true;
+    if (converts && !losses.IsEmpty()) losses += L"- " + LoadStringW(ImageIoText::kForeignColors) + L"\n";
+    const CString question = losses.IsEmpty() ? LoadStringW(ImageIoText::kAskConversion)
+                                              : FormatString(ImageIoText::kAskLosses, GetName(), losses);
+    return CMessageBox(question, MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
 bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converted) {
+    std::vector<std::pair<CLayerBitmap*, BitmapType>> conversions;
     for (CLayerBitmap* frame : frames) {
         int convertTo = 0, neededLayers = 0;
         const BitmapExport verdict = GetParser()->CheckBitmap(*frame, convertTo, neededLayers);
@@ -196,12 +235,10 @@ bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converte
         if (verdict == EXPORT_IMPOSSIBLE || !frame->HasNeededLayers(neededLayers) ||
             !frame->GetLayerByType(BITMAP_PICTURE_TYPES) || CLayerBitmap::NeededLayerNbr(convertTo) != 1)
             return false;
-        if (converted.IsEmpty() && !IsSilentMode() &&
-            CMessageBox(ImageIoText::kAskConversion, MB_YESNO | MB_ICONQUESTION) != IDYES)
-            return false;
-        if (!converted.Add(*frame, BitmapType(convertTo & BITMAP_PICTURE_TYPES))) return false;
+        conversions.emplace_back(frame, BitmapType(convertTo & BITMAP_PICTURE_TYPES));
     }
-    return true;
+    return AgreesToLosses(frames, !conversions.empty()) &&
+           std::ranges::all_of(conversions, [&](const auto& c) { return converted.Add(*c.first, c.second); });
 }
 
 bool C2DIo::WriteFrames(CFrameBitmap& frames, int firstIndex) {

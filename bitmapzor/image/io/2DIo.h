@@ -24,9 +24,11 @@ public:
     IoBitmapResult PrepareSaving(CFrameBitmap& frames, int count);
     IoBitmapResult PrepareSaving(CLayerBitmap& image, int count);
     /// Where a file holds one image and several were announced, the files are numbered from `firstIndex` on. The frames
-    /// then know their file.
+    /// then know their file. Unless silent, the user is asked before anything of them is lost.
     bool Save(CFrameBitmap& frames, int firstIndex);
     bool Save(CLayerBitmap& image, int firstIndex);
+    /// Whether one file of this format takes all frames.
+    bool HoldsSeveralImages() const { return GetKindOf() & (FILE_ANIMATION | FILE_VIDEO); }
     /// The count of `PrepareSaving`.
     int GetFrameNbr() const { return m_imageCount; }
 
@@ -54,8 +56,9 @@ private:
     IoBitmapResult OpenForReading();
     IoBitmapResult OpenForSaving(CFrameBitmap& frames);
     bool PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converted);
+    CString ListLosses(const CFrameBitmap& frames) const;
+    bool AgreesToLosses(const CFrameBitmap& frames, bool converts) const;
     bool WriteFrames(CFrameBitmap& frames, int firstIndex);
-    bool HoldsSeveralImages() const { return GetKindOf() & (FILE_ANIMATION | FILE_VIDEO); }
     template <class Step> auto Guard(Step step) -> decltype(step());
     IoBitmapResult Reported(IoBitmapResult result);
 

@@ -41,6 +41,8 @@ public:
     virtual BitmapExport CheckBitmap(CLayerBitmap& /*image*/, int& /*convertTo*/, int& /*neededLayers*/) {
         return EXPORT_IMPOSSIBLE;
     }
+    /// The types of layers that a file can hold; the user hears of what it leaves out.
+    virtual uint32_t GetStorableLayers() const { return BITMAP_ALL_TYPES; }
     virtual IoBitmapResult PrepareSaving(const CString& /*path*/, CFrameBitmap& /*frames*/, int /*count*/) {
         return IO_BITMAP_READY;
     }

@@ -46,6 +46,12 @@ constexpr TextEntry kTexts[] = {
      L"L'image doit être convertie pour être enregistrée.\nVoulez-vous continuer ?"},
     {kCannotExport, L"This export can't save your image", L"Cet export ne peut pas enregistrer votre image"},
     {kSaveFailed, L"Save image failed", L"Échec de l'enregistrement de l'image"},
+    {kAskLosses, L"%s will not hold all of the image. It will lack:\n%s\nDo you want to continue ?",
+     L"%s ne contiendra pas toute l'image. Il y manquera :\n%s\nVoulez-vous continuer ?"},
+    {kTransparency, L"Transparency", L"La transparence"},
+    {kFineColors, L"Colors with more than 8 bits per channel", L"Les couleurs de plus de 8 bits par canal"},
+    {kForeignColors, L"Colors that the format does not have", L"Les couleurs que le format n'a pas"},
+    {kOtherImages, L"The other images of its file: %d", L"Les autres images de son fichier : %d"},
 };
 const CTextTable table(kTexts);
 

@@ -21,5 +21,10 @@ enum : unsigned {
     kAskConversion = 7381,
     kCannotExport = 7383,
     kSaveFailed = 7386,
+    kAskLosses = 7400,
+    kTransparency,
+    kFineColors,
+    kForeignColors,
+    kOtherImages,
 };
 }

@@ -15,22 +15,56 @@
 
 namespace {
 
+/// The viewer's image among the others of its file; alone when those cannot be read, or are a movie's.
+class CFramesOfFile : public CFrameBitmap {
+public:
+    explicit CFramesOfFile(CLayerBitmap& image) : m_image(image) {
+        const int count = int(image.GetFileFrameNbr()), current = int(image.GetFileCurrentFrame());
+        if (count > 1 && !(image.GetFileKindOf() & FILE_VIDEO)) {
+            C2DIo io(image.GetFilename(), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_PLAYING);
+            bool isWhole = io.PrepareReading() == IO_BITMAP_READY;
+            for (int i = 0; i < count && isWhole; i++) {
+                CLayerBitmap* frame = i == current ? &image : io.Read(i);
+                if (frame) AddTailFrame(frame);
+                isWhole = frame;
+            }
+            if (isWhole) return;
+            Release();
+        }
+        AddTailFrame(&image);
+    }
+    ~CFramesOfFile() override { Release(); }
+
+private:
+    void Release() {
+        if (const int index = GetFrameIndex(&m_image); index >= 0) RemoveFrame(index, false);
+        RemoveAll();
+    }
+
+    CLayerBitmap& m_image;
+};
+
 /// Tells of a failure in the status bar.
 bool SaveImage(C2DFrameViewer& viewer, C2DIo& io) {
     CLayerBitmap& image = *viewer.GetCurrentBitmap();
-    const IoBitmapResult prepared = io.PrepareSaving(image, 1);
+    const std::unique_ptr<CFrameBitmap> frames = [&]() -> std::unique_ptr<CFrameBitmap> {
+        const CExWaitCursor waiting;
+        if (io.HoldsSeveralImages()) return std::make_unique<CFramesOfFile>(image);
+        return std::make_unique<CBorrowedFrame>(image);
+    }();
+    const IoBitmapResult prepared = io.PrepareSaving(*frames, frames->GetFrameNbr());
     if (prepared == IO_BITMAP_READY) {
         const CExWaitCursor waiting;
-        if (io.Save(image, 0)) return viewer.DocumentSaved(), true;
+        if (io.Save(*frames, 0)) return viewer.DocumentSaved(), true;
     }
     if (prepared == IO_BITMAP_READY || prepared == IO_BITMAP_FAILED) viewer.SetHelp(ViewerText::kNotSaved, true);
     return false;
 }
 
-/// Of icons, cursors and documents one picture is read, and the others are not counted.
+/// Of animated cursors and documents one picture is read, and the others are not counted.
 bool MayHoldOtherFrames(const CLayerBitmap& image) {
     const unsigned format = image.GetFilename().GetClass();
-    return image.GetFileFrameNbr() > 1 || IsAmongClasses(format, "CURS ICON") || IsPostScriptClass(format);
+    return image.GetFileFrameNbr() > 1 || format == "CURS"_4cc || IsPostScriptClass(format);
 }
 
 bool SaveElsewhere(C2DFrameViewer& viewer) { return viewer.RunCommand(ViewerCommand::kSaveAs, OPEN_STACKED); }
@@ -46,8 +80,10 @@ bool ShowSaved(C2DFrameViewer& viewer, const CFileNameSpec& file) {
 bool SaveUnpacked(C2DFrameViewer& viewer, const CFileNameSpec& file) {
     CLayerBitmap image(*viewer.GetCurrentBitmap());
     if (!SaveElsewhere(viewer)) return false;
-    C2DIo io(file, FILE_PARSER_SILENT, &viewer);
-    const bool isSaved = io.PrepareSaving(image, 1) == IO_BITMAP_READY && io.Save(image, 0) && ShowSaved(viewer, file);
+    C2DIo io(file, FILE_PARSER_SILENT, &viewer); // the options were asked for just now
+    const bool isReady = io.PrepareSaving(image, 1) == IO_BITMAP_READY;
+    io.SetSilentMode(false); // this format may hold less than the one that was chosen
+    const bool isSaved = isReady && io.Save(image, 0) && ShowSaved(viewer, file);
     viewer.SetHelp(isSaved ? ViewerText::kSaved : ViewerText::kNotSaved, true);
     return isSaved;
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <utility>
 
 CContractionBlock::CContractionBlock(CWorkMesh& mesh, const CContractionRules& rules) : m_mesh(mesh), m_rules(rules) {
@@ -18,7 +17,6 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_points.clear();
     m_nodes.clear();
     m_edges.clear();
-    m_queue.clear();
     m_mirror.clear();
     m_clock = m_look = 0;
     m_facesLeft = faces.size();
@@ -30,7 +28,6 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     const size_t points = m_facesElsewhere > 0 ? faces.size() * 9 / 16 : std::min(m_mesh.points.size(), faces.size());
     m_nodes.reserve(points);
     m_points.reserve(points);
-    m_queue.reserve(points);
     m_edges.reserve(points * 5);
     for (uint32_t f = 0; f < faces.size(); ++f) {
         for (uint32_t corner = f * 4; corner < f * 4 + 3; ++corner) {
@@ -38,13 +35,8 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
             uint32_t& place = places[index];
             if (place >= m_nodes.size() || m_nodes[place].index != index) {
                 place = uint32_t(m_nodes.size());
-                m_nodes.push_back({.queued = {},
-                                   .firstCorner = kNone,
-                                   .edges = 0,
-                                   .edgeCount = 0,
-                                   .room = 0,
-                                   .changed = 0,
-                                   .index = index});
+                m_nodes.push_back(
+                    {.firstCorner = kNone, .edges = 0, .edgeCount = 0, .room = 0, .changed = 0, .index = index});
                 m_points.push_back(m_mesh.points[index]);
             }
             m_corners[corner] = place;
@@ -59,12 +51,14 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
 
     // Each edge is taken care of by the first of its points, until a contraction keeps the other one.
     m_end = costLimit < kNoLimit ? CEdge(costLimit, 0) : CEdge::StruckOff();
+    m_queue.Reset(m_nodes.size());
     for (uint32_t p = 0; p < m_nodes.size(); ++p) {
         CollectNeighbours(p);
         std::erase_if(m_neighbours, [&](uint32_t neighbour) { return neighbour < p; });
         TakeCareOfEdges(p);
-        Enqueue(p);
+        m_queue.Place(p, FindFirstEdge(p));
     }
+    m_queue.Build();
 }
 
 void CContractionBlock::LoadMirrorImages(const CLargeArray<uint32_t>& places) {
@@ -102,11 +96,11 @@ CContractionStep CContractionBlock::TakeLog() {
 
 void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
     while (m_log.facesRemoved < facesToRemove && m_log.contractions.size() < pointsToRemove) {
-        const uint32_t point = TakeFirst();
+        const uint32_t point = FindFirst();
         if (point == kNone) break;
         CEdge& edge = m_edges[m_nodes[point].edges];
         if (edge.GetCost() > m_rules.GetHighestCost()) {
-            m_queue.clear();
+            m_queue.Reset(0);
             break;
         }
         const uint32_t neighbour = edge.GetNeighbour();
@@ -144,15 +138,11 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
     }
 }
 
-/// Takes the point with the cheapest edge from the queue; that edge comes first among its edges.
-uint32_t CContractionBlock::TakeFirst() {
-    while (!m_queue.empty()) {
-        std::pop_heap(m_queue.begin(), m_queue.end(), std::greater<>());
-        const CQueueEntry entry = m_queue.back();
-        m_queue.pop_back();
-        const uint32_t point = entry.GetPoint();
+/// The point with the cheapest edge, which comes first among its edges; kNone when no point waits.
+uint32_t CContractionBlock::FindFirst() {
+    while (m_queue.GetFirst().Waits()) {
+        const uint32_t point = m_queue.GetFirst().GetPoint();
         const CNode& node = m_nodes[point];
-        if (node.queued != entry) continue; // another one came later
         if (m_nodes[m_edges[node.edges].GetNeighbour()].changed <= node.changed) return point;
         Enqueue(point);
     }
@@ -197,24 +187,19 @@ void CContractionBlock::TakeCareOfEdges(uint32_t point) {
     for (uint32_t i = 0; i < count; ++i) m_edges[node.edges + i] = CEdge(m_costs[i], m_neighbours[i]);
 }
 
-/// Queues a point by the first of the edges it takes care of, which it puts in front.
-void CContractionBlock::Enqueue(uint32_t point) {
+/// Puts the first of the edges a point takes care of in front, and returns what the point waits with.
+CQueueEntry CContractionBlock::FindFirstEdge(uint32_t point) {
     CNode& node = m_nodes[point];
     CEdge* const edges = m_edges.data() + node.edges;
-    node.queued = {};
     while (node.edgeCount) {
-        CEdge* const first = std::min_element(edges, edges + node.edgeCount);
-        if (*first == CEdge::StruckOff() || m_nodes[first->GetNeighbour()].changed > node.changed) { // the other has it
-            *first = edges[--node.edgeCount];
-            continue;
-        }
-        std::swap(*first, edges[0]);
-        if (edges[0] >= m_end) return;
-        node.queued = {edges[0], m_points[point].GetAge(), point};
-        m_queue.push_back(node.queued);
-        std::push_heap(m_queue.begin(), m_queue.end(), std::greater<>());
-        return;
+        CEdge first = edges[0];
+        for (uint32_t i = 1; i < node.edgeCount; ++i) CEdge::Sort(first, edges[i]);
+        edges[0] = first;
+        if (first != CEdge::StruckOff() && m_nodes[first.GetNeighbour()].changed <= node.changed)
+            return first < m_end ? CQueueEntry(first, m_points[point].GetAge(), point) : CQueueEntry();
+        edges[0] = edges[--node.edgeCount]; // the other point has it
     }
+    return {};
 }
 
 void CContractionBlock::GatherFaces(const CPair& pair) {
@@ -291,7 +276,7 @@ void CContractionBlock::ContractPair(const CPair& pair, const CPlacement& target
     }
     keptNode.changed = ++m_clock;
     removedNode.changed = kNone;
-    removedNode.queued = {};
+    m_queue.Change(pair.removed, {});
     if (!m_mirror.empty()) {
         const uint32_t image = m_mirror[pair.removed];
         if (image != kNone) m_mirror[image] = image == pair.kept ? image : kNone;
@@ -317,7 +302,7 @@ void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
         if (hasFace) continue;
         lonely.state |= CWorkPoint::Gone;
         m_nodes[point].changed = kNone;
-        m_nodes[point].queued = {};
+        m_queue.Change(point, {});
         const uint32_t index = m_nodes[point].index;
         m_log.order.push_back(m_log.order.back());
         m_log.contractions.push_back({index, index, lonely.x, lonely.y, lonely.z, 0, false, true, 0});

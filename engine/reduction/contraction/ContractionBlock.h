@@ -44,7 +44,6 @@ private:
     static constexpr uint32_t kNone = ~0u;
 
     struct CNode {
-        CQueueEntry queued;              ///< this point's valid entry in the queue
         uint32_t firstCorner;            ///< of the list of face corners at this point
         uint32_t edges, edgeCount, room; ///< the edges this point takes care of, in m_edges
         uint32_t changed;                ///< number of the contraction that last kept this point
@@ -80,9 +79,10 @@ private:
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
     void TakeCareOfEdges(uint32_t point);
     void CollectNeighbours(uint32_t point);
-    void Enqueue(uint32_t point);
+    CQueueEntry FindFirstEdge(uint32_t point);
+    void Enqueue(uint32_t point) { m_queue.Change(point, FindFirstEdge(point)); }
 
-    uint32_t TakeFirst();
+    uint32_t FindFirst();
 
     bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, CPlacement& target, CEdge& edge);
     void PutOffEdges(uint32_t point, CEdge judged);
@@ -124,7 +124,7 @@ private:
     std::vector<uint32_t> m_corners; ///< four for each face: its points and its index
     std::vector<uint32_t> m_links;   ///< for each corner, the next one at the same point
     std::vector<CEdge> m_edges;
-    std::vector<CQueueEntry> m_queue;
+    CContractionQueue m_queue;
     std::vector<uint32_t> m_mirror;
     CEdge m_end; ///< edges from here on are not queued
     uint32_t m_clock = 0, m_look = 0;

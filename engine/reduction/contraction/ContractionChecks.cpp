@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
+#include <cstring>
 
 namespace {
 
@@ -15,6 +17,21 @@ bool Any(Int4 v) {
     using Long2 [[gnu::vector_size(16)]] = long long;
     const Long2 halves = Long2(v);
     return (halves[0] | halves[1]) != 0;
+}
+/// The positions of four points side by side.
+TSmallVector<Float4> Positions(const CWorkPoint& a, const CWorkPoint& b, const CWorkPoint& c, const CWorkPoint& d) {
+    const auto load = [](const CWorkPoint& point) { // with what follows the position, which is left out below
+        static_assert(offsetof(CWorkPoint, x) + sizeof(Float4) <= sizeof(CWorkPoint));
+        Float4 v;
+        std::memcpy(&v, &point, sizeof(v));
+        return v;
+    };
+    const Float4 one = load(a), two = load(b), three = load(c), four = load(d);
+    const Float4 front = __builtin_shufflevector(one, two, 0, 4, 1, 5);
+    const Float4 back = __builtin_shufflevector(three, four, 0, 4, 1, 5);
+    return {__builtin_shufflevector(front, back, 0, 1, 4, 5), __builtin_shufflevector(front, back, 2, 3, 6, 7),
+            __builtin_shufflevector(__builtin_shufflevector(one, two, 2, 6, 2, 6),
+                                    __builtin_shufflevector(three, four, 2, 6, 2, 6), 0, 1, 4, 5)};
 }
 float Sum(Float4 v) { return v[0] + v[1] + v[2] + v[3]; }
 Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqrt(v[2]), std::sqrt(v[3])}; }
@@ -224,14 +241,11 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
     bool flipped = false;
     const size_t count = m_moving.size();
     for (size_t i = 0; i < count; i += 4) {
-        const auto load = [&](uint32_t CMovingFace::*point) {
-            const CWorkPoint& a = m_points[m_moving[i].*point];
-            const CWorkPoint& b = m_points[m_moving[std::min(i + 1, count - 1)].*point];
-            const CWorkPoint& c = m_points[m_moving[std::min(i + 2, count - 1)].*point];
-            const CWorkPoint& d = m_points[m_moving[std::min(i + 3, count - 1)].*point];
-            return TSmallVector<Float4>{{a.x, b.x, c.x, d.x}, {a.y, b.y, c.y, d.y}, {a.z, b.z, c.z, d.z}};
-        };
-        const auto next = load(&CMovingFace::next), previous = load(&CMovingFace::previous);
+        const CMovingFace &a = m_moving[i], &b = m_moving[std::min(i + 1, count - 1)],
+                          &c = m_moving[std::min(i + 2, count - 1)], &d = m_moving[std::min(i + 3, count - 1)];
+        const auto next = Positions(m_points[a.next], m_points[b.next], m_points[c.next], m_points[d.next]);
+        const auto previous =
+            Positions(m_points[a.previous], m_points[b.previous], m_points[c.previous], m_points[d.previous]);
         const Int4 changing = kLanes < int(m_changing) - int(i);
         const TSmallVector<Float4> from = {changing ? removed.x : kept.x, changing ? removed.y : kept.y,
                                            changing ? removed.z : kept.z};
@@ -265,7 +279,9 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
         going += std::sqrt(Dot(normal, normal));
     }
     m_area = Sum(area) + going;
-    m_areaChange = std::abs(Sum(growth) - going);
+    // The last face of a part leaves all of its place empty: other parts should rather lose detail.
+    constexpr float kLastFace = 50;
+    m_areaChange = count == 0 ? kLastFace * going : std::abs(Sum(growth) - going);
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <compare>
 #include <cstdint>
+#include <vector>
 
 /// What a contraction would do to the faces that stay. Better ones go first, whatever they cost.
 enum class EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
@@ -33,6 +35,12 @@ public:
     }
 
     auto operator<=>(const CEdge&) const = default;
+    /// Puts the lower of two edges first, without a branch that no processor could foresee.
+    static void Sort(CEdge& first, CEdge& second) {
+        const uint64_t one = first.m_bits, other = second.m_bits;
+        first.m_bits = std::min(one, other);
+        second.m_bits = one ^ other ^ first.m_bits;
+    }
 
 private:
     friend class CQueueEntry;
@@ -49,16 +57,54 @@ private:
 /// A point that waits with its best edge: sorts like that edge, and of equal ones the younger point comes first.
 class CQueueEntry {
 public:
-    CQueueEntry() = default; ///< equals no entry of a point
+    CQueueEntry() = default; ///< of a point that does not wait: comes after all others
     /// The age is below 8.
     CQueueEntry(CEdge edge, uint32_t age, uint32_t point)
         : m_bits((edge.m_bits & ~CEdge::kBelowCost) | uint64_t(age) << kAgeShift | point) {}
 
+    bool Waits() const { return m_bits != kNever; }
     uint32_t GetPoint() const { return m_bits & ((1u << kAgeShift) - 1); }
 
     auto operator<=>(const CQueueEntry&) const = default;
+    static CQueueEntry GetFirst(CQueueEntry one, CQueueEntry other) {
+        one.m_bits = std::min(one.m_bits, other.m_bits); // of numbers, which takes no branch
+        return one;
+    }
 
 private:
     static constexpr unsigned kAgeShift = 27;
-    uint64_t m_bits = 0;
+    static constexpr uint64_t kNever = ~0ull;
+
+    uint64_t m_bits = kNever;
+};
+
+/// The entries of all points, of which it knows the first. They are the leaves of a tree in which every node repeats the
+/// better of the two below it, so that a change takes the same few steps each time: sorting a heap costs several times
+/// as much, as no processor can guess which way an entry goes.
+class CContractionQueue {
+public:
+    /// No point waits.
+    void Reset(size_t points) {
+        m_points = points;
+        m_tree.assign(std::max<size_t>(2 * points, 2), {});
+    }
+    /// Sets entries one after the other; then Build has to follow.
+    void Place(uint32_t point, CQueueEntry entry) { m_tree[m_points + point] = entry; }
+    void Build() {
+        for (size_t node = m_points; node-- > 1;)
+            m_tree[node] = CQueueEntry::GetFirst(m_tree[2 * node], m_tree[2 * node + 1]);
+    }
+    void Change(uint32_t point, CQueueEntry entry) {
+        CQueueEntry* const tree = m_tree.data();
+        size_t node = m_points + point;
+        for (tree[node] = entry; node > 1; tree[node] = entry) {
+            entry = CQueueEntry::GetFirst(entry, tree[node ^ 1]);
+            node /= 2;
+        }
+    }
+    CQueueEntry GetFirst() const { return m_tree[1]; }
+
+private:
+    size_t m_points = 0;
+    std::vector<CQueueEntry> m_tree; ///< the root is 1, and below each node n are 2n and 2n + 1
 };

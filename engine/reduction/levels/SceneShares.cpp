@@ -17,7 +17,7 @@ constexpr double kShapeLost = 0.012;
 constexpr double kSparingPower = 1.25;
 /// With n times too few faces for that, the next ones cost n to this power as much: a small figure holds out against a
 /// large ground, but rafters don't cost the roof above them its shape.
-constexpr double kSparingRise = 14;
+constexpr double kSparingRise = 10;
 constexpr double kNothingLeft = 1e-9; ///< stands for a share of 0, so that prices stay finite
 
 /// All that a reduction has taken and moved up to some contraction.

@@ -345,16 +345,20 @@ private:
         constexpr double kSame = 0.01; // as a share of the distance from the point
         return std::ranges::any_of(m_mesh.channels, [&](const CWorkChannel& channel) {
             if (channel.kind != CWorkChannel::Texture) return false;
-            const uint32_t start = ValueAt(channel, edge[0].corner), end = ValueAt(channel, edge[0].neighbourCorner);
+            const uint32_t start = ValueAt(channel, edge[0].corner);
             const uint32_t one = ValueAt(channel, edge[0].GetThirdCorner()),
                            other = ValueAt(channel, edge[1].GetThirdCorner());
-            if (std::max({start, end, one, other}) == CWorkChannel::kNoValue) return false;
+            if (std::max({start, one, other}) == CWorkChannel::kNoValue) return false;
             const auto from = [&](uint32_t value) {
                 const CWorkChannel::CValue &v = channel.values[value], &origin = channel.values[start];
                 return CVector{double(v[0]) - origin[0], double(v[1]) - origin[1], 0};
             };
-            const CVector along = from(end), a = from(one), b = from(other), apart = a - b;
-            return Dot(apart, apart) <= kSame * kSame * Dot(a, a) && Cross(along, a).z * Cross(along, b).z > 0;
+            const CVector a = from(one), b = from(other), apart = a - b;
+            if (!(Dot(apart, apart) <= kSame * kSame * Dot(a, a))) return false; // as nearly everywhere
+            const uint32_t end = ValueAt(channel, edge[0].neighbourCorner);
+            if (end == CWorkChannel::kNoValue) return false;
+            const CVector along = from(end);
+            return Cross(along, a).z * Cross(along, b).z > 0;
         });
     }
 

@@ -12,8 +12,7 @@ double SquaredDistance(const CWorkChannel::CValue& v, const CWorkChannel::CValue
 
 }
 
-bool CWorkChannel::AreAlike(uint32_t a, uint32_t b) const {
-    if (a == b) return true;
+bool CWorkChannel::AreClose(uint32_t a, uint32_t b) const {
     if (a == kNoValue || b == kNoValue) return false;
     const CValue &v = values[a], &w = values[b];
     if (kind == Normal) return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > tolerance || v == w;

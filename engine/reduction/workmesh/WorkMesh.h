@@ -99,11 +99,14 @@ struct CWorkChannel {
         return value;
     }
     /// Whether two values make no seam, within the tolerance. Of colours, alpha doesn't count.
-    bool AreAlike(uint32_t a, uint32_t b) const;
+    bool AreAlike(uint32_t a, uint32_t b) const { return a == b || AreClose(a, b); }
     /// Whether one value may stand for the other at a point: they are alike in all they hold, or hardly apart.
     bool Match(uint32_t a, uint32_t b) const;
     /// The sum of three values by weights that make up 1.
     CValue Mix(const uint32_t (&of)[3], std::array<float, 3> weights) const;
+
+private:
+    bool AreClose(uint32_t a, uint32_t b) const;
 };
 
 /// A triangle mesh in the form that is reduced, in coordinates of about unit size.

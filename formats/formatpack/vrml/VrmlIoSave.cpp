@@ -24,7 +24,7 @@ constexpr std::wstring_view kKeywords[] = {L"DEF", L"USE", L"NULL", L"TRUE", L"F
 /// The name as it may stand behind "DEF".
 CString MakeDefName(CString name) {
     const auto isForbidden = [](wchar_t c) {
-        return c <= L' ' || c == 0x7F || std::wstring_view(L"\"'\\{}+.,#[]").find(c) != std::wstring_view::npos;
+        return c <= L' ' || c == 0x7F || std::wstring_view(L"\"'\\{}+.,#[]()|").find(c) != std::wstring_view::npos;
     };
     std::ranges::replace_if(name.Str(), isForbidden, L'_');
     if (name.IsEmpty()) return LoadStringW(TEXT_OBJECT, L"Object");

@@ -14,6 +14,7 @@
 #include <QScopeGuard>
 #include <QTest>
 #include <csignal>
+#include <gmock/gmock.h>
 #include <sys/resource.h>
 
 namespace {
@@ -231,6 +232,30 @@ TEST_F(Viewer, SaveAsksForAnotherNameRatherThanDropPages) {
         EXPECT_EQ(folder.Read(name), file);
         viewer->SetModifiedFlag(false);
     }
+}
+
+TEST_F(Viewer, SaveAsTakesTheOtherFramesAlongWhereTheFormatCan) {
+    const auto saveAs = [&](const std::string& name) {
+        viewer->GetCurrentLayerBitmap()->Invert(false);
+        viewer->SetModifiedFlag(true);
+        CModalAnswers answers;
+        answers.Then(ChooseFile(name));
+        if (!name.ends_with("tif") && !name.ends_with("ico")) answers.Press(IDOK); // the format's options
+        if (name.ends_with("png")) answers.Press(IDYES);
+        EXPECT_TRUE(viewer->RunCommand(Id::kSaveAs)) << name << answers.GetMessages().join("").toStdString();
+        return answers.GetMessages();
+    };
+    for (const std::string format : {"gif", "tif", "ico"}) {
+        SaveFrames("old." + format, 3);
+        Open("old." + format);
+        saveAs("new." + format);
+        for (int i = 0; i < 3; i++) {
+            const Image frame = Read("new." + format, i);
+            ASSERT_TRUE(frame && frame->GetFileFrameNbr() == 3u) << format << i;
+            EXPECT_NEAR(GetColor(*frame, 0, 0).b, i == 0 ? 255 : 40 * i, 8) << format << i;
+        }
+    }
+    EXPECT_THAT(saveAs("one.png").join("").toStdString(), testing::HasSubstr("other images of its file: 2"));
 }
 
 TEST_F(Viewer, AnImageThatACommandMadeIsStillOnePageOfItsFile) {

@@ -161,7 +161,7 @@ const Sample kSamples[] = {
     {"vrml97/HelloWorld.wrl", {544, 289, 1, 2}},
     {"vrml97/Wuson.wrl", {3732, 3205, 1, 0}},
     {"vrml97/castle.wrl", {628, 753, 14, 14}},
-    {"vrml97/cones_gzipped_but_with_normal_extension.wrl", {228, 244, 4, 28}},
+    {"vrml97/cones_gzipped_but_with_normal_extension.wrl", {162, 176, 4, 28}},
     {"vrml97/extrusion_concave_cap.wrl", {2, 16, 2, 4}},
     {"vrml97/inline_test.wrl", {}, IO_NO_INFORMATION},
     {"vrml97/proto_nested.wrl", {180, 240, 30, 30}},

@@ -19,6 +19,7 @@ public:
     /// The movie's dialog, then the choice of a compressor.
     bool SaveOptionsDialog(CFrameBitmap* frames, int count) override;
     BitmapExport CheckBitmap(CLayerBitmap&, int&, int&) override { return EXPORT_UNCHANGED; }
+    uint32_t GetStorableLayers() const override { return BITMAP_PICTURE_TYPES; }
     IoBitmapResult PrepareSaving(const CString& path, CFrameBitmap& frames, int count) override;
     /// May be called again with further frames; the movie is closed when it has the announced number.
     bool Save(const CString& path, CFrameBitmap& frames, int index) override;

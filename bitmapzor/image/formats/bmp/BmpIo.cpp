@@ -36,17 +36,20 @@ Bytes FindFirstFrame(Bytes file) {
     return {};
 }
 
-/// The first image of an icon or cursor file, and what follows it.
-Bytes FindFirstImage(Bytes file) {
+/// One image of an icon or cursor file, and what follows it.
+Bytes FindImage(Bytes file, unsigned index, unsigned& count) {
+    constexpr size_t kEntrySize = 16;
     CByteReader in(file);
-    const unsigned reserved = in.U16(), kind = in.U16(), count = in.U16();
-    in.Skip(12); // what the image itself tells better
-    if (reserved != 0 || kind < 1 || kind > 2 || count == 0 || !in.Seek(in.U32())) return {};
+    const unsigned reserved = in.U16(), kind = in.U16();
+    count = in.U16();
+    if (reserved != 0 || kind < 1 || kind > 2 || index >= count || !in.CheckCount(count, kEntrySize)) return {};
+    in.Skip(index * kEntrySize + 12); // what the image itself tells better
+    if (!in.Seek(in.U32())) return {};
     return in.Bytes(in.BytesLeft());
 }
 
-Bitmap* ReadIconFile(Bytes file, CFileIo& io) {
-    const Bytes image = FindFirstImage(StartsWith(file, "RIFF") ? FindFirstFrame(file) : file);
+Bitmap* ReadIconFile(Bytes file, unsigned index, unsigned& count, CFileIo& io) {
+    const Bytes image = FindImage(StartsWith(file, "RIFF") ? FindFirstFrame(file) : file, index, count);
     if (CByteReader in(image); !StartsWith(image, "\x89PNG")) return ReadIconDib(in);
     const CRef<Bitmap> png(CMagickParser(io).LoadFromMemory(image.data(), image.size(), "png"));
     return png ? png->CopyAsType(png->HasAlpha() ? BITMAP_RGBA : BITMAP_RGB) : nullptr;
@@ -54,7 +57,16 @@ Bitmap* ReadIconFile(Bytes file, CFileIo& io) {
 
 }
 
+CLayerBitmap* bmpIO::Read(const CString& path, int frame) {
+    m_frame = unsigned(std::max(frame, 0));
+    return CByteParser::Read(path, frame);
+}
+
 bool bmpIO::Decode(Bytes file, CLayerBitmap& image) {
     const bool isIcon = GetIoMgr().GetClass() == "ICON"_4cc || GetIoMgr().GetClass() == "CURS"_4cc;
-    return image.AddLayer(isIcon ? ReadIconFile(file, GetIoMgr()) : ReadBitmapFile(file)) >= 0;
+    if (!isIcon) return image.AddLayer(ReadBitmapFile(file)) >= 0;
+    unsigned count = 0;
+    if (image.AddLayer(ReadIconFile(file, m_frame, count, GetIoMgr())) < 0) return false;
+    image.SetFileFrameInfo(m_frame, count);
+    return true;
 }

@@ -9,6 +9,7 @@ public:
     using CByteParser::Save;
 
     BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) override;
+    uint32_t GetStorableLayers() const override { return BITMAP_PICTURE_TYPES; }
     bool Save(const CString& path, CFrameBitmap& frames, int index) override;
 
 protected:

@@ -1,6 +1,7 @@
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 
 #include "bitmapzor/image/exif/ExifReader.h"
+#include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 
@@ -37,6 +38,14 @@ std::optional<CTagValue> Get(const CLayerBitmap& image, uint32_t code) {
     CTagValue value;
     if (!image.GetImageAttribute(code, value, FindAttribute(code)->GetValueType())) return std::nullopt;
     return value;
+}
+
+/// The bits that each channel needs. Readers of drawings, and of formats that have no depth, name the highest.
+size_t GetDepth(const MagickCore::Image& source, unsigned fileClass) {
+    constexpr std::string_view kDeepFormats =
+        "CIN DCM DPX EXR FITS FTS J2C JNG JP2 JPC MNG PAM PGM PNG PNM PPM PSB PSD PTIF SGI TIF6 TIFF";
+    if (source.depth <= 8 || !IsAmongClasses(fileClass, kDeepFormats)) return std::min<size_t>(source.depth, 8);
+    return MagickCore::GetImageDepth(&source, CMagickErrors());
 }
 
 void ReadResolution(CLayerBitmap& image, const MagickCore::Image& source) {
@@ -141,7 +150,7 @@ void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, un
     setUnlessZero(ATTRIBUTE_COMPRESS, source.compression == MagickCore::LosslessJPEGCompression
                                           ? MagickCore::JPEGCompression
                                           : source.compression);
-    setNumber(ATTRIBUTE_DEPTH, source.depth);
+    setNumber(ATTRIBUTE_DEPTH, GetDepth(source, fileClass));
     if (fileClass == "FPX "_4cc) Set(image, ATTRIBUTE_FPX_VIEW, &CTagValue::SetText, FromUtf8(magick.view()));
     Set(image, ATTRIBUTE_GAMMA, &CTagValue::SetFloat, source.gamma);
     setUnlessZero(ATTRIBUTE_INTERLACE, source.interlace);

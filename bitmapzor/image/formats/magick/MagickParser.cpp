@@ -25,6 +25,9 @@
 namespace {
 
 constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
+constexpr std::string_view kWithTransparency =
+    "A AI AVS BGRA BMPM CMYA CUR DCX DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PCX PDF PDFA PNG PNG2 "
+    "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
 constexpr unsigned kGhostscriptNotice = 3500;
 constexpr uint32_t kUsedWhenPresent = 0x40000000; // in a mask of layers: no requirement
 
@@ -108,6 +111,18 @@ void TakeExifData(Magick::Image& image, std::span<const std::byte> png) {
     }
 }
 
+/// Whether it shows what the animation does then: its frames may hold only what has changed.
+bool IsWholeFrame(const Magick::Image& image, bool isFirst) {
+    const MagickCore::Image& frame = *image.constImage();
+    return frame.columns >= frame.page.width && frame.rows >= frame.page.height && (isFirst || !frame.matte);
+}
+
+/// Puts the frames together as they are seen, from the first one on.
+void CompleteFrames(std::vector<Magick::Image>& frames) {
+    std::vector<Magick::Image> parts = std::exchange(frames, {});
+    Magick::coalesceImages(&frames, parts.begin(), parts.end());
+}
+
 /// Takes away what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
@@ -123,6 +138,10 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsAmongClasses(GetMagickFormatCode(format), "DPX EXR JNG PGM") &&
         image.colorSpace() == MagickCore::CMYKColorspace)
         image.colorSpace(MagickCore::sRGBColorspace); // which these take the inks for
+}
+
+std::string GetFormatToWrite(const CFileIo& io) {
+    return FindMagickFormat(io.GetAlternativeClass() ? io.GetAlternativeClass() : io.GetClass(), io.GetExtension());
 }
 
 /// The writer of YUV answers that it failed when it has not, upon which `ImagesToBlob` throws its bytes away.
@@ -248,8 +267,10 @@ CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
     return Guard(true, [&]() -> CLayerBitmap* {
         CFileIo& io = GetIoMgr();
         Images images;
+        size_t count = 0;
         if (m_playedFrames) {
             images = *m_playedFrames; // which shares their pixels
+            count = images.size();
         } else if (IoFile file; file.OpenFile(path, true)) {
             std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {})
                                                           : RecognizeFormat(file.GetText());
@@ -257,18 +278,18 @@ CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
                 format = FindMagickFormat(io.GetClass(), io.GetExtension());
             if (file.GetBytes().empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
             images = Decode(file.GetBytes(), format, std::max(frame, 0));
+            const bool isAnimation = format.starts_with("GIF") && images.size() > 1;
+            count = images.size();
             if (IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(io.GetClass())) {
-                // A frame of a GIF may hold only what has changed.
-                if (format.starts_with("GIF") && images.size() > 1) {
-                    Images parts = std::exchange(images, {});
-                    Magick::coalesceImages(&images, parts.begin(), parts.end());
-                }
+                if (isAnimation) CompleteFrames(images);
                 m_playedFrames = std::make_shared<Images>(images);
+            } else if (isAnimation && size_t(frame) < count && !IsWholeFrame(images[frame], frame == 0)) {
+                images.resize(std::min(count, size_t(frame) + 2)); // the next one decides what becomes of this one
+                CompleteFrames(images);
             }
         } else {
             return io.SetIoError(IO_CANNOT_OPEN), nullptr;
         }
-        const size_t count = images.size();
         if (size_t(frame) >= count) return nullptr;
         const CRef<magickBitmap> bitmap(new magickBitmap(new Magick::Image(images[frame])));
         images.clear();
@@ -333,6 +354,11 @@ BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int
     return image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
 }
 
+uint32_t CMagickParser::GetStorableLayers() const {
+    const unsigned format = GetMagickFormatCode(GetFormatToWrite(GetIoMgr()));
+    return BITMAP_PICTURE_TYPES | (IsAmongClasses(format, kWithTransparency) ? BITMAP_ALPHA : 0u);
+}
+
 void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
     int convertTo = 0, neededLayers = 0;
     CheckBitmap(frame, convertTo, neededLayers);
@@ -362,9 +388,7 @@ bool CMagickParser::Save(const CString& path, CFrameBitmap& frames, int) {
         Images images;
         for (CLayerBitmap* frame : frames) AddImageToWrite(images, *frame);
         if (images.empty()) return GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE), false;
-        const auto bytes =
-            Encode(images, FindMagickFormat(io.GetAlternativeClass() ? io.GetAlternativeClass() : io.GetClass(),
-                                            io.GetExtension()));
+        const auto bytes = Encode(images, GetFormatToWrite(io));
         CSafeFile file(path);
         file.Write(bytes.data(), bytes.size());
         file.Commit();

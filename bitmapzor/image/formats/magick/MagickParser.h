@@ -29,6 +29,7 @@ public:
     void SetNeededBitmapSize(int width, int height) override { m_neededSize = {width, height}; }
     bool SaveOptionsDialog(CFrameBitmap* frames, int count) override;
     BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) override;
+    uint32_t GetStorableLayers() const override;
     bool Save(const CString& path, CFrameBitmap& frames, int index) override;
 
     // Pictures in memory. `format` is an extension without its dot, such as "jpg".

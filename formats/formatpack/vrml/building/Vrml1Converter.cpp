@@ -71,7 +71,7 @@ bool SaysMore(const auto& values, const auto& initial) {
 void PassOverFields(const CVrmlNode& node, CVrmlScene& scene) {
     constexpr std::string_view kKept =
         " ambientColor bottomRadius center coordIndex creaseAngle depth diffuseColor faceType filename height "
-        "image matrix materialIndex normalIndex point radius rotation scaleFactor scaleOrientation shininess "
+        "image matrix materialIndex normalIndex parts point radius rotation scaleFactor scaleOrientation shininess "
         "specularColor translation textureCoordIndex transparency value width ";
     static const std::set<std::string_view> kAsWritten{"PHONG", kVrmlMark}; // light acts on what we write
     // Where the file broke off, a node has no class. Some are told as a whole; an anchor needs something to click on.
@@ -178,7 +178,15 @@ void CConverter::ConvertShape(const CVrmlNode& shape, C3DSceneNode* group) {
         m_scene.LeaveOut(shape);
     } else {
         const auto get = [&](std::string_view field) { return std::span(shape.Get(field).reals); };
-        AddShape(group, m_scene.CreatePrimitive(shape, get, GetMaterial(CollectMaterials(), 0, 0)), shape.name);
+        const std::vector<std::string>& parts = shape.Get("parts").strings;
+        const auto isShown = [&](std::string_view part) {
+            return !shape.IsOneOf({"Cone", "Cylinder"}) || std::ranges::count(parts, part) ||
+                   std::ranges::count(parts, "ALL");
+        };
+        AddShape(group,
+                 m_scene.CreatePrimitive(shape, get, {isShown("SIDES"), isShown("TOP"), isShown("BOTTOM")},
+                                         GetMaterial(CollectMaterials(), 0, 0)),
+                 shape.name);
     }
     if (!m_isTraced) return;
     const std::string rule(62, '-');

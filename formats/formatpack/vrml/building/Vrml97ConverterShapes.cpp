@@ -22,9 +22,15 @@ void CVrml97Converter::ConvertShape(C3DSceneNode& node, Place shape, bool isName
     const Place geometry = m_world.GetNode(shape, "geometry");
     if (!geometry) return;
     if (!isNamed) NextNameNumber();
+    const auto isShown = [&](std::string_view part) {
+        const std::span value = m_world.Get(geometry, part).integers;
+        return value.empty() || value[0];
+    };
     if (geometry->Is("IndexedFaceSet")) {
         if (C3DBaseObject* mesh = ConvertFaceSet(geometry, material)) node.SetObject(mesh);
-    } else if (C3DBaseObject* mesh = m_scene.CreatePrimitive(*geometry.node, m_world.GetReals(geometry), material)) {
+    } else if (C3DBaseObject* mesh =
+                   m_scene.CreatePrimitive(*geometry.node, m_world.GetReals(geometry),
+                                           {isShown("side"), isShown("top"), isShown("bottom")}, material)) {
         node.SetObject(mesh);
     } else {
         m_scene.LeaveOut(*geometry.node);

@@ -1,5 +1,8 @@
 #include "formats/formatpack/vrml/building/VrmlScene.h"
 
+#include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/Primitives.h"
 #include "formats/common/MeshBuilding.h"
@@ -24,6 +27,20 @@ Matrix MakeTurn(std::span<const float> rotation, float sign) {
     Matrix matrix; // which turns clockwise, and VRML the other way
     if (!rotation.empty()) matrix.SetRotation(-sign * rotation[3], rotation[0], rotation[1], rotation[2]);
     return matrix;
+}
+
+/// Of a cone or cylinder along y.
+void RemoveOtherParts(C3DGeomObject& object, const VrmlParts& parts) {
+    C3DFaceList& faces = *object.GetFaceList();
+    const auto points = std::as_const(*object.GetPointList()).GetPoints();
+    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
+        const std::span corners = std::as_const(faces).GetCorners(face);
+        const float y = points[size_t(corners[0])].y;
+        const bool isLid = std::ranges::all_of(corners, [&](int corner) { return points[size_t(corner)].y == y; });
+        if (!(!isLid ? parts.sides : y > 0 ? parts.top : parts.bottom)) faces.GetFlags()[face] |= FACE_INVALID;
+    }
+    const CGeomInfo info(&object);
+    faces.Clean(&info);
 }
 
 CString GetShownName(const CVrmlNode& node) {
@@ -119,7 +136,8 @@ CMaterialMap* CVrmlScene::AddTexture(C3DMaterial& material, const CString& file,
     return material.AddMaterialMap(file, channel, MAP_DIFFUSE, PROJECTION_UV);
 }
 
-C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, uint32_t material) {
+C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, const VrmlParts& parts,
+                                           uint32_t material) {
     constexpr int kSegments = 16;
     if (!node.nodeClass->isBuiltIn) return nullptr;
     const C3DTPoint<float> origin(0, 0, 0);
@@ -140,6 +158,7 @@ C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlR
         return nullptr;
     }
     Spend(kFaceBytes * size_t(made->GetGeomObject()->GetFaceNbr()));
+    if (!parts.sides || !parts.top || !parts.bottom) RemoveOtherParts(*made->GetGeomObject(), parts);
     if (material != 0 && m_scene->GetMaterialByID(material)->GetDiffuseMaps()) Warn(VRML_TEXTURED_PRIMITIVE);
     made->GetBaseObject()->AddRef();
     return made->GetBaseObject();

@@ -16,6 +16,11 @@ C4x4TMatrix<float> GetVrmlTextureMatrix(const GetVrmlReals& get, VrmlVersion ver
 
 inline CRGBColor ToColor(const float* rgb) { return {rgb[0], rgb[1], rgb[2], 255.0f}; }
 
+/// Those that a Cone or Cylinder shows.
+struct VrmlParts {
+    bool sides = true, top = true, bottom = true;
+};
+
 /// The scene that a reader of either version builds. Nodes that are used again and again can make it far larger than
 /// its files, so all that goes into it is paid from an allowance that grows with their lengths.
 class CVrmlScene {
@@ -52,7 +57,8 @@ public:
     C3DMaterial& AddMaterial(std::string_view name);
     CMaterialMap* AddTexture(C3DMaterial& material, const CString& file, unsigned channel);
     /// The mesh of a Box, Cube, Cone, Cylinder or Sphere around the origin, for the caller; null for other nodes.
-    C3DBaseObject* CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, uint32_t material);
+    C3DBaseObject* CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, const VrmlParts& parts,
+                                   uint32_t material);
 
     /// For meshes: a place for each of `count` values, all -1, as they must be left.
     std::span<int> GetPlaces(size_t count);

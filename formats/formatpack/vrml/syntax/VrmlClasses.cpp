@@ -117,6 +117,8 @@ CClasses MakeVrml1Classes() {
 CClasses MakeVrml97Classes() {
     constexpr FieldRow kChildren{"MFNode", "children"}, kUrl{"MFString", "url"};
     constexpr FieldRow kHeight{"SFFloat", "height", "2"}, kRadius{"SFFloat", "radius", "1"};
+    constexpr FieldRow kSide{"SFBool", "side", "TRUE"}, kTop{"SFBool", "top", "TRUE"},
+        kBottom{"SFBool", "bottom", "TRUE"};
     // clang-format off
     return MakeClasses(VRML_97, {
         // Groups
@@ -143,8 +145,8 @@ CClasses MakeVrml97Classes() {
 
         // Geometry
         {"Box", {{"SFVec3f", "size", "2 2 2"}}},
-        {"Cone", {{"SFFloat", "bottomRadius", "1"}, kHeight}},
-        {"Cylinder", {kRadius, kHeight}},
+        {"Cone", {{"SFFloat", "bottomRadius", "1"}, kHeight, kSide, kBottom}},
+        {"Cylinder", {kRadius, kHeight, kSide, kTop, kBottom}},
         {"Sphere", {kRadius}},
         {"IndexedFaceSet", {{"SFNode", "coord"}, {"SFNode", "color"}, {"SFNode", "normal"}, {"SFNode", "texCoord"},
                             {"MFInt32", "coordIndex"}, {"MFInt32", "colorIndex"}, {"MFInt32", "normalIndex"},

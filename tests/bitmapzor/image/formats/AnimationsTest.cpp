@@ -74,6 +74,7 @@ TEST_F(ImageFileTest, AnimatedGifsGetOneSizeAndKeepTimingAndTransparency) {
     for (CLayerBitmap* frame : frames) {
         frame->GetCustomData().SetUInt(ATTRIBUTE_ANIMATION_DELAY, 7);
         frame->GetCustomData().SetUInt(ATTRIBUTE_ANIMATION_ITERATION, 5);
+        frame->GetCustomData().SetUInt(ATTRIBUTE_GIF_DISPOSAL, 2); // else the frame before shows through
     }
     CTagValue key;
     key.SetColor(0xFF00FF);
@@ -92,7 +93,8 @@ TEST_F(ImageFileTest, AnimatedGifsGetOneSizeAndKeepTimingAndTransparency) {
     EXPECT_EQ(image->GetWidth(), 32);
     EXPECT_EQ(GetUIntOr(image->GetCustomData(), ATTRIBUTE_ANIMATION_DELAY, 0), 7u);
     EXPECT_EQ(GetUIntOr(image->GetCustomData(), ATTRIBUTE_ANIMATION_ITERATION, 0), 5u);
-    EXPECT_EQ(GetBytes(image->GetLayerByType(BITMAP_ALPHA)),
+    ASSERT_TRUE(image->GetTransparency());
+    EXPECT_EQ(GetBytes(image->GetTransparency()->As<alphaBitmap>().Get()),
               std::string(8 * 32, '\xFF') + std::string(16 * 32, '\0') + std::string(8 * 32, '\xFF'));
 }
 

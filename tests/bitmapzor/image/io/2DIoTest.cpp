@@ -7,6 +7,8 @@
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/UserInterface.h"
 
+#include <gmock/gmock.h>
+
 namespace {
 
 /// Stands in for the windows, and keeps what it was asked.
@@ -294,6 +296,47 @@ TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
     C2DIo unnamed("PNG "_4cc, 0);
     ASSERT_TRUE(unnamed.PrepareSaving(*image, 1) == IO_BITMAP_READY && unnamed.Save(*image, 0));
     EXPECT_EQ(folder.Read("chosen.bmp").substr(0, 2), "BM");
+}
+
+/// What is written without a question comes back.
+TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
+    CLayerBitmap image;
+    auto* colors = new rgbaBitmap(32, 32);
+    for (int i = 0; i < 1024; i++)
+        colors->GetPixels()[size_t(i)] = {uint8_t(i % 4 * 80), 90, 20, uint8_t(i < 300 ? 255 : 0)};
+    image.AddLayer(colors);
+    CUser user;
+    for (const char* name :
+         {"a.avs", "a.bmp", "a.cin", "a.dpx", "a.fits", "a.gif87", "a.hrz", "a.ico", "a.jp2", "a.jpg",
+          "a.mtv", "a.pam", "a.pct", "a.pcx", "a.png",  "a.ppm",   "a.sgi", "a.tga", "a.tif", "a.viff"}) {
+        user.messages.clear();
+        ASSERT_TRUE(Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        const bool isTold = !user.messages.empty() && user.messages[0].find("- Transparency\n") != std::string::npos;
+        EXPECT_EQ(isTold, !back->GetTransparency()) << name;
+    }
+
+    folder.Write("old.jpg", "old");
+    user.answer = IDNO;
+    EXPECT_FALSE(Save("old.jpg", image, FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_EQ(folder.Read("old.jpg"), "old");
+
+    user.answer = IDYES;
+    user.messages.clear();
+    std::ranges::fill(colors->GetPixels(), rgbaPixel{9, 9, 9, 0});
+    EXPECT_TRUE(Save("opaque.jpg", image, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.empty());
+    const Image shallow = Decode("a.pgm", "P5 1 1 65535\n" + Bytes({7, 7})),
+                deep = Decode("b.pgm", "P5 1 1 65535\n" + Bytes({7, 9}));
+    ASSERT_TRUE(shallow && deep) << resultText;
+    EXPECT_TRUE(Save("a.png", *shallow, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.empty());
+    EXPECT_TRUE(Save("a.png", *deep, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.size() == 1);
+    user.messages.clear();
+    image.CreateLayer(BITMAP_Z, true, false);
+    image.SetFileFrameInfo(1, 3);
+    EXPECT_TRUE(Save("b.png", image, FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_THAT(user.messages, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Z-Buffer"),
+                                                                   testing::HasSubstr("other images of its file: 2"))));
 }
 
 TEST_F(ImageFileTest, AttributesSurviveTheirFileAndReachNoOther) {

@@ -5,6 +5,7 @@
 
 #include <ctime>
 #include <sched.h>
+#include <set>
 
 using testing::Each;
 using testing::Truly;
@@ -366,6 +367,27 @@ TEST(Reduction, AThinMastStandsAsLongAsItCounts) {
     const auto object = mesh.Make();
     Reduce(*object, 0.1);
     EXPECT_TRUE(std::ranges::any_of(GetPoints(*object), [](const CPoint& p) { return p.z > 0.99f * kTop; }));
+}
+
+TEST(Reduction, NoPartIsLostWhileOthersHaveDetail) {
+    CTestMesh mesh = MakeBall(6); // 432 faces
+    constexpr int kSheets = 20;
+    for (int i = 0; i < kSheets; ++i) {
+        const int first = int(mesh.points.size());
+        const float x = 2 + 0.5f * float(i);
+        for (const float y : {-0.1f, 0.1f}) {
+            mesh.points.push_back({x, y, 0});
+            mesh.points.push_back({x + 0.2f, y, 0});
+        }
+        mesh.faces.push_back({first, first + 1, first + 3});
+        mesh.faces.push_back({first, first + 3, first + 2});
+    }
+    const auto object = mesh.Make();
+    Reduce(*object, 0.15);
+    std::set<int> left;
+    for (const CPoint& p : GetPoints(*object))
+        if (p.x > 1.5f) left.insert(int((p.x - 1.9f) / 0.5f));
+    EXPECT_EQ(left.size(), size_t(kSheets));
 }
 
 TEST(Reduction, WhatBringsNoErrorPassesAnyCeiling) {

@@ -23,6 +23,8 @@ TEST_F(Vrml97, PlacesShapesAsTheStandardSays) {
     const std::pair<std::string, Numbers> cases[] = {
         {"Shape { geometry Cone { height 4 } }", {-1, -2, -1, 1, 2, 1}},
         {"Shape { geometry Box { size 2 4 6 } }", {-1, -2, -3, 1, 2, 3}},
+        {"PROTO Lid [ field SFBool open FALSE ] { Shape { geometry Cylinder { side IS open bottom FALSE } } } Lid { }",
+         {-1, 1, -1, 1, 1, 1}},
         {"Transform { rotation 0 0 1 1.5707963 scale 2 1 1 children Transform { translation 5 0 0 children" + kBox +
              "} }",
          {-1, 8, -1, 1, 12, 1}},

@@ -105,6 +105,22 @@ TEST_F(Vrml1, PlacesShapesAsTheStandardSays) {
     }
 }
 
+TEST_F(Vrml1, OpenConesAndCylindersHaveNoLids) {
+    const std::pair<const char*, Numbers> cases[] = {
+        {"Cone { parts (SIDES | BOTTOM) }", {-1, -1, -1, 1, 1, 1}},
+        {"Cone { parts BOTTOM }", {-1, -1, -1, 1, -1, 1}},
+        {"Cylinder { parts TOP }", {-1, 1, -1, 1, 1, 1}},
+    };
+    for (const auto& [text, box] : cases) {
+        ASSERT_TRUE(ReadText(kHeader + text)) << text;
+        EXPECT_THAT(GetBox(), IsNear(box)) << text;
+    }
+    ASSERT_TRUE(ReadText(kHeader + "Cylinder { parts (SIDES | TOP) }"));
+    const int withTop = GetObject().GetFaceNbr();
+    ASSERT_TRUE(ReadText(kHeader + "Cylinder { parts SIDES }"));
+    EXPECT_EQ(withTop - GetObject().GetFaceNbr(), 16);
+}
+
 TEST_F(Vrml1, FacesFollowTheHintsAndNeedTheirPoints) {
     ASSERT_TRUE(ReadText(kSquare + kFaces + "}"));
     EXPECT_EQ(GetFaces(GetObject()), (TinyFaces{{0, 1, 2}, {2, 3, 0}}));
@@ -214,7 +230,7 @@ TEST_F(Vrml1, ShowsTheColorOfWhatOnlyGlows) {
 TEST_F(Vrml1, KnowsWhatAReplacedFileLoses) {
     using Parts = std::set<CString>;
     ASSERT_TRUE(ReadText(kHeader + R"(DEF Wheel Separator { Info { string "By Ann" } ShapeHints { faceType CONVEX }
-        Material { emissiveColor 0 0 0 } Texture2 { wrapS CLAMP wrapT REPEAT } WWWAnchor { name "a.wrl" Cube { } } })"));
+        Material { emissiveColor 0 0 0 } Texture2 { wrapS CLAMP wrapT REPEAT } Cone { parts SIDES } WWWAnchor { name "a.wrl" Cube { } } })"));
     EXPECT_EQ(CFileGaps::Of(*scene).parts, (Parts{L"Info.string", L"Texture2.wrapS", L"WWWAnchor.name"}));
     ASSERT_TRUE(Save(*scene, folder.File("copy.wrl")));
     scene = Read(folder.File("copy.wrl"));

@@ -70,14 +70,14 @@ TEST_F(VrmlSave, NumbersNamesAndCurvesComeBack) {
 }
 
 TEST_F(VrmlSave, NamesStayDistinct) {
-    const wchar_t* const names[] = {L"rad11", L"rad12", L"Größe", L"a.b", L"a+b", L""};
+    const wchar_t* const names[] = {L"rad11", L"rad12", L"Größe", L"a.b", L"a+b", L"", L"Wheel (2|3)"};
     for (const wchar_t* name : names) AddNode(*source, name, MakeSquare());
     SaveAndRead();
     std::vector<std::string> read;
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
         read.push_back(ToUtf8(scene->GetNextNode(object, pos)->GetName()));
-    EXPECT_THAT(read, testing::UnorderedElementsAre("rad11", "rad12", "Größe", "a_b", "a_b0", "Object"));
+    EXPECT_THAT(read, testing::UnorderedElementsAre("rad11", "rad12", "Größe", "a_b", "a_b0", "Object", "Wheel__2_3_"));
 }
 
 TEST_F(VrmlSave, EveryFaceKeepsItsColorInOneObject) {
