@@ -171,7 +171,7 @@ bool AreSameFaces(std::span<const int> a, std::span<const int> b) {
 
 CMeshRepairs RepairMesh(C3DGeomObject& object) {
     CMeshRepairs repairs;
-    if (!object.GetPointList()) return repairs;
+    if (!object.GetPointList()) object.SetPointList(new C3DPointList); // then no corner is a point
     repairs.coordinates = RepairValues(object.GetPointList()->GetPoints());
 
     // Channels first: the clean-up of the faces carries them along and must be able to trust them.

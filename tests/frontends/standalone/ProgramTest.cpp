@@ -390,9 +390,9 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
                 AllOf(HasSubstr("newmtl car paint\n"),
                       HasSubstr("map_Kd -s 2 2 1 a.png\nmap_Bump -bm 0.5 b.png\nKe 0.1 0.2 0.3\nillum 2\n"
                                 "map_Pr -clamp on ../rough.png\nnorm n.png\n")));
-    EXPECT_THAT(
-        Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
-        AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-s 2 2 1"), HasSubstr("\"car paint\"")));
+    EXPECT_THAT(Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
+                AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-bm 0.5"),
+                      Not(HasSubstr("-s 2 2 1")), HasSubstr("\"car paint\"")));
     for (const std::string format : {"cob", "lwo", "lxo", "ma", "skp", "wrl", "x", "xsi"})
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
 

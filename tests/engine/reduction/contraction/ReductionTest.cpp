@@ -289,11 +289,29 @@ TEST(Reduction, AMirroredTextureKeepsItsFold) {
     }
     mesh.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), p.y, 0); };
     const auto sheet = mesh.Make();
-    Reduce(*sheet, 0.05);
+    Reduce(*sheet, 0.08);
     for (const std::vector<float>& face : GetShape(*sheet)) { // three corners of three coordinates and a texture's
         const auto [left, right] = std::minmax({face[0], face[face.size() / 3], face[face.size() / 3 * 2]});
         EXPECT_LT(std::min(-left, right), 0.01f);
     }
+}
+
+TEST(Reduction, ABallKeepsItsVolume) {
+    const auto getVolume = [](const C3DExtObject& object) {
+        double sum = 0;
+        const C3DFaceList& faces = *object.GetFaceList();
+        for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
+            const auto corners = faces.GetCorners(f);
+            const auto at = [&](size_t i) { return GetPoints(object)[size_t(corners[i])]; };
+            const auto a = at(0), b = at(1), c = at(2);
+            sum += a.x * (b.y * c.z - b.z * c.y) + a.y * (b.z * c.x - b.x * c.z) + a.z * (b.x * c.y - b.y * c.x);
+        }
+        return sum;
+    };
+    const auto ball = MakeBall(24).Make();
+    const double before = getVolume(*ball);
+    Reduce(*ball, 0.05);
+    EXPECT_NEAR(getVolume(*ball) / before, 1, 0.01);
 }
 
 TEST(Reduction, AKeptSeamMakesNoGroove) {
