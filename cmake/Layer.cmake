@@ -22,12 +22,14 @@ function(ombrevax_use_qt target)
     endif()
 endfunction()
 
-# ombrevax_layer(name [QT] [INNER] FOLDERS dir... [LINKS library...] [PRIVATE_LINKS library...])
+# ombrevax_layer(name [QT] [INNER] FOLDERS dir... [LINKS library...] [PRIVATE_LINKS library...]
+#                [PRIVATE_HEADERS name...])
 #
 # One shared library of the house: every source file in its folders, and the libraries below it. An INNER one serves
 # only plug-ins or programs of ours and is linked into them, since each library that is loaded costs time at the start.
+# Headers that include those of private libraries are PRIVATE_HEADERS, which are not installed.
 function(ombrevax_layer name)
-    cmake_parse_arguments(LAYER "QT;INNER" "" "FOLDERS;LINKS;PRIVATE_LINKS" ${ARGN})
+    cmake_parse_arguments(LAYER "QT;INNER" "" "FOLDERS;LINKS;PRIVATE_LINKS;PRIVATE_HEADERS" ${ARGN})
     ombrevax_sources(sources ${LAYER_FOLDERS})
     if(LAYER_INNER)
         add_library(${name} STATIC ${sources})
@@ -41,8 +43,10 @@ function(ombrevax_layer name)
         endif()
         install(TARGETS ${name} EXPORT ${package} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
         cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY ${Ombrevax_SOURCE_DIR} OUTPUT_VARIABLE here)
+        list(TRANSFORM LAYER_PRIVATE_HEADERS REPLACE "(.+)" "PATTERN;\\1;EXCLUDE" OUTPUT_VARIABLE left_out)
         foreach(folder ${LAYER_FOLDERS})
-            install(DIRECTORY ${folder}/ DESTINATION include/ombrevax/${here}/${folder} FILES_MATCHING PATTERN "*.h")
+            install(DIRECTORY ${folder}/ DESTINATION include/ombrevax/${here}/${folder}
+                FILES_MATCHING PATTERN "*.h" ${left_out})
         endforeach()
     endif()
     if(LAYER_QT)

@@ -30,6 +30,19 @@ before=$(grep -c '^f ' statue.obj) after=$(grep -c '^f ' small.obj)
 echo "The example left $after of $before faces."
 ((after > 0 && after * 5 < before))
 
+# All headers compile with what the package asks for. Those of texts are for one folder each, and may share names.
+mkdir headers
+(cd usr/include/ombrevax && find . -name '*.h' ! -name Texts.h -printf '#include "%P"\n' | sort) >headers/all.cpp
+cat >headers/CMakeLists.txt <<'END'
+cmake_minimum_required(VERSION 3.25)
+project(headers CXX)
+find_package(Ombrevax REQUIRED OPTIONAL_COMPONENTS windows)
+add_library(headers OBJECT all.cpp)
+target_link_libraries(headers PRIVATE Ombrevax::ombrevaxengine $<TARGET_NAME_IF_EXISTS:Ombrevax::ombrevaxui>)
+END
+cmake -S headers -B headers/build -DCMAKE_PREFIX_PATH="$folder/usr" -DCMAKE_CXX_COMPILER="$compiler" >/dev/null
+cmake --build headers/build >/dev/null
+
 # Desktops offer the program for each format that it reads.
 entry=usr/share/applications/ombrevax-desktop.desktop
 if [ -f $entry ]; then

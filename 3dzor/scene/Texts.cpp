@@ -17,7 +17,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_MATERIAL_RENAMED, L"Changing material name from %s to %s", L"Le matériau %s est renommé en %s"},
     {TEXT_OBJECT_RENAMED, L"Changing object name from %s to %s", L"L'objet %s est renommé en %s"},
     {TEXT_COPYING_TEXTURE, L"Copying texture %s to %s", L"Copie de la texture %s vers %s"},
-    {TEXT_NO_OBJECT_TO_SAVE, L"The scene have no object to save.", L"La scène ne contient aucun objet à enregistrer."},
+    {TEXT_NO_OBJECT_TO_SAVE, L"The scene has no object to save.", L"La scène ne contient aucun objet à enregistrer."},
     {TEXT_REMOVING_OBJECT, L"Removing object %s", L"Suppression de l'objet %s"},
     {TEXT_REMOVING_NORMALS, L"Removing %s specified normals", L"Suppression des normales de %s"},
     {TEXT_REMOVING_UV, L"Removing UV for %s", L"Suppression des coordonnées UV de %s"},

@@ -90,6 +90,8 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
     CinemaDocContext context{c4d::Document::Create()};
     CWarnings warnings(options);
     const std::vector<const C3DMaterial*> materials = GetMaterials(*scene);
+    if (!std::ranges::all_of(materials, [](const C3DMaterial* each) { return CanTagProject(*each); }))
+        scene->GenerateUVW();
     const bool areKept =
         std::ranges::all_of(materials, [](const C3DMaterial* each) { return FitsTextureTag(*each); }) ||
         ApplyTextureTransforms(*scene, true);

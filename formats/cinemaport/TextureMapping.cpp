@@ -139,6 +139,20 @@ const CMaterialMap* GetLeadingMap(const C3DMaterial& material) {
     return leading;
 }
 
+bool CanTagProject(const C3DMaterial& material) {
+    constexpr double kRoundingOfCosine = 1e-5;
+    const CMaterialMap* map = GetLeadingMap(material);
+    if (!map || map->GetProjection() == PROJECTION_UV) return true;
+    CMatrix matrix;
+    map->GetMatrix(0, matrix);
+    const auto getAxis = [&](int row) { return C3DTVector<float>(matrix[row][0], matrix[row][1], matrix[row][2]); };
+    for (int row = 0; row < 3; row++) {
+        const C3DTVector<float> one = getAxis(row), next = getAxis((row + 1) % 3);
+        if (std::abs(Dot(one, next)) > kRoundingOfCosine * one.Length() * next.Length()) return false;
+    }
+    return true;
+}
+
 bool FitsTextureTag(const C3DMaterial& material) {
     const CMaterialMap* leading = GetLeadingMap(material);
     if (!leading) return true;

@@ -24,6 +24,9 @@ struct CMapping {
 
 /// The material's first map, by which a tag lays on all of them; null when it has none.
 const CMaterialMap* GetLeadingMap(const C3DMaterial& material);
+/// Whether a tag can project the material's textures as its maps do: it scales along its own axes, not along those of
+/// the object.
+bool CanTagProject(const C3DMaterial& material);
 /// Whether one tag can say how all maps lie on texture coordinates: alike, and not turned.
 bool FitsTextureTag(const C3DMaterial& material);
 /// How a texture tag lays the material on; without the link and the restriction.

@@ -24,6 +24,12 @@ CString GetTextureFileName(const skp::Texture& texture, size_t textureId) {
 
 }
 
+CString GetNameInFile(const C3DMaterial& material, const CString& nameInScene) {
+    for (const auto& [keyword, nameInFile, name] : material.GetExtras().statements)
+        if (keyword.IsEmpty() && name == nameInScene) return nameInFile;
+    return nameInScene;
+}
+
 unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
     if (index == skp::kNone) return 0;
     const auto [entry, isNew] = m_materials.try_emplace({index, side});
@@ -33,6 +39,7 @@ unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
     const size_t textureId = source.texture ? m_textureIds.emplace(index, m_textureIds.size() + 1).first->second : 0;
     C3DMaterial& material = *m_scene.CreateNewMaterial();
     material.SetName(FormatString(L"%s-%d", source.name, textureId));
+    material.SetExtras({0, {{{}, source.name, material.GetName()}}}); // without a keyword nobody else misses it
     material.SetDiffuseColor(0, CRGBColor(source.color.data(), 3));
     material.SetFlag(MATERIAL_UNTINTED, source.type == skp::MATERIAL_TEXTURE);
     material.SetTransparencyFactor(0, float(1 - source.opacity));
@@ -46,6 +53,9 @@ void CSkpMaterials::AddTextureMap(const skp::Material& source, C3DMaterial& mate
     if (!bytes) return m_warnings.AddFailure(TEXT_TEXTURE_NOT_UNPACKED, source.name);
     Picture& picture = m_pictures[bytes];
     if (picture.path.IsEmpty()) picture = {WriteTexture(source, textureId), skp::MayUseAlpha(*bytes)};
+    CMaterialExtras names = material.GetExtras();
+    names.statements.push_back({{}, GetPlainName(source.texture->fileName), GetPlainName(picture.path)});
+    material.SetExtras(std::move(names));
     material.AddMaterialMap(picture.path, GetUVChannelID(side), MAP_DIFFUSE, PROJECTION_UV)
         ->SetFlag(MAP_IGNORE_ALPHA, !picture.mayUseAlpha);
 }

@@ -12,6 +12,10 @@ class CWarnings;
 /// The id of the channel with the texture coordinates of that side.
 constexpr unsigned GetUVChannelID(skp::Side side) { return side == skp::FRONT ? 1 : 2; }
 
+/// The names in the file of a material and of its texture, from which the reader made those in the scene. Whatever has
+/// another name there keeps that.
+CString GetNameInFile(const C3DMaterial& material, const CString& nameInScene);
+
 /// Makes a material of the scene for each material of the model and each side that shows it, and writes the textures
 /// into a temporary folder.
 class CSkpMaterials {

@@ -11,6 +11,7 @@
 #include "formats/common/WriterTools.h"
 #include "formats/sketchport/SkpFaces.h"
 #include "formats/sketchport/SkpInheritanceManager.h"
+#include "formats/sketchport/SkpMaterials.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/ModelFile.h"
 #include "platform/skp/Picture.h"
@@ -193,29 +194,37 @@ const CSkpWriter::Paint& CSkpWriter::GetSUMaterial(unsigned id, const C3DGeomObj
     Paint& paint = entry->second;
     const C3DMaterial* source = isNew && id != C3DFaceList::kNoMaterial ? m_scene.GetMaterialByID(id) : nullptr;
     if (!source) return paint;
-    const auto [material, isFirstUse] = m_materials.try_emplace(id, skp::Index(m_model.materials.size()));
-    if (isFirstUse) m_model.materials.push_back(MakeMaterial(*source));
+    const auto [material, isFirstUse] = m_materials.try_emplace(id, skp::kNone);
+    if (isFirstUse) material->second = AddMaterial(MakeMaterial(*source));
     paint.material = material->second;
     if (m_model.materials[paint.material].texture) paint.channel = GetTextureChannel(object, source->GetDiffuseMaps());
     return paint;
 }
 
+/// Once, where the reader made one for each side.
+skp::Index CSkpWriter::AddMaterial(skp::Material&& material) {
+    const auto [known, isNew] = m_materialOfName.try_emplace(material.name, skp::Index(m_model.materials.size()));
+    if (!isNew && m_model.materials[known->second] == material) return known->second;
+    m_model.materials.push_back(std::move(material));
+    return skp::Index(m_model.materials.size() - 1);
+}
+
 skp::Material CSkpWriter::MakeMaterial(const C3DMaterial& source) {
     const CRGBColor color = GetSeenColor(source);
-    skp::Material material{source.GetName().Str(),
+    skp::Material material{GetNameInFile(source, source.GetName()).Str(),
                            {color.r, color.g, color.b, color.a},
                            skp::MATERIAL_COLOR,
                            1 - source.GetTransparencyFactor()};
-    if (const CMaterialMap* map = source.GetDiffuseMaps()) material.texture = GetTexture(*map);
+    if (const CMaterialMap* map = source.GetDiffuseMaps()) material.texture = GetTexture(source, *map);
     if (material.texture) material.type = skp::MATERIAL_TEXTURE;
     return material;
 }
 
-std::optional<skp::Texture> CSkpWriter::GetTexture(const CMaterialMap& map) {
+std::optional<skp::Texture> CSkpWriter::GetTexture(const C3DMaterial& material, const CMaterialMap& map) {
     const CString& name = map.GetFileName();
     const auto [entry, isNew] = m_pictures.try_emplace(name.Str());
     if (isNew) entry->second = ReadPicture(map.GetBitmapPath(&m_scene));
-    if (entry->second) return skp::Texture{entry->second, GetPlainName(name).Str()};
+    if (entry->second) return skp::Texture{entry->second, GetNameInFile(material, GetPlainName(name)).Str()};
     m_warnings.Add(TEXT_TEXTURE_NOT_WRITTEN, name);
     return {};
 }

@@ -33,14 +33,16 @@ private:
     void WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, skp::CGeometryInput& input);
     void ReportLostChannels(const C3DGeomObject& object);
     const Paint& GetSUMaterial(unsigned id, const C3DGeomObject& object);
+    skp::Index AddMaterial(skp::Material&& material);
     skp::Material MakeMaterial(const C3DMaterial& source);
-    std::optional<skp::Texture> GetTexture(const CMaterialMap& map);
+    std::optional<skp::Texture> GetTexture(const C3DMaterial& material, const CMaterialMap& map);
 
     const C3DScene& m_scene;
     CIoOptions& m_log;
     CWarnings m_warnings;
     skp::Model m_model;
     std::map<unsigned, Paint> m_paints;                                    // by id, of one object
+    std::map<std::wstring, skp::Index> m_materialOfName;                   // the first of that name
     std::map<unsigned, skp::Index> m_materials;                            // by id
     std::map<std::wstring, std::shared_ptr<const std::string>> m_pictures; // by name; null for those that can't be had
 };

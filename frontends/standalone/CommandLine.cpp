@@ -33,12 +33,7 @@ struct CValue {
         Refuse(max < kAnyNumber ? FormatString(TEXT_TAKES_NUMBER, int(min), int(max))
                                 : FormatString(TEXT_TAKES_NUMBER_FROM, int(min)));
     }
-    CStringArray GetList() const {
-        CStringArray parts;
-        for (int at = 0; at >= 0;)
-            if (CString part = text.Tokenize(L",", at).Trim(); !part.IsEmpty()) parts.Add(std::move(part));
-        return parts;
-    }
+    CStringArray GetList() const { return SplitAtCommas(text); }
     /// The modes of the word that the text is.
     unsigned Choose(std::initializer_list<std::pair<const wchar_t*, unsigned>> words) const {
         CString taken;
@@ -124,9 +119,8 @@ void SetRule(CCommandLine& line, bool sparesSmall) {
 
 void AddNames(CCommandLine& line, CStringArray& names, const CValue& value) {
     SetModes(line, kSelectionModes, OPTIMIZE_FREEZE_SELECTION);
-    const CStringArray list = value.GetList();
-    if (list.IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option); // an unset variable of a script would reduce everything
-    names.Append(list);
+    if (value.GetList().IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option); // an unset variable would reduce everything
+    names.Add(value.text);
 }
 
 CString GetExtension(const CValue& value) {
@@ -241,7 +235,7 @@ void TakeResultName(CCommandLine& line) {
     } else {
         if (line.files.GetSize() > 2 || fileIsDirectory(line.files[0], true)) Fail(TEXT_NEEDS_FOLDER);
         settings.folder = fileStripName(result);
-        settings.name = fileStripPathAndExtension(result);
+        settings.name = fileStripPath(result, fileFindParser(result, 0) != 0); // "part-1.5" has no extension
         if (settings.extension.IsEmpty()) {
             if (fileGetExtension(result).IsEmpty()) Fail(TEXT_NAMES_NO_FORMAT, result);
             settings.extension = GetExtension({{}, fileGetExtension(result)});
@@ -256,7 +250,8 @@ void TakeResultName(CCommandLine& line) {
 }
 
 CCommandLine::CCommandLine(std::span<char*> arguments) {
-    bool hasLevels = false, areAllNames = false;
+    bool areAllNames = false;
+    CString size; // the option that says what is left
     for (size_t i = 0; i < arguments.size(); ++i) {
         CString word = FromUtf8(arguments[i]);
         if (areAllNames || word.Find(L'-') != 0 || word == L"-") {
@@ -278,14 +273,23 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
             value.text = FromUtf8(arguments[i]);
         }
         option->apply(*this, value);
-        hasLevels = hasLevels || name == L"--ratio" || name == L"--faces" || name == L"--points";
+        if (name != L"--ratio" && name != L"--faces" && name != L"--points") continue;
+        if (!size.IsEmpty() && size != name) Fail(TEXT_TWO_SIZES, size, name);
+        size = name;
     }
     if (wantsHelp || wantsVersion) return;
     settings.withSubfolders = true;
     if (files.IsEmpty()) Fail(TEXT_NAME_RESULT);
-    if (!hasLevels && settings.highestCost < 0) Fail(TEXT_NEEDS_SIZE);
-    if (!hasLevels) settings.levels = {0}; // as far as the error allows
+    if (size.IsEmpty() && settings.highestCost < 0) Fail(TEXT_NEEDS_SIZE);
+    if (size.IsEmpty()) settings.levels = {0}; // as far as the error allows
     TakeResultName(*this);
+}
+
+CStringArray SplitAtCommas(const CString& text) {
+    CStringArray parts;
+    for (int at = 0; at >= 0;)
+        if (CString part = text.Tokenize(L",", at).Trim(); !part.IsEmpty()) parts.Add(std::move(part));
+    return parts;
 }
 
 CString GetHelp() { return FormatString(TEXT_HELP, ListModelFormats(FILE_READABLE), ListModelFormats(FILE_WRITABLE)); }

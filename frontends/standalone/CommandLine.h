@@ -21,10 +21,13 @@ struct CCommandLine {
     CBatchSettings settings;
     CString namedResult;   ///< the file that the user gave as the single result
     bool replaces = false; ///< it is replaced without a question
-    // Names of objects and materials.
+    // Names of objects and materials; each text may be one or, between commas, several.
     CStringArray frozen;  ///< stay as they are
     CStringArray reduced; ///< unless empty, all others stay as they are
 };
+
+/// Without blanks around the parts, and without empty ones.
+CStringArray SplitAtCommas(const CString& text);
 
 /// One screen on all options, and the formats that are there.
 CString GetHelp();

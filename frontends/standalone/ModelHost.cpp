@@ -49,6 +49,14 @@ CString ListNames(const std::set<CString>& names) {
     return list;
 }
 
+/// The material's name, and the one that it has in the program it comes from, where the reader has changed that.
+std::set<CString> GetNames(const C3DMaterial& material) {
+    std::set<CString> names{material.GetName()};
+    for (const auto& [keyword, nameInFile, name] : material.GetExtras().statements)
+        if (keyword.IsEmpty() && name == material.GetName()) names.insert(nameInFile);
+    return names;
+}
+
 }
 
 bool CModelHost::Run() {
@@ -101,28 +109,33 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
     if (m_line.frozen.IsEmpty() && m_line.reduced.IsEmpty()) return true;
     std::set<CString> names;
     SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
-        const C3DMaterial* const material = scene.GetMaterialByID(id);
         names.insert(node.GetName());
-        if (material) names.insert(material->GetName());
-        const auto isNamed = [&](const CStringArray& asked) {
-            return std::ranges::any_of(asked, [&](const CString& name) {
-                return name == node.GetName() || (material && name == material->GetName());
-            });
-        };
-        const bool isReduced = m_line.reduced.IsEmpty() || isNamed(m_line.reduced);
-        return isNamed(m_line.frozen) || !isReduced;
+        if (const C3DMaterial* const material = scene.GetMaterialByID(id)) names.merge(GetNames(*material));
+        return false;
     });
-    for (const CStringArray* const asked : {&m_line.frozen, &m_line.reduced})
-        for (const CString& name : *asked)
-            if (!names.contains(name)) {
-                errorText = FormatString(TEXT_UNKNOWN_NAME, name, ListNames(names));
-                return false;
+    std::set<CString> frozen, reduced;
+    for (const auto& [texts, chosen] : {std::pair{&m_line.frozen, &frozen}, {&m_line.reduced, &reduced}})
+        for (const CString& text : *texts)
+            for (const CString& name : names.contains(text) ? CStringArray{text} : SplitAtCommas(text)) {
+                if (!names.contains(name)) {
+                    errorText = FormatString(TEXT_UNKNOWN_NAME, name, ListNames(names));
+                    return false;
+                }
+                chosen->insert(name);
             }
+    SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
+        const C3DMaterial* const material = scene.GetMaterialByID(id);
+        const auto isIn = [&](const std::set<CString>& chosen) {
+            const auto isChosen = [&](const CString& name) { return chosen.contains(name); };
+            return isChosen(node.GetName()) || (material && std::ranges::any_of(GetNames(*material), isChosen));
+        };
+        return isIn(frozen) || (!reduced.empty() && !isIn(reduced));
+    });
     return true;
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
-    CString losses = GetLossesOfReplacing(fileName, scene);
+    CString losses = GetLossesOfReplacing(fileName, scene, options.m_flags);
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
     if (!options.m_keepsFile && !losses.IsEmpty()) {

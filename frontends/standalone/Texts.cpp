@@ -88,6 +88,8 @@ Ecrit : %s
      L"%s existe, et un autre programme l'a fait. Le remplacer ? [o/N] "},
     {TEXT_TAKES_FOLDER_NAME, L"the name of a folder that each model gets beside it",
      L"le nom d'un dossier que chaque modèle reçoit à côté de lui"},
+    {TEXT_TWO_SIZES, L"%s and %s both say what is to be left; give one of them",
+     L"%s et %s disent tous deux ce qui doit rester ; n'en donnez qu'un"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -21,4 +21,5 @@ enum : unsigned {
     TEXT_OUTPUT_CLOSED,
     TEXT_ASK_TO_REPLACE,
     TEXT_TAKES_FOLDER_NAME,
+    TEXT_TWO_SIZES,
 };

@@ -40,10 +40,14 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
     const std::optional<CMayaLambert> lambert = GetMayaLambert(*shader);
     if (!lambert) return m_graph.NoteLoss(MayaLoss::shader, shader->GetName()), nullptr;
     const CMayaNode* const texture = FindMayaColorTexture(m_graph, *shader);
+    const auto found = m_channelOfUVSet.find(texture ? GetMayaUVSetOfTexture(m_graph, *texture, mesh) : -1);
+    const unsigned channel = found == m_channelOfUVSet.end() ? unsigned(-1) : found->second;
+    C3DMaterial*& material = m_materials[{&set, channel}];
+    if (material) return material;
     const std::string file = texture ? texture->GetText("ftn") : "";
     constexpr uint64_t kMaterialWeight = 100;
     m_graph.budget.Spend(kMaterialWeight + set.name.size() + file.size());
-    C3DMaterial* const material = m_scene->CreateNewMaterial();
+    material = m_scene->CreateNewMaterial();
     if (!material) return nullptr;
 
     material->SetName(FromNarrowText(set.GetName()));
@@ -58,10 +62,7 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
     const auto [r, g, b] = lambert->transparency;
     material->SetTransparencyFactor(0, float((r + g + b) / 3));
     if (texture) {
-        const auto channel = m_channelOfUVSet.find(GetMayaUVSetOfTexture(m_graph, *texture, mesh));
-        CMaterialMap* const map = material->AddMaterialMap(
-            FromNarrowText(file), channel == m_channelOfUVSet.end() ? unsigned(-1) : channel->second, MAP_DIFFUSE,
-            PROJECTION_UV);
+        CMaterialMap* const map = material->AddMaterialMap(FromNarrowText(file), channel, MAP_DIFFUSE, PROJECTION_UV);
         if (const CMayaNode* const placement = texture->GetSource("uv"); map && placement)
             ReadTexturePlacement(*placement, *map);
     }

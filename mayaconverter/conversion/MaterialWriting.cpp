@@ -61,14 +61,16 @@ bool CMayaConverter::WriteMaterials(const C3DGeomObject& object) {
     for (const unsigned id : std::set(ids.begin(), ids.end())) {
         const C3DMaterial* const material = m_scene->GetMaterialByID(id);
         if (!material || m_shadingGroups.contains(id)) continue;
-        CMayaNode& shader = CreateShader(material->GetName());
+        CString name = material->GetName();
+        if (name.GetLength() > 2 && name.Right(2) == L"SG") name = name.Left(name.GetLength() - 2); // that of its group
+        CMayaNode& shader = CreateShader(name);
         const float transparency = material->GetTransparencyFactor();
         shader.SetColor("c", FromColor(GetSeenColor(*material)));
         shader.SetColor("ambc", FromColor(material->GetAmbientColor()));
         shader.SetColor("sc", FromColor(material->GetSpecularColor()));
         shader.SetNumber("cp", material->GetSpecularFactor() * 100);
         shader.SetColor("it", {transparency, transparency, transparency});
-        m_graph.Rename(shader, MakeMayaName(material->GetName(), "Mat"));
+        m_graph.Rename(shader, MakeMayaName(name, "Mat"));
         const CMaterialMap* const map = material->GetDiffuseMaps();
         if (CMayaNode* const texture = CreateFileTexture(map)) {
             m_graph.Connect(*texture, "oc", shader, "c");
@@ -82,7 +84,7 @@ bool CMayaConverter::WriteMaterials(const C3DGeomObject& object) {
 
 CMayaNode& CMayaConverter::CreateShader(const CString& name) {
     CMayaNode& shader = m_graph.Create("phong", ToUtf8(name));
-    CMayaNode& group = m_graph.Create("shadingEngine", shader.name + "SG");
+    CMayaNode& group = m_graph.Create("shadingEngine", ToUtf8(name) + "SG");
     group.SetNumber("ro", 1); // renderable
     m_graph.Connect(shader, "oc", group, "ss");
     m_graph.Append(shader, "msg", m_graph.GetBuiltIn(":defaultShaderList1"), "s");

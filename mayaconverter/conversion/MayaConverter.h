@@ -152,8 +152,10 @@ private:
     int m_pointLimit = -1, m_faceLimit = -1;
 
     std::map<const CMayaNode*, std::optional<Readable>> m_evaluated;
-    std::map<std::vector<CMayaNode*>, C3DSceneNode*> m_groups;  // by their paths
-    std::map<int, unsigned> m_channelOfUVSet;                   // of the present mesh
-    std::map<unsigned, CMayaNode*> m_shadingGroups, m_textures; // by material
+    std::map<std::vector<CMayaNode*>, C3DSceneNode*> m_groups; // by their paths
+    std::map<int, unsigned> m_channelOfUVSet;                  // of the present mesh
+    std::map<std::string, unsigned> m_channelOfSetName;
+    std::map<std::pair<const CMayaNode*, unsigned>, C3DMaterial*> m_materials; // by shading group and channel
+    std::map<unsigned, CMayaNode*> m_shadingGroups, m_textures;                // by material
     std::map<const C3DSceneNode*, CMayaNode*> m_transforms;
 };

@@ -101,7 +101,9 @@ bool CMayaConverter::ReadUVSets(CMayaNode& mesh, C3DGeomObject& object) {
     if (!readable) return false;
     for (const auto& [index, set] : readable->shape.mesh.uvSets) {
         if (set.values.empty()) continue;
-        auto* const channel = new CUVWChannel;
+        // Sets of one name have one id, so that meshes can share materials.
+        const unsigned id = m_channelOfSetName.try_emplace(set.name, CChannel::CreateID()).first->second;
+        auto* const channel = new CUVWChannel(object.GetChannelByID(id, CHANNEL_UVW) ? CChannel::kNewID : id);
         object.AddChannel(channel);
         m_channelOfUVSet[index] = channel->GetChannelID();
         channel->GetCustomData().SetString(kMayaSetName, FromNarrowText(set.name));

@@ -79,6 +79,7 @@ void CMayaConverter::ReadSelection() {
 void CMayaConverter::BuildScene(const std::vector<CMayaPath>& paths) {
     m_scene = CRef(C3DScene::Create());
     m_groups.clear();
+    m_materials.clear();
     for (const CMayaPath& path : paths) {
         SetDagPath(path);
         const CMayaNode& node = *path.GetNode();

@@ -164,17 +164,24 @@ void CSafeFile::Commit() {
     Abort();
 }
 
-/// Copies the whole new file into the old one, for which the disk has room then.
-bool CSafeFile::Overwrite() const {
+/// Copies the whole new file into the old one, for which the disk has room then. Where that is cut off, the old file is
+/// a mixture, so the new one meanwhile bears a name under which the user finds it and no save removes it.
+bool CSafeFile::Overwrite() {
     struct stat info {};
     const int old = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
     bool isDone =
         old >= 0 && ::fstat(m_lock, &info) == 0 &&
         (info.st_size == 0 || ::fallocate(old, FALLOC_FL_KEEP_SIZE, 0, info.st_size) == 0 || errno == EOPNOTSUPP);
+    std::string whole = m_target + ".new";
+    for (int n = 2; isDone && ::access(whole.c_str(), F_OK) == 0; ++n) whole = m_target + ".new-" + std::to_string(n);
+    isDone = isDone && ::rename(m_temporary.c_str(), whole.c_str()) == 0;
+    if (isDone) unfinished.paths.erase(std::exchange(m_temporary, {}));
+    isDone = isDone && ::fsync(m_lock) == 0;
     off_t at = 0;
     while (isDone && at < info.st_size) isDone = ::sendfile(old, m_lock, &at, size_t(info.st_size - at)) > 0;
     isDone = isDone && ::ftruncate(old, info.st_size) == 0 && ::fsync(old) == 0;
     const int failure = errno;
+    if (isDone) ::unlink(whole.c_str());
     if (old >= 0) ::close(old);
     errno = failure;
     return isDone;
@@ -219,10 +226,25 @@ CNameClaims::~CNameClaims() {
     for (const auto& list : m_lists) LeaveList(list);
 }
 
+/// Without the file's number, which some disks change while it lies there.
+CNameClaims::CState CNameClaims::GetState(const struct stat& file) {
+    return {file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec};
+}
+
+bool CNameClaims::AllowToReplace(const CString& path) {
+    struct stat info {};
+    if (::stat(ToUtf8(path).c_str(), &info) != 0) return false;
+    // The disk's clock may be another one, so this tells only of a run that was quicker than the start of this one.
+    const auto sinceEpoch = std::chrono::seconds(info.st_ctim.tv_sec) + std::chrono::nanoseconds(info.st_ctim.tv_nsec);
+    const std::chrono::system_clock::time_point named(sinceEpoch); // when it got its name, not its last byte
+    if (named <= m_start || named > std::chrono::system_clock::now()) m_replaceable[ToUtf8(path)] = GetState(info);
+    return true;
+}
+
 bool CNameClaims::Take(const CString& path) {
     constexpr size_t kMostLists = 200; // a process may not open many more files than that; the oldest goes
     const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
-    const off_t place = off_t(std::hash<std::string>()(full.substr(folder.size())) >> 1);
+    const std::string spelling = full.substr(folder.size());
     const std::lock_guard lock(unfinished.lock);
     for (;;) {
         auto list = std::ranges::find(m_lists, folder + ".ombrevax-names", &std::pair<std::string, int>::first);
@@ -236,7 +258,9 @@ bool CNameClaims::Take(const CString& path) {
             list = m_lists.emplace(m_lists.end(), folder + ".ombrevax-names", file);
             unfinished.lists.insert(*list);
         }
-        const bool isFree = LockInList(list->second, place, 1);
+        const bool ignoresCase = ::access((folder + ".OMBREVAX-NAMES").c_str(), F_OK) == 0;
+        const std::string name = ignoresCase ? ToUtf8(CString(FromUtf8(spelling)).MakeLower()) : spelling;
+        const bool isFree = LockInList(list->second, off_t(std::hash<std::string>()(name) >> 1), 1);
         if (HasName(list->second)) {
             if (!isFree) return false;
             break;
@@ -246,6 +270,6 @@ bool CNameClaims::Take(const CString& path) {
     }
     struct stat info {};
     if (::stat(full.c_str(), &info) != 0) return true;
-    const auto sinceEpoch = std::chrono::seconds(info.st_ctim.tv_sec) + std::chrono::nanoseconds(info.st_ctim.tv_nsec);
-    return std::chrono::system_clock::time_point(sinceEpoch) <= m_start; // when it got its name, not its last byte
+    const auto old = m_replaceable.find(full);
+    return old != m_replaceable.end() && old->second == GetState(info);
 }

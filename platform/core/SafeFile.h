@@ -2,8 +2,10 @@
 
 #include "platform/core/File.h"
 
+#include <array>
 #include <chrono>
 #include <functional>
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -27,7 +29,7 @@ public:
     static void AbandonAll();
 
 private:
-    bool Overwrite() const;
+    bool Overwrite();
 
     std::string m_target;    // what the temporary file becomes; links are followed
     std::string m_temporary; // empty when the target is no plain file (a pipe, a device) and is written directly
@@ -64,11 +66,18 @@ public:
     CNameClaims(const CNameClaims&) = delete;
     CNameClaims& operator=(const CNameClaims&) = delete;
 
-    /// False when somebody else has claimed the name, or has written a file of that name since the start. Whether
-    /// there is a file of that name can be trusted only afterwards.
+    /// Lets a name be taken although it has a file, as long as that stays as it is now; but not one written since the
+    /// start. False when there is none.
+    bool AllowToReplace(const CString& path);
+    /// False when somebody else has claimed the name, or has written a file of that name. Whether there is a file of
+    /// that name can be trusted only afterwards.
     bool Take(const CString& path);
 
 private:
+    using CState = std::array<int64_t, 3>; // size and time
+    static CState GetState(const struct stat& file);
+
     const std::chrono::system_clock::time_point m_start;
+    std::map<std::string, CState> m_replaceable;
     std::vector<std::pair<std::string, int>> m_lists; // of the folders: a hidden file, in which each name locks a byte
 };

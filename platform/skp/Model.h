@@ -28,6 +28,8 @@ struct Texture {
     std::shared_ptr<const std::string> picture; ///< the bytes of a file; null when they are missing
     std::wstring fileName;                      ///< may be a path of another machine: never to be opened
     double width = 1, height = 1;               ///< of one tile, in inches
+
+    bool operator==(const Texture&) const = default;
 };
 
 enum MaterialType : uint32_t { MATERIAL_COLOR, MATERIAL_TEXTURE, MATERIAL_TINTED_TEXTURE };
@@ -38,6 +40,8 @@ struct Material {
     MaterialType type = MATERIAL_COLOR;
     double opacity = 1;
     std::optional<Texture> texture{};
+
+    bool operator==(const Material&) const = default;
 };
 
 struct Layer {

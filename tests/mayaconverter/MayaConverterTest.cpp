@@ -338,6 +338,33 @@ TEST_F(MayaConverter, WritesLegalNamesUnnamedChannelsAndAnyNumberOfUsers) {
                                Contains(HasSubstr("RGB: 1 2 3")).Times(120 * 3)));
 }
 
+TEST_F(MayaConverter, MaterialsStayAsManyAndKeepTheirNames) {
+    CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial& glass = *scene->CreateNewMaterial();
+    glass.SetName(L"Glass");
+    glass.AddMaterialMap(L"a.png", 7, MAP_DIFFUSE, PROJECTION_UV);
+    for (const wchar_t* name : {L"Glass", L"Window"}) {
+        C3DObject* const square = MakeSquare();
+        std::ranges::fill(square->GetFaceList()->GetMaterials(), glass.GetMaterialID());
+        auto* const channel = new CUVWChannel(7);
+        channel->GetUVWPointList()->Add({0, 0, 0});
+        channel->GetFaceList()->SetTriangles(square->GetFaceNbr());
+        square->AddChannel(channel);
+        AddNode(*scene, name, square);
+    }
+    for (int i = 0; i < 3; i++) {
+        ASSERT_EQ(WriteMayaFile(folder.File("out.ma"), *scene, log), IO_SUCCESS);
+        scene = ReadFile(folder.File("out.ma"));
+        EXPECT_EQ(scene->GetMaterialNumber(), 1) << i;
+        EXPECT_TRUE(scene->GetMaterialByName(L"GlassSG")) << i;
+        for (const C3DSceneNode* node : GetMeshes(*scene)) {
+            const C3DGeomObject& mesh = *node->GetGeomObject();
+            const C3DMaterial* const material = scene->GetMaterialByID(mesh.GetFaceList()->GetMaterials()[0]);
+            EXPECT_TRUE(mesh.GetChannelByID(material->GetDiffuseMaps()->GetChannelID(), CHANNEL_UVW)) << i;
+        }
+    }
+}
+
 TEST_F(MayaConverter, WritesGroupsWithTheirVisibility) {
     const CRef<C3DScene> scene =
         ReadText(Transform("g") + Transform("a", "g") + Square("one", "a") + Transform("b", "g") + Square("two", "b"));

@@ -137,12 +137,13 @@ C4x4TMatrix<float> GetTextureMatrix(const CMaterialMap& map, int time) {
     return ofPlane;
 }
 
-bool ApplyTextureTransforms(C3DScene& scene, bool oneSet) {
+bool ApplyTextureTransforms(C3DScene& scene, bool oneSet, unsigned kept) {
     CUses uses;
     std::map<std::pair<uint32_t, size_t>, uint32_t> newChannels; // by the old one and the rank among the material's
     bool isLost = false;
     for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
         const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        if (kept && material.GetExtras().format == kept) continue;
         auto ofMaterial = TakeTransforms(material, scene.GetTickCount(), oneSet, isLost, newChannels);
         if (!ofMaterial.empty()) uses.emplace(material.GetMaterialID(), std::move(ofMaterial));
     }

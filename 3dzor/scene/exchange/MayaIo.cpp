@@ -53,7 +53,15 @@ void CMayaIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    return RequestScene(fileName, options);
+    C3DScene* const scene = RequestScene(fileName, options);
+    // A material is called after its shading group, and that after its shader, with "SG" behind the name.
+    for (unsigned pos = scene ? scene->GetFirstMaterial() : CMaterials::kEnd; pos != CMaterials::kEnd;) {
+        C3DMaterial& material = *scene->GetNextMaterial(pos);
+        const CString& name = material.GetName();
+        if (name.GetLength() > 2 && name.Right(2) == L"SG")
+            material.SetExtras({0, {{{}, name.Left(name.GetLength() - 2), name}}}); // the name that users know
+    }
+    return scene;
 }
 
 CStringArray CMayaIo::GetCompanionFiles(const CString& fileName) {
@@ -63,7 +71,7 @@ CStringArray CMayaIo::GetCompanionFiles(const CString& fileName) {
 }
 
 bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    if (!(options.m_flags & EXPORT_MOVE_TEXTURES)) NameTexturesFor(fileName, *scene);
+    NameTexturesFor(fileName, *scene);
     return HandOver(fileName, *scene, options);
 }
 

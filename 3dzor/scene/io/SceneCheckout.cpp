@@ -76,6 +76,7 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
     if (flags & IMPORT_UNIFY_NORMALS) object.UnifyNormals();
     if (flags & IMPORT_TRIANGULATE) object.Triangulate(CHANNEL_ALL);
     object.FreeExtra();
+    AddMissingLists(object); // last, since the steps above take points without faces
 }
 
 /// Hands on what merging reports, and cancels it with the thread that reads.

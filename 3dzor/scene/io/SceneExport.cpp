@@ -213,6 +213,7 @@ void CExportPreparation::CleanObject(C3DGeomObject& object) {
     }
     if (NeedsCleaning(object)) object.Clean();
     object.CleanChannels();
+    AddMissingLists(object); // not before, or the cleaning would take points without faces
 }
 
 void CExportPreparation::PinProjectedTextures() {
@@ -374,7 +375,7 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_CONCATENATE)) PinProjectedTextures();
     // An update leaves the materials of its file as they are.
     if (!m_options.m_keepsTextureTransforms && !IsSet(EXPORT_UPDATE) &&
-        !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS)))
+        !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS), m_options.m_extrasFormat))
         m_lostOfMaterials.insert(LoadStringW(TEXT_OTHER_PLACES));
     if (IsSet(EXPORT_GLOBAL_CHANNELS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {

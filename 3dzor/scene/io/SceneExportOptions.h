@@ -83,7 +83,8 @@ public:
     /// Asked about each file that a writer is going to put beside the one it was given: true makes it choose another
     /// name, false makes the name its own.
     std::function<bool(const CString& path)> m_isProtected;
-    /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates.
+    /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates,
+    /// but for materials with extras that the writer keeps.
     bool m_keepsTextureTransforms = false;
     bool m_texturesBesideFile = false;
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file

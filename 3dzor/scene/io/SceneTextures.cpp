@@ -119,7 +119,7 @@ int C3DScene::GetLinkedFiles(CStringArray& files) const {
 }
 
 bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolder, CSceneExportOptions* options) {
-    const CString base = fileStripName(fileName);
+    const CString base = fileMakeAbsolutePath(fileGetCurrentDirectory(), fileStripName(fileName));
     const bool beside = options && options->m_texturesBesideFile;
     CString folder = beside ? base : fileMakeAbsolutePath(base, textureFolder);
     fileSlashTerminate(folder);
@@ -139,10 +139,11 @@ bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolde
                 const auto [entry, isNew] = moved.try_emplace(source);
                 if (isNew) MoveTextureFile(source, folder, entry->second, options, numbers);
                 if (entry->second.IsEmpty()) continue;
+                // The whole path: a relative one would be searched from the folder of the scene's own file.
                 if (alpha)
-                    map->SetAlphaFileName(entry->second, base);
+                    map->SetAlphaFileName(entry->second);
                 else
-                    map->SetFileName(entry->second, base);
+                    map->SetFileName(entry->second);
             }
         }
     }

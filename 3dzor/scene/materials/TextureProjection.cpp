@@ -68,7 +68,8 @@ C3DTPoint<float> CTextureProjection::Turn(const C3DTPoint<float>& p, int axis) c
 
 void CTextureProjection::CloseSeam(std::span<const C3DTPoint<float>> points, std::span<CUVWPoint> values) const {
     if (!IsAround() || m_tile.x == 0) return;
-    constexpr float kOnAxis = 1e-5f;
+    constexpr float kOnAxis = 1e-5f,
+                    kBelowHalf = 0.9999f; // a face half way round stays as it is, whatever the rounding
     std::vector<CUVWPoint*> onAxis;
     const CUVWPoint* first = nullptr;
     float sum = 0;
@@ -79,7 +80,7 @@ void CTextureProjection::CloseSeam(std::span<const C3DTPoint<float>> points, std
             continue;
         }
         if (!first) first = &values[i];
-        values[i].u += m_tile.x * std::round((first->u - values[i].u) / m_tile.x);
+        values[i].u += m_tile.x * std::round(kBelowHalf * (first->u - values[i].u) / m_tile.x);
         sum += values[i].u;
     }
     if (first) // A point on the axis has no direction of its own.

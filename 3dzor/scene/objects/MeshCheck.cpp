@@ -171,7 +171,7 @@ bool AreSameFaces(std::span<const int> a, std::span<const int> b) {
 
 CMeshRepairs RepairMesh(C3DGeomObject& object) {
     CMeshRepairs repairs;
-    if (!object.GetPointList()) return repairs;
+    if (!object.GetPointList()) object.SetPointList(new C3DPointList); // then no corner is a point
     repairs.coordinates = RepairValues(object.GetPointList()->GetPoints());
 
     // Channels first: the clean-up of the faces carries them along and must be able to trust them.
@@ -222,6 +222,14 @@ size_t RemoveDoubledFaces(C3DGeomObject& object) {
     });
     if (doubled > 0) object.Clean();
     return doubled;
+}
+
+void AddMissingLists(C3DGeomObject& object) {
+    const bool hasPoints = object.GetPointList();
+    if (!hasPoints) object.SetPointList(new C3DPointList);
+    // Without points no face is valid, nor any value for its corners.
+    if (!(hasPoints && object.GetFaceList()) && object.GetKindOf() != OBJECT_CURVE) object.SetFaceList(new C3DFaceList);
+    if (!hasPoints) object.CleanChannels();
 }
 
 bool NeedsCleaning(const C3DGeomObject& object) {

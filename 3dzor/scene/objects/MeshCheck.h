@@ -26,5 +26,8 @@ CMeshRepairs RepairMesh(C3DGeomObject& object);
 /// are no doubles. Corners must be points.
 size_t RemoveDoubledFaces(C3DGeomObject& object);
 
+/// Gives a mesh the lists that it lacks, without elements: writers and callers of a read scene go through them.
+void AddMissingLists(C3DGeomObject& object);
+
 /// Whether C3DGeomObject::Clean would change the object, found out without changing or copying anything.
 bool NeedsCleaning(const C3DGeomObject& object);

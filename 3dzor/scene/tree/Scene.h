@@ -226,8 +226,8 @@ public:
     bool GetTexturePath(int index, CString& folder) const;
     int GetTexturePaths(CStringArray& folders, bool clear) const;
     int GetLinkedFiles(CStringArray& files) const;
-    /// Copies the textures to the folder, or beside the file, and names the copies. False when there can be no such
-    /// folder; throws `CFileException` when a copy could not be written.
+    /// Copies the textures to the folder, or beside the file, and names the copies by their whole paths. False when
+    /// there can be no such folder; throws `CFileException` when a copy could not be written.
     bool MoveTextures(const CString& fileName, const CString& textureFolder, CSceneExportOptions* options);
 
     /// Throws for a damaged stream; the scene holds a part of it then.

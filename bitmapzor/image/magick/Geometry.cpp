@@ -217,6 +217,8 @@ bool Bitmap::Scale(int width, int height, bool keepAspect) {
 }
 
 bool Bitmap::LiquidResize(int width, int height, double deltaX, double rigidity, bool keepAspect) {
+    // In a row of single pixels there is no seam to choose, and the library behind this would write past its memory.
+    if (GetWidth() == 1 || GetHeight() == 1) return Resize(width, height, keepAspect);
     return Resample(*this, width, height, keepAspect, [=, this](CSize size) {
         if (HoldsFloats(*this)) return PickNearest(*this, size);
         return ChangeColors(*this, [=](Image& image) {

@@ -113,7 +113,7 @@ CBatchRun::CSource CBatchRun::FindFiles(const CString& folder) {
         Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SEARCHING_FOLDER, place);
         return true;
     };
-    return {folder, root, FindModels(root, enters)};
+    return {folder, root, FindModels(root, enters, &m_unreadFolders)};
 }
 
 /// Takes the files that were found, but for those in the folders that the settings name for results.
@@ -127,7 +127,7 @@ void CBatchRun::TakeFiles() {
         std::map<CString, bool> known;
         for (const CString& file : source.files)
             if (!mayHoldResults || !IsOfResults(fileStripName(file), source.root, known)) m_files.Add(file);
-        if (m_files.GetSize() == count) m_emptyFolders.Add(source.name);
+        if (m_files.GetSize() == count && !m_unreadFolders.contains(source.root)) m_emptyFolders.Add(source.name);
     }
     if (std::ranges::equal(m_files, before)) return;
     m_companions = {};
@@ -170,10 +170,12 @@ CStringArray CBatchRun::GetSelectedFiles(const _BatchOmbrevaxOptions& host) {
 }
 
 void CBatchRun::Run() {
+    for (const auto& [folder, reason] : m_unreadFolders)
+        if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, folder, reason);
     for (const CString& folder : m_emptyFolders)
         if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, folder, LoadStringW(TEXT_NO_MODELS));
     m_unreadFiles.insert(m_files.begin(), m_files.end());
-    m_claims.emplace(m_host.start.value_or(std::chrono::system_clock::now()));
+    ClaimNames();
     for (const CString& file : m_files) {
         if (IsCancelled()) break;
         const CCurrentFile current(file);
@@ -186,6 +188,20 @@ void CBatchRun::Run() {
         }
     }
     m_claims.reset();
+}
+
+/// What has a result's name now may be replaced. What comes to it later is of another run, even if that has ended.
+void CBatchRun::ClaimNames() {
+    m_claims.emplace(m_host.start.value_or(std::chrono::system_clock::now()));
+    if (IsResultNamed()) return;
+    std::map<CString, int> counts;
+    for (const CString& file : m_files)
+        for (const double level : m_settings.levels) {
+            const CNumberedName name = GetResultName(file, level);
+            int& count = counts[name.Get(1)];
+            while (m_claims->AllowToReplace(name.Get(++count))) {
+            }
+        }
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
@@ -272,7 +288,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
 }
 
 void CBatchRun::TellPreparation(CSceneOptimizer& optimizer, const CString& file) {
-    for (const CString& warning : GetWarnings(optimizer, m_settings, true))
+    for (const CString& warning : GetWarnings(optimizer, m_settings, m_host.flags & BATCH_WITHOUT_WIZARD))
         Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
     if (const int edges = optimizer.GetSymetricPairsNumber())
         Tell(OmbrevaxProgressInfo::LineNote, TEXT_OF_FILE, file, FormatString(TEXT_SYMMETRIC_EDGES, edges));
@@ -310,8 +326,9 @@ CString CBatchRun::GetCommonFolder() const {
 }
 
 CString CBatchRun::GetResultFolder(const CString& file, const CString& root) const {
-    const CString& folder = m_settings.folder;
+    CString folder = m_settings.folder;
     if (folder.IsEmpty()) return m_settings.name.IsEmpty() ? fileStripName(file) : CString();
+    fileSlashTerminate(folder);
     if (root.IsEmpty() && !m_settings.besideEach) return folder;
     const bool isFromHere = !m_settings.besideEach && m_settings.sourceFolder.IsEmpty() && fileIsPathRelative(folder);
     const CString here = fileGetCurrentDirectory();
@@ -325,16 +342,24 @@ CString CBatchRun::GetResultFolder(const CString& file, const CString& root) con
     return isFromHere ? fileMakeRelativePath(here, found, true) : found;
 }
 
-CString CBatchRun::MakeResultName(const CString& file, double level) {
+CString CBatchRun::CNumberedName::Get(int number) const {
+    return number == 1 ? start + extension : start + FormatString(L"-%d", number) + extension;
+}
+
+CBatchRun::CNumberedName CBatchRun::GetResultName(const CString& file, double level) const {
     CString start = GetResultFolder(file);
-    if (m_claims && !start.IsEmpty()) fileCreateDirectory(start, true); // whoever writes there tells when it failed
     start += (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) + m_settings.suffix;
-    const bool hasLevel = m_settings.levels.size() > 1;
-    if (hasLevel) start += L"-" + FormatLevel(level);
-    const CString extension = GetResultExtension(m_settings, file), plain = start + extension;
+    if (m_settings.levels.size() > 1) start += L"-" + FormatLevel(level);
+    return {start, GetResultExtension(m_settings, file)};
+}
+
+CString CBatchRun::MakeResultName(const CString& file, double level) {
+    const CNumberedName name = GetResultName(file, level);
+    const CString plain = name.Get(1), folder = fileStripName(plain);
+    if (m_claims && !folder.IsEmpty()) fileCreateDirectory(folder, true); // whoever writes there tells when it failed
     if (IsResultNamed()) return plain;
 
-    const bool isBesideSource = !hasLevel && fileIsSameDir(plain, file);
+    const bool isBesideSource = fileIsSameDir(plain, file);
     const auto isKept = [&](const CString& path) {
         return !fileIsPlainOrFree(path) || IsProtected(path) ||
                (isBesideSource && fileExists(path) && !IsOurModel(path));
@@ -346,9 +371,8 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
     };
     int& count = m_nameCounts[plain];
     CString result;
-    do {
-        result = count++ == 0 ? plain : start + FormatString(L"-%d", count) + extension;
-    } while (isTaken(result));
+    do result = name.Get(++count);
+    while (isTaken(result));
     m_results.Add(result);
     return result;
 }

@@ -33,6 +33,13 @@ public:
     CString MakeResultName(const CString& file, double level);
 
 private:
+    /// The names that a result may get.
+    struct CNumberedName {
+        CString start, extension;
+        CString Get(int number) const;
+    };
+    CNumberedName GetResultName(const CString& file, double level) const;
+    void ClaimNames();
     void ReduceFile(const CString& file);
     C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file);
@@ -61,8 +68,9 @@ private:
     CStringArray m_files;               ///< of the sources, but for earlier results
     std::map<CString, CString> m_roots; ///< of the files that were found in a folder: that folder
     CStringArray m_emptyFolders;
-    std::map<CString, int> m_nameCounts; ///< how many results have asked for each name
-    CFileSet m_results;                  ///< no result replaces another one, or what was written with it
+    std::map<CString, CString> m_unreadFolders; ///< with the reasons
+    std::map<CString, int> m_nameCounts;        ///< how many results have asked for each name
+    CFileSet m_results;                         ///< no result replaces another one, or what was written with it
     std::optional<CNameClaims> m_claims; ///< of the run, to its end: another one started with it may still come to them
     CFileSet m_companions;               ///< the sources and what they are read with, such as material libraries
     std::set<CString> m_unreadFiles;     ///< of this run, whose companions are not known yet

@@ -49,6 +49,13 @@ bool HasPivots(const C3DScene& scene) {
     return false;
 }
 
+bool HasHiddenObjects(const C3DScene& scene) {
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;)
+        if (scene.GetNextNode(object, pos)->IsFlagSet(NODE_HIDDEN)) return true;
+    return false;
+}
+
 /// What the preparation of the scene takes from it for a format, apart from what the save warns of.
 std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format) {
     C3DIo io(format, 0);
@@ -131,17 +138,21 @@ bool IsOurModel(const CString& fileName) {
     return std::string_view(start, size_t(file.gcount())).find(kMark) != std::string_view::npos;
 }
 
-CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters) {
+CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,
+                        std::map<CString, CString>* unread) {
     fileSlashTerminate(folder);
     CStringArray models;
     if (enters && !enters(folder)) return models;
-    for (CString entry : fileFindFiles(folder)) {
+    CString reason;
+    for (CString entry : fileFindFiles(folder, L"*", &reason)) {
         const bool isFolder = fileIsSlashTerminated(entry);
         if (entry[folder.GetLength()] == L'.') continue;
-        if (!isFolder && fileFindParser(entry, FILE_3D | FILE_READABLE)) models.Add(entry);
+        if (!isFolder && fileFindParser(entry, FILE_3D | FILE_READABLE) && fileIsPlainOrFree(entry)) models.Add(entry);
         fileRemoveSlashTermination(entry);
-        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry))) models.Append(FindModels(entry, enters));
+        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry)))
+            models.Append(FindModels(entry, enters, unread));
     }
+    if (unread && !reason.IsEmpty()) unread->emplace(folder, reason);
     return models;
 }
 
@@ -203,7 +214,7 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
     return true;
 }
 
-CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene) {
+CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, unsigned exportFlags) {
     const CFileNameSpec source = scene.GetFilename();
     if (!fileIsSameFile(fileName, source.GetFileName()) || IsUpdate(fileName, scene)) return {};
     const CFileGaps gaps = CFileGaps::Of(scene);
@@ -216,6 +227,7 @@ CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene) {
     if (!gaps.parts) losses += L"\n" + LoadStringW(TEXT_ONLY_MESHES_STAY);
     std::set<CString> parts = GetLossesOfPreparation(scene, newFormat);
     if (gaps.parts) parts.insert(gaps.parts->begin(), gaps.parts->end());
+    if (!(exportFlags & EXPORT_HIDDEN_OBJECTS) && HasHiddenObjects(scene)) parts.insert(LoadStringW(TEXT_HIDDEN));
     CString names;
     for (const CString& part : parts) names += (names.IsEmpty() ? L"" : L", ") + part;
     constexpr int kLongest = 300;

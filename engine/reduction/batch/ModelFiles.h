@@ -4,6 +4,7 @@
 #include "platform/core/Wnd.h"
 
 #include <functional>
+#include <map>
 
 class CIoOptions;
 
@@ -23,9 +24,11 @@ CString ListModelFormats(unsigned ability);
 bool IsOurModel(const CString& fileName);
 
 /// The files in a folder that some 3D format claims to read, as paths, in the order of their names. With `enters` also
-/// those in its sub-folders, unless they are links: it is asked before each folder, and false passes that over. So it
-/// can show the search and stop it. Hidden files and folders are left alone.
-CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters = {});
+/// those in its sub-folders: it is asked before each folder, and false passes that over. So it can show the search and
+/// stop it. Links, pipes, and hidden files and folders are left alone. `unread` receives the folders that could not be
+/// read, each with the reason.
+CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters = {},
+                        std::map<CString, CString>* unread = nullptr);
 
 /// A scene of engine objects; null with the reason. `log` receives what the reader had to say.
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason);
@@ -47,9 +50,9 @@ bool IsOnlyPartlyRead(const CString& fileName, C3DScene& scene);
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 
-/// What is lost when the scene replaces its own file by a new one: what its reader left out, and the kind of the file
-/// if that changes. Empty for an update, another file, or once it is lost.
-CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene);
+/// What is lost when the scene replaces its own file by a new one: what its reader left out, what the export flags do,
+/// and the kind of the file if that changes. Empty for an update, another file, or once it is lost.
+CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, unsigned exportFlags);
 
 /// The remarks that `WriteModel` would leave, found by a trial in another place.
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags);

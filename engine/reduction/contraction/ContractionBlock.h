@@ -91,6 +91,7 @@ private:
     bool PutOffPinch(CEdge& edge);
     float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);
+    void KeepVolume(const CPair& pair, CPlacement& target) const;
     EVerdict JudgeFaces(const CPair& pair, const CPlacement& target);
     bool IsTurnedOver(size_t movingFace, const CPlacement& target) const;
 

@@ -51,6 +51,7 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
         pinches = Pinches(image);
     }
     GatherFaces(pair);
+    if (mirror != EMirror::Itself) KeepVolume(pair, target);
     // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
     // price, too, which forbids nothing.
     const EVerdict verdict = JudgeFaces(pair, target);
@@ -183,6 +184,48 @@ bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
         }
     }
     return true;
+}
+
+/// Moves a free target so that the surface holds about as much as before: where planes alone place it, all that is
+/// round shrinks with every contraction. Thin parts have no volume to keep, as their faces look in opposite directions.
+void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const {
+    constexpr double kWeight = 4; // of the volume, against the planes of both points
+    const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
+    if (m_rules.lockPosition || std::max(kept.GetFactor(), removed.GetFactor()) != MOVE_FACTOR_FREE) return;
+    if (GetError(target, kept, removed) <= 0) return;
+
+    const auto spread = [](const auto& p) { return Float4{p.x, p.y, p.z, 0}; };
+    const auto cross = [](Float4 a, Float4 b) {
+        constexpr Int4 kNext = {1, 2, 0, 3};
+        return __builtin_shuffle(a * __builtin_shuffle(b, kNext) - __builtin_shuffle(a, kNext) * b, kNext);
+    };
+    const Float4 to = spread(target), from = spread(removed), stays = spread(kept);
+    Float4 normals = {}, squares = {}, volumes = {};
+    const auto add = [&](Float4 own, uint32_t next, uint32_t previous) {
+        const Float4 normal = cross(spread(m_points[next]) - own, spread(m_points[previous]) - own);
+        normals += normal;
+        squares += normal * normal;
+        volumes += normal * (own - to);
+    };
+    for (size_t i = 0; i < m_changing; ++i) add(from, m_moving[i].next, m_moving[i].previous);
+    for (size_t i = m_changing; i < m_moving.size(); ++i) add(stays, m_moving[i].next, m_moving[i].previous);
+    for (const CCollapsingFace& face : m_collapsing)
+        add(from, m_corners[NextCorner(face.removedCorner)], m_corners[PreviousCorner(face.removedCorner)]);
+    const float area = std::sqrt(float(m_moving.size() + m_collapsing.size()) * Sum(squares)); // or a little more
+    if (!(area > 0)) return;
+
+    // The volume counts like one more plane, which lies at a height above the target, but draws it only straight there.
+    CSymMatrix planes = kept.quadric;
+    planes += removed.quadric;
+    const TSmallVector<double> plane = {normals[0] / area, normals[1] / area, normals[2] / area};
+    C3DTVector<double> product;
+    planes.Mult(product, {plane.x, plane.y, plane.z});
+    const double square = Dot(plane, plane), weight = kWeight * planes.CountPlanes(), height = Sum(volumes) / area;
+    const double resistance = Dot(plane, {product.x, product.y, product.z});
+    const double share = weight * square * height / (resistance + weight * square * square);
+    CPlacement moved = target;
+    moved.x += float(share * plane.x), moved.y += float(share * plane.y), moved.z += float(share * plane.z);
+    if (QuadricError<double>(planes.q, moved.x, moved.y, moved.z) <= m_rules.highestError) target = moved;
 }
 
 EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& target) {

@@ -32,30 +32,34 @@ constexpr CModeGroup kModeGroups[] = {
 
 unsigned LowestBit(unsigned bits) { return bits & (0 - bits); }
 
+CMeshParts GetParts(const C3DGeomObject& object) {
+    return {CRef<C3DPointList>::Share(object.GetPointList()), CRef<C3DFaceList>::Share(object.GetFaceList()),
+            CRef<CDependentChannels>::Share(object.GetChannels())};
+}
+
 }
 
 C3DExtObject::C3DExtObject(C3DPointList* points, C3DFaceList* faces, CDependentChannels* channels)
     : C3DObject(points, faces, channels) {
-    m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
-                 CRef<CDependentChannels>::Share(GetChannels())};
+    m_initial = GetParts(*this);
 }
 
 void C3DExtObject::SetFaceList(C3DFaceList* faces, bool release) {
     C3DObject::SetFaceList(faces, release);
-    m_initial.faces = CRef<C3DFaceList>::Share(faces);
+    m_initial = GetParts(*this); // all of them, as an edit may have given the object other points before
     m_merged = {};
     ForgetResult();
 }
 
 void C3DExtObject::SetPointList(C3DPointList* points, bool release) {
     C3DObject::SetPointList(points, release);
-    m_initial.points = CRef<C3DPointList>::Share(points);
+    m_initial = GetParts(*this);
     ForgetResult();
 }
 
 void C3DExtObject::SetChannels(CDependentChannels* channels, bool release) {
     C3DObject::SetChannels(channels, release);
-    m_initial.channels = CRef<CDependentChannels>::Share(GetChannels());
+    m_initial = GetParts(*this);
     ForgetResult();
 }
 
@@ -227,6 +231,14 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
         InvalidateOptimization();
         return true;
     };
+    // Whoever edited the mesh in place since then gave it lists of its own.
+    const bool isInitial = m_initial.points.Get() == GetPointList() && m_initial.faces.Get() == GetFaceList() &&
+                           m_initial.channels.Get() == GetChannels();
+    if (!isInitial && !m_result.parts.faces) {
+        m_initial = GetParts(*this);
+        m_merged = {};
+        ForgetResult();
+    }
     if (!m_initial.points || !m_initial.faces || m_initial.faces->GetSize() == 0 || !CanOptimize()) {
         InvalidateOptimization();
         return false;
@@ -303,8 +315,7 @@ void C3DExtObject::CleanInitialMesh() {
     const bool showedResult = PrepareDisplayedObject(false);
     m_initial = {}; // so that the lists need not be copied
     Clean();
-    m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
-                 CRef<CDependentChannels>::Share(GetChannels())};
+    m_initial = GetParts(*this);
     PrepareDisplayedObject(showedResult);
 }
 
@@ -433,8 +444,7 @@ void C3DExtObject::BeginModifyInitialObject() {
 void C3DExtObject::EndModifyInitialObject(bool modified) {
     if (--m_modifyCount > 0) return;
     if (modified) { // the edit may have given the object lists of its own
-        m_initial = {CRef<C3DPointList>::Share(GetPointList()), CRef<C3DFaceList>::Share(GetFaceList()),
-                     CRef<CDependentChannels>::Share(GetChannels())};
+        m_initial = GetParts(*this);
         m_merged = {};
         ForgetResult();
     }

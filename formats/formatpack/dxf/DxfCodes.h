@@ -5,6 +5,7 @@ namespace dxf {
 /// The codes of groups. Many mean something else in each kind of entity.
 enum Code {
     KEYWORD = 0,
+    VERSION = 1,
     NAME = 2,
     VARIABLE_TEXT = 3,
     LINE_TYPE = 6,

@@ -29,6 +29,8 @@ class CWriter {
 public:
     CWriter(IoFile& file, const C3DScene& scene);
 
+    /// Only for what stands in code pages.
+    void WriteHeader();
     void WriteLayers();
     void WriteEntities();
 
@@ -65,20 +67,27 @@ private:
     IoFile& m_file;
     const C3DScene& m_scene;
     std::string m_text;
+    NameEncoding m_encoding{CString()};
     std::vector<CItem> m_items;                 // each on its own layer
     std::unordered_map<uint32_t, int> m_colors; // by material
 };
 
 CWriter::CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(scene) {
     CHashTable<CString> used; // letter case makes no difference
+    std::vector<CString> names;
+    CString allNames;
     C3DBaseObject* object = nullptr;
     for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
         const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
         if (object->GetKindOf() == OBJECT_GROUP || object->IsFlagSet(OBJECT_EMPTY)) continue;
-        const CString name = FromUtf8(EncodeName(node->GetName()));
+        const CString name = CleanName(node->GetName());
         const CString unique = GetUniqueName(used, CString(name).MakeUpper());
-        m_items.push_back({ToUtf8(name + unique.Mid(name.GetLength())), object, node->IsFlagSet(NODE_HIDDEN)});
+        names.push_back(name + unique.Mid(name.GetLength()));
+        allNames += names.back();
+        m_items.push_back({{}, object, node->IsFlagSet(NODE_HIDDEN)});
     }
+    m_encoding = NameEncoding(allNames);
+    for (size_t i = 0; i < names.size(); i++) m_items[i].layer = m_encoding.Encode(names[i]);
 }
 
 int CWriter::GetColor(uint32_t id) {
@@ -107,6 +116,17 @@ void CWriter::AddPoint(const C3DTPoint<float>& point, int code) {
         while (end - comma <= kDecimals) *end++ = '0';
         m_text.append(digits, end) += '\n';
     }
+}
+
+void CWriter::WriteHeader() {
+    if (m_encoding.codePage.empty()) return;
+    Add(KEYWORD, "SECTION");
+    Add(NAME, "HEADER");
+    Add(VARIABLE, "$ACADVER");
+    Add(VERSION, m_encoding.isUtf8 ? "AC1021" : "AC1009"); // the first release with UTF-8, or the last simple one
+    Add(VARIABLE, "$DWGCODEPAGE");
+    Add(VARIABLE_TEXT, "ANSI_" + m_encoding.codePage);
+    Add(KEYWORD, "ENDSEC");
 }
 
 void CWriter::WriteLayers() {
@@ -237,6 +257,7 @@ bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
         options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_EXACT_COLORS)));
     CParserFile file(fileName, CParserFile::WRITE);
     CWriter writer(file, *scene);
+    writer.WriteHeader();
     writer.WriteLayers();
     writer.WriteEntities();
     file.Finish();

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
-#include <cstdio>
 #include <optional>
 
 namespace dxf {
@@ -40,19 +39,31 @@ CString DecodeName(std::string_view text, const std::string& codePage, const CSt
     return CString(FromUtf16(name)).MakeUpper();
 }
 
-std::string EncodeName(const CString& name) {
-    constexpr std::u16string_view kForbidden = u"<>/\\\":;?*|=,`";
-    std::string text;
-    for (const char16_t unit : ToUtf16(name)) {
-        char escape[kEscapeLength + 1];
-        if (unit < ' ' || kForbidden.find(unit) != kForbidden.npos)
-            text += '_';
-        else if (unit < 127)
-            text += static_cast<char>(unit);
-        else
-            text.append(escape, std::snprintf(escape, sizeof escape, "\\U+%04X", unsigned(unit)));
+CString CleanName(const CString& name) {
+    const auto isForbidden = [](wchar_t c) {
+        return c < L' ' || c == 0x7F || (c >= 0xD800 && c < 0xE000) ||
+               std::wstring_view(L"<>/\\\":;?*|=,`").find(c) != std::wstring_view::npos;
+    };
+    CString clean = name;
+    std::ranges::replace_if(clean.Str(), isForbidden, L'_');
+    return clean;
+}
+
+NameEncoding::NameEncoding(const CString& allNames) {
+    const std::wstring& text = allNames.Str();
+    if (std::ranges::all_of(text, [](wchar_t c) { return c < 0x80; })) return;
+    for (const char* page :
+         {"1252", "1250", "1251", "1253", "1254", "1255", "1256", "1257", "1258", "874", "932", "936", "949", "950"}) {
+        codePage = page;
+        if (FromCodePage(Encode(allNames), "CP" + codePage) == text) return;
     }
-    return text;
+    codePage = "1252";
+    isUtf8 = true;
+}
+
+std::string NameEncoding::Encode(const CString& name) const {
+    if (codePage.empty() || isUtf8) return ToUtf8(name);
+    return ToCodePage(name.Str(), "CP" + codePage, '_').value_or("");
 }
 
 }

@@ -41,6 +41,14 @@ std::string Quote(const CString& text) {
     return quoted + '"';
 }
 
+/// Many readers cut a face of four corners at its first one, even where it is concave.
+size_t GetFirstCorner(std::span<const int> corners, std::span<const C3DTPoint<float>> points) {
+    if (corners.size() != 4) return 0;
+    const auto getSide = [&](size_t i) { return points[size_t(corners[i])] - points[size_t(corners[0])]; };
+    const C3DTPoint<float> cut = getSide(2);
+    return Dot(Cross(getSide(1), cut), Cross(cut, getSide(3))) < 0;
+}
+
 class CWriter {
 public:
     CWriter(IoFile& file, C3DScene& scene, CSceneExportOptions& options)
@@ -84,7 +92,7 @@ private:
     void WriteTexture(const CMaterialMap* map);
     /// Numbers the values in `m_texturePlaces` as it writes them, and returns them.
     std::vector<int> WriteTextureCoordinates(const CUVWChannel& channel, Faces faces);
-    void WriteFaceSet(const C3DFaceList& mesh, Faces faces, const CFaceList* textureFaces,
+    void WriteFaceSet(const C3DGeomObject& object, Faces faces, const CFaceList* textureFaces,
                       std::span<const size_t> positions);
 
     IoFile& m_file;
@@ -199,7 +207,7 @@ void CWriter::WriteMesh(const C3DGeomObject& object) {
         if (hasCoordinates) m_warnings.Add(VRML_UV_NOT_WRITTEN);
         std::vector<size_t> positions;
         WriteObjectMaterials(mesh, faces, positions);
-        return WriteFaceSet(mesh, faces, nullptr, positions);
+        return WriteFaceSet(object, faces, nullptr, positions);
     }
     const auto materialOf = [&](uint32_t face) { return mesh.GetMaterials()[face]; };
     std::ranges::stable_sort(faces, {}, materialOf);
@@ -269,13 +277,13 @@ void CWriter::WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces) {
     const Faces plain = map ? Faces(std::ranges::stable_partition(faces, hasValues)) : faces;
     if (const Faces textured = faces.first(faces.size() - plain.size()); !textured.empty()) {
         const std::vector<int> values = WriteTextureCoordinates(static_cast<const CUVWChannel&>(*channel), textured);
-        WriteFaceSet(mesh, textured, &textureFaces, {});
+        WriteFaceSet(object, textured, &textureFaces, {});
         for (const int value : values) m_texturePlaces[size_t(value)] = -1;
         m_hasTextureCoordinates = true;
     }
     if (plain.empty()) return;
     if (std::exchange(m_hasTextureCoordinates, false)) WriteSmallNode("TextureCoordinate2", "point", "[ ]");
-    WriteFaceSet(mesh, plain, nullptr, {});
+    WriteFaceSet(object, plain, nullptr, {});
 }
 
 void CWriter::WriteTexture(const CMaterialMap* map) {
@@ -303,13 +311,17 @@ std::vector<int> CWriter::WriteTextureCoordinates(const CUVWChannel& channel, Fa
     return written;
 }
 
-void CWriter::WriteFaceSet(const C3DFaceList& mesh, Faces faces, const CFaceList* textureFaces,
+void CWriter::WriteFaceSet(const C3DGeomObject& object, Faces faces, const CFaceList* textureFaces,
                            std::span<const size_t> positions) {
+    const C3DFaceList& mesh = *object.GetFaceList();
+    const auto points = std::as_const(*object.GetPointList()).GetPoints();
     const auto writeIndices = [&](std::string_view field, const CFaceList& list, const auto& getIndex) {
         WriteLine(field, " [");
         for (const uint32_t face : faces) {
             Write(m_indentation);
-            for (const int corner : list.GetCorners(face)) Write(getIndex(corner), ", ");
+            const std::span<const int> corners = list.GetCorners(face);
+            const size_t first = GetFirstCorner(mesh.GetCorners(face), points);
+            for (size_t i = 0; i < corners.size(); i++) Write(getIndex(corners[(first + i) % corners.size()]), ", ");
             Write("-1,");
             EndLine();
         }

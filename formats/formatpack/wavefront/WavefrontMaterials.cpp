@@ -6,12 +6,14 @@
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/wavefront/WavefrontText.h"
+#include "platform/core/Words.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <optional>
 
@@ -33,6 +35,12 @@ struct Color {
     CRGBColor ToBytes() const { return {ToColorByte(red), ToColorByte(green), ToColorByte(blue)}; }
 };
 
+struct Texture {
+    MapType type;
+    CString file;
+    C3DTVector<float> scale{1, 1, 1}, offset{0, 0, 0}; // of its coordinates
+};
+
 /// A material as libraries describe it. What they leave out is as it is here.
 struct Description {
     CString name = L"default"; // of what stands before the first name
@@ -40,7 +48,7 @@ struct Description {
     float shininess = 0;
     std::optional<float> opacity{}; // by "d"
     float opacityByTr = 1;
-    std::vector<std::pair<MapType, CString>> maps{};
+    std::vector<Texture> maps{};
     /// All other statements, and the options of the maps above.
     std::vector<CMaterialExtras::CStatement> extras{};
 };
@@ -79,6 +87,29 @@ CMaterialExtras::CStatement ReadMap(CWavefrontText& text, const CStdioFileEx& fi
     return {file.Decode(keyword), file.Decode(arguments).Trim(), file.Decode(name)};
 }
 
+/// Takes "-s 2 2 1" and "-o 0.5 0 0" out of a statement's options.
+void TakePlacement(CString& options, Texture& texture) {
+    C3DTVector<float> scale = texture.scale, offset = texture.offset, *target = nullptr;
+    std::string left;
+    const std::string text = ToUtf8(options);
+    CWordReader words(text);
+    int axis = 0;
+    for (std::string_view word = words.NextWord(); !word.empty(); word = words.NextWord()) {
+        const std::optional<float> number = ParseFloat(word);
+        if (number && target && axis < 3) {
+            (*target)[axis++] = *number;
+            continue;
+        }
+        target = word == "-s" ? &scale : word == "-o" ? &offset : nullptr;
+        axis = 0;
+        if (!target) (left += left.empty() ? "" : " ") += word;
+    }
+    if (scale.x == 0 || scale.y == 0 || !std::isfinite(scale.x + scale.y + offset.x + offset.y)) return;
+    options = FromUtf8(left);
+    texture.scale = scale;
+    texture.offset = offset;
+}
+
 /// Keeps a statement that scenes have no place for.
 void ReadExtra(CWavefrontText& text, const CStdioFileEx& file, Description& material) {
     const std::string_view keyword = text.GetKeyword();
@@ -110,9 +141,8 @@ bool ReadParameter(CWavefrontText& text, const CStdioFileEx& file, Description& 
     for (const auto& [keyword, type] : kMaps)
         if (text.Is(keyword) || (type == MAP_BUMP && text.Is("bump"))) {
             CMaterialExtras::CStatement map = ReadMap(text, file, keyword);
-            if (map.file.IsEmpty() || std::ranges::count(material.maps, type, &std::pair<MapType, CString>::first))
-                return true;
-            material.maps.emplace_back(type, map.file);
+            if (map.file.IsEmpty() || std::ranges::count(material.maps, type, &Texture::type)) return true;
+            TakePlacement(map.arguments, material.maps.emplace_back(Texture{type, map.file}));
             if (!map.arguments.IsEmpty()) material.extras.push_back({map.keyword, map.arguments});
             return true;
         }
@@ -126,9 +156,12 @@ void FindTextures(Description& material, const CString& libraryFolder, const CSt
         const CString found = fileIsPathRelative(name) ? fileFindNamed(libraryFolder, name, true) : CString();
         if (!found.IsEmpty()) name = GetNameFrom(modelFolder, found);
     };
-    for (auto& [type, name] : material.maps) find(name);
+    for (Texture& texture : material.maps) find(texture.file);
     for (CMaterialExtras::CStatement& statement : material.extras) find(statement.file);
 }
+
+/// v points up in files and down in scenes, so the offset there becomes the one here, and the other way round.
+float TurnOffset(float offset, float scale) { return 1 - scale - offset; }
 
 uint32_t AddMaterial(C3DScene& scene, const Description& description) {
     C3DMaterial* material = scene.CreateNewMaterial();
@@ -140,8 +173,12 @@ uint32_t AddMaterial(C3DScene& scene, const Description& description) {
     // "Tr" is the opacity for some programs and its opposite for others. Nobody stores a material that can't be seen.
     const float byTr = description.opacityByTr == 0 ? 1 : description.opacityByTr;
     material->SetTransparencyFactor(0, 1 - description.opacity.value_or(byTr));
-    for (const auto& [type, fileName] : description.maps)
-        material->AddMaterialMap(fileName, kWavefrontTextureChannel, type, PROJECTION_UV);
+    for (const auto& [type, fileName, scale, offset] : description.maps) {
+        CMaterialMap& map = *material->AddMaterialMap(fileName, kWavefrontTextureChannel, type, PROJECTION_UV);
+        if (scale == C3DTVector<float>(1, 1, 1) && offset == C3DTVector<float>(0, 0, 0)) continue;
+        map.SetScale(0, scale);
+        map.SetTranslation(0, {offset.x, TurnOffset(offset.y, scale.y), offset.z});
+    }
     if (CMaterialMap* const texture = material->GetDiffuseMaps()) // only "map_d" makes holes
         texture->SetFlag(MAP_IGNORE_ALPHA, !material->GetTransparencyMaps());
     material->SetExtras({kWavefrontClass, description.extras});
@@ -226,11 +263,40 @@ void AppendFixed(std::string& text, double value) {
     text.append(digits, std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, 6).ptr);
 }
 
+/// The options that say how the texture lies.
+std::string GetPlacement(const CMaterialMap& map) {
+    std::string text;
+    if (map.GetKeyNbr() == 0) return text;
+    C3DTVector<float> scale, offset;
+    map.GetScale(0, scale);
+    map.GetTranslation(0, offset);
+    offset.y = TurnOffset(offset.y, scale.y);
+    const auto append = [&](std::string_view option, const C3DTVector<float>& values, float initial) {
+        if (values == C3DTVector<float>(initial, initial, initial)) return;
+        text += option;
+        for (const float value : {values.x, values.y, values.z})
+            AppendNumber(text += ' ', float(std::round(value * 1e6) / 1e6)); // as it was before it was turned
+    };
+    append(" -o", offset, 0);
+    append(" -s", scale, 1);
+    return text;
 }
 
-CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, const CSceneExportOptions& options) {
+}
+
+bool IsWavefrontLibrary(const CString& path, std::string_view text) {
+    std::ifstream file(ToUtf8(path), std::ios::binary);
+    return file && std::equal(text.begin(), text.end(), std::istreambuf_iterator<char>(file), {});
+}
+
+CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, const CSceneExportOptions& options,
+                                std::string_view text) {
     const auto isOurs = [&](const CString& path) {
         if (!fileIsPlainOrFree(path)) return false;
+        if (IsWavefrontLibrary(path, text)) { // whoever else uses it loses nothing
+            if (options.m_isProtected) options.m_isProtected(path);
+            return true;
+        }
         if (fileExists(path)) {
             if (!fileCheckAccess(path, ACCESS_WRITE)) return false; // a colleague's
             std::string start(kLibraryHeading.size(), ' ');
@@ -274,8 +340,12 @@ std::string MakeWavefrontLibrary(const C3DScene& scene, const CString& fileName)
             text += ToLineText(keyword);
             if (!arguments.IsEmpty()) text += ' ' + ToLineText(arguments);
             if (map) {
-                const CString texture = GetTextureName(scene, *map, fileName);
-                text += (texture.Find(L' ') == 0 ? " ./" : " ") + ToLineText(texture); // a blank would be passed over
+                text += GetPlacement(*map);
+                const std::string texture = ToLineText(GetTextureName(scene, *map, fileName));
+                // A blank would be passed over, and what looks like an option or its number taken for one.
+                const bool isUnclear =
+                    texture.find_first_of(" -") == 0 || ParseFloat(texture.substr(0, texture.find(' ')));
+                text += (isUnclear ? " ./" : " ") + texture;
             }
             text += '\n';
         };

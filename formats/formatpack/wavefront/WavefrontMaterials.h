@@ -45,8 +45,11 @@ private:
     std::unordered_map<CString, uint32_t> m_ids;
 };
 
-/// The library for the scene's materials that belongs to a new OBJ file: "car.mtl" for "car.obj", or "car.obj.mtl" and
-/// so on where that name is somebody else's.
-CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, const CSceneExportOptions& options);
-/// The scene's materials as the text of that library.
+/// The scene's materials as the text of a library beside that file.
 std::string MakeWavefrontLibrary(const C3DScene& scene, const CString& fileName);
+/// The name of the library with that text for a new OBJ file: "car.mtl" for "car.obj", or "car.obj.mtl" and so on where
+/// that name is somebody else's.
+CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, const CSceneExportOptions& options,
+                                std::string_view text);
+/// Whether that text is there already, so that nothing needs to be written.
+bool IsWavefrontLibrary(const CString& path, std::string_view text);

@@ -285,6 +285,7 @@ TEST_F(CinemaTest, TexturesLieAsTheyDid) {
         {"flat along y", PROJECTION_PLANAR, MAP_AXIS_Y, 7, {0.2f, 0.3f, 0.4f}, {1, 2, 3}},
         {"around x", PROJECTION_CYLINDRICAL, MAP_AXIS_X, 7, {0.2f, 0.2f, 0.2f}},
         {"around z", PROJECTION_CYLINDRICAL, MAP_AXIS_Z, 7, {0.2f, 0.2f, 0.2f}},
+        {"around x, turned and stretched", PROJECTION_CYLINDRICAL, MAP_AXIS_X, 7, {0.2f, 0.3f, 0.4f}, {1, 2, 3}, 0.5f},
         {"around y, turned", PROJECTION_SPHERICAL, MAP_AXIS_Y, 7, {0.2f, 0.2f, 0.2f}, {}, 0.5f},
     };
     for (const auto& c : cases) {

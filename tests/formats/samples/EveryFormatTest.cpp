@@ -347,6 +347,11 @@ void AddTriangles(const aiScene& scene, const aiNode& node, const aiMatrix4x4& a
 TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
     const CRef<C3DScene> scene = MakeEverything(folder);
     const auto before = GetTriangles(*scene);
+    AddNode(*scene, L"Without lists", new C3DObject);
+    AddNode(*scene, L"Points", new C3DObject(new C3DPointList, nullptr, nullptr))
+        ->GetGeomObject()
+        ->GetPointList()
+        ->Add({80, 0, 0});
 
     const CString file = folder.File(std::string("result/model.") + GetParam());
     CSceneExportOptions options(EXPORT_HIDDEN_OBJECTS);
@@ -382,6 +387,29 @@ INSTANTIATE_TEST_SUITE_P(, EveryFormat,
                          testing::Values("obj", "3ds", "stl", "dxf", "cob", "wrl", "lwo", "skp", "lxo", "x", "xsi",
                                          "c4d", "ply", "ma"),
                          [](const auto& info) { return std::string(info.param); });
+
+TEST_F(EveryFormatTest, FindsTheTexturesThatWentAlongWhereverItsFolderIsMoved) {
+    for (const std::string format : {"obj", "3ds", "cob", "wrl", "lwo", "lxo", "x", "xsi", "c4d", "ma"}) {
+        const CRef<C3DScene> scene = MakeEverything(folder);
+        const std::string name = "/model." + format;
+        CSceneExportOptions options(EXPORT_MOVE_TEXTURES);
+        options.m_textureFolder = L"Textures";
+        std::filesystem::create_directory(folder.Path() / format);
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(format + name), 0), 0).Save(false, scene.Get(), &options));
+        const std::string place = "result/" + format;
+        std::filesystem::rename(folder.Path() / format, folder.Path() / place);
+
+        const CRef<C3DScene> back = Read(folder.File(place + name));
+        ASSERT_TRUE(back) << format;
+        CStringArray named;
+        EXPECT_GT(back->GetLinkedFiles(named), 0) << format;
+        for (unsigned pos = back->GetFirstMaterial(); pos != CMaterials::kEnd;) {
+            const CMaterialMap* const map = back->GetNextMaterial(pos)->GetDiffuseMaps();
+            EXPECT_TRUE(!map || map->GetBitmapPath(back.Get()).Find(folder.File(place)) == 0)
+                << format << ' ' << ToUtf8(map->GetFileName());
+        }
+    }
+}
 
 TEST_P(EveryFormatOutside, LooksTheSameInAnotherProgram) {
     const CRef<C3DScene> scene = MakeEverything(folder);

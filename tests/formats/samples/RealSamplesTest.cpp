@@ -83,16 +83,16 @@ const Sample kSamples[] = {
     {"lxo/sphereWithVertMap.lxo", {288, 266, 1, 1}},
     {"lxo/testScene.lxo", {1536, 1544, 1, 4}},
 
-    {"ma/InstancedShading.ma", {5 * 400 + 2 * 6, 5 * 382 + 2 * 8, 7, 8}},
-    {"ma/UsdExportColorSetsTest.ma", {36, 48, 6, 11}},
+    {"ma/InstancedShading.ma", {5 * 400 + 2 * 6, 5 * 382 + 2 * 8, 7, 3}},
+    {"ma/UsdExportColorSetsTest.ma", {36, 48, 6, 6}},
     {"ma/cube.ma", {6, 8, 1, 1}},
     {"ma/referencedCube1.ma", {6, 8, 1, 1}},
 
-    {"mb/AnimatedSpotlights.mb", {4 * 20 + 4 * 21, 4 * 33 + 4 * 21, 8, 4}},
+    {"mb/AnimatedSpotlights.mb", {4 * 20 + 4 * 21, 4 * 33 + 4 * 21, 8, 1}},
     {"mb/MaxSimultaneousLights.mb", {7 * 400, 7 * 382, 7, 3}},
-    {"mb/RiggedElf_meter.mb", {2312 + 6, 1267 + 8, 2, 2}},
-    {"mb/physics.mb", {1234, 832, 8, 8}},
-    {"mb/physics_2012.mb", {1234, 832, 8, 8}},
+    {"mb/RiggedElf_meter.mb", {2312 + 6, 1267 + 8, 2, 1}},
+    {"mb/physics.mb", {1234, 832, 8, 3}},
+    {"mb/physics_2012.mb", {1234, 832, 8, 3}},
 
     {"obj/box_UTF16BE.obj", {6, 8, 1, 1}},
     {"obj/concave_polygon.obj", {1, 64, 1, 1}},

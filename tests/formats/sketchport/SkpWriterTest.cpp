@@ -108,6 +108,20 @@ TEST_F(SkpWriterTest, TexturesOfBothSidesAndCurvesSurvive) {
     EXPECT_EQ(points, ring);
 }
 
+TEST_F(SkpWriterTest, MaterialsAndPicturesKeepTheirNames) {
+    const skp::Index glass = AddTexture(L"Glass", L"f.png", png);
+    AddFace(AddGroup(top, L"One", 1), Square(), glass, glass);
+    for (int i = 0; i < 2; i++) {
+        scene = ReadModel();
+        EXPECT_EQ(scene->GetMaterialNumber(), 2);
+        model = {};
+        ASSERT_TRUE(Write());
+        ASSERT_EQ(model.materials.size(), 1u) << "the same on both sides";
+        EXPECT_EQ(model.materials[0].name, L"Glass");
+        EXPECT_EQ(model.materials[0].texture.value().fileName, L"f.png");
+    }
+}
+
 TEST_F(SkpWriterTest, TellsOfTextureCoordinatesThatNoTextureUses) {
     AddFace(top, Square(), AddTexture(L"Front", L"f.png", png), AddTexture(L"Back", L"b.png", png));
     scene = ReadModel();

@@ -58,7 +58,7 @@ protected:
         redirect("errors", STDERR_FILENO);
         for (const char* name : {"HOME", "XDG_RUNTIME_DIR"}) setenv(name, home.Path().c_str(), 1);
         for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "LC_ALL", "LC_MESSAGES", "LANG"}) unsetenv(name);
-        if (chdir(folder.Path().c_str()) == 0) execv(PROGRAM, pointers.data());
+        if (chdir(folder.Path().c_str()) == 0 && setuid(user) == 0) execv(PROGRAM, pointers.data());
         _exit(127);
     }
     Result Wait(pid_t process) {
@@ -77,6 +77,7 @@ protected:
     }
 
     TemporaryFolder folder, home;
+    uid_t user = getuid(); ///< who runs it
 };
 
 TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
@@ -89,6 +90,8 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
     EXPECT_EQ(result.errors, "");
     EXPECT_THAT(Run({"statue.obj", "same.stl", "--ratio", "1"}).output,
                 HasSubstr("faces 200 -> 200, points 121 -> 121"));
+    for (const char* name : {"part-1.5", "part-1.5.obj"})
+        EXPECT_THAT(Run({"statue.obj", name, "--format", "stl", "--ratio", "1"}).output, HasSubstr(" part-1.5.stl: "));
 }
 
 TEST_F(ProgramTest, QuotesNamesThatWouldBreakTheLineOfAResult) {
@@ -147,6 +150,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"thousands", {model, "b.obj", "--faces", "12,500"}, "such as 12500"},
         {"thousands with a point", {model, "b.obj", "--points", "1.000"}, "such as 12500"},
         {"part of a face", {model, "b.obj", "--faces", "12.5"}, "such as 12500"},
+        {"two sizes", {model, "b.obj", "--ratio", "0.5", "--faces", "100"}, "--ratio and --faces both say"},
         {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "protect, fix, free"},
         {"angle", {model, "b.obj", "--ratio", "1", "--normal-tolerance", "100"}, "a number from 0 to 90"},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
@@ -196,6 +200,17 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     folder.Write("b-0.5.obj", before);
     EXPECT_EQ(Run({"b-0.5.obj", "b.obj", "--ratio", "0.5,0.2"}).status, 0);
     EXPECT_EQ(folder.Read("b-0.5.obj"), before);
+    const std::string artists = "# by hand\n" + before;
+    for (const char* name : {"a-0.5.obj", "c-0.5.obj"}) folder.Write(name, artists);
+    for (const std::vector<std::string>& target :
+         {std::vector<std::string>{"c.obj"}, {"--to", "."}, {"--beside", "."}}) {
+        std::vector<std::string> arguments = {"a.obj", "--ratio", "0.5,0.2"};
+        arguments.insert(arguments.end(), target.begin(), target.end());
+        EXPECT_EQ(Run(arguments).status, 0);
+        for (const char* name : {"a-0.5.obj", "c-0.5.obj"}) EXPECT_EQ(folder.Read(name), artists) << target[0];
+    }
+    EXPECT_TRUE(exists(folder.Path() / "a-0.2.obj"));
+    EXPECT_FALSE(exists(folder.Path() / "a-0.2-2.obj")) << "which is ours";
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
     EXPECT_NE(folder.Read("a.obj"), before);
 }
@@ -283,6 +298,8 @@ TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
     for (const char* name : {"models/a.obj", "models/deep/er/a.obj", "models/.trash/a.obj"})
         folder.Write(name, MakeField(2));
     create_directory_symlink("..", folder.Path() / "models/loop");
+    create_symlink("a.obj", folder.Path() / "models/link.obj");
+    ASSERT_EQ(mkfifo((folder.Path() / "models/pipe.obj").c_str(), 0600), 0); // which nobody ever writes to
     const auto run = [&](const std::vector<std::string>& options) {
         std::vector<std::string> arguments = {"models", "./models/a.obj", "--ratio", "1"}; // one model is named twice
         arguments.insert(arguments.end(), options.begin(), options.end());
@@ -304,6 +321,21 @@ TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
     }
     create_directory(folder.Path() / "none");
     EXPECT_THAT(Run({"none", "--to", "light", "--ratio", "1"}).errors, HasSubstr("none: there is no model"));
+}
+
+TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
+    if (user == 0) user = 4001; // root may read everything
+    for (const char* name : {"models/a.obj", "models/closed/a.obj"}) folder.Write(name, MakeField(1));
+    for (const auto& path : {folder.Path(), home.Path()}) permissions(path, std::filesystem::perms::all);
+    permissions(folder.Path() / "models/closed", std::filesystem::perms::none);
+    const Result result = Run({"models", "--to", "out", "--ratio", "1"});
+    const Result alone = Run({"models/closed", "--to", "out", "--ratio", "1"});
+    permissions(folder.Path() / "models/closed", std::filesystem::perms::all);
+    if (result.status == 127) GTEST_SKIP() << "others may not run the program from here";
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(GetFiles("out"), ElementsAre("a.mtl", "a.obj"));
+    for (const std::string& errors : {result.errors, alone.errors})
+        EXPECT_EQ(errors, "ombrevax: models/closed/: Permission denied\n");
 }
 
 TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
@@ -358,9 +390,9 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
                 AllOf(HasSubstr("newmtl car paint\n"),
                       HasSubstr("map_Kd -s 2 2 1 a.png\nmap_Bump -bm 0.5 b.png\nKe 0.1 0.2 0.3\nillum 2\n"
                                 "map_Pr -clamp on ../rough.png\nnorm n.png\n")));
-    EXPECT_THAT(
-        Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
-        AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-s 2 2 1"), HasSubstr("\"car paint\"")));
+    EXPECT_THAT(Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
+                AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-bm 0.5"),
+                      Not(HasSubstr("-s 2 2 1")), HasSubstr("\"car paint\"")));
     for (const std::string format : {"cob", "lwo", "lxo", "ma", "skp", "wrl", "x", "xsi"})
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
 
@@ -571,11 +603,23 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     }
     Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"});
     EXPECT_EQ(countFaces("tower") + countFaces("hill"), 100);
+    folder.Write("comma.obj", MakeField(5, "chair, left") + MakeField(5, "hill", 37));
+    for (const char* frozen : {"chair, left", "hill,Default material"})
+        EXPECT_EQ(Run({"comma.obj", "small.obj", "--ratio", "0", "--freeze", frozen}).status, 0) << frozen;
     folder.Write("small.obj", "old");
     const Result mistyped = Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "hill, Tower"});
     EXPECT_EQ(mistyped.status, 1);
     EXPECT_THAT(mistyped.errors, HasSubstr("called \"Tower\"; there are \"Default material\", \"hill\", \"tower\""));
     EXPECT_EQ(folder.Read("small.obj"), "old");
+}
+
+TEST_F(ProgramTest, FreezesMaterialsByTheNamesThatUsersKnow) {
+    folder.Write("field.obj", "usemtl Glass\n" + MakeField(5));
+    for (const char* model : {"field.ma", "field.skp"}) { // whose readers call it "GlassSG" and "Glass-0"
+        ASSERT_EQ(Run({"field.obj", model, "--ratio", "1"}).status, 0) << model;
+        EXPECT_THAT(Run({model, "small.obj", "--ratio", "0", "--freeze", "Glass"}).output, HasSubstr("faces 50 -> 50,"))
+            << model;
+    }
 }
 
 TEST_F(ProgramTest, OnlyTheProgressiveRuleLeavesMoreThanTheShare) {

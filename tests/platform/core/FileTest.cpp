@@ -125,6 +125,29 @@ TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
     EXPECT_EQ(FilesInFolder(), 1u);
 }
 
+TEST_F(SafeFile, ACopyThatIsCutOffLeavesTheWholeNewFile) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    std::ofstream(m_target) << "old";
+    std::filesystem::permissions(m_folder, std::filesystem::perms::all);
+    std::filesystem::permissions(m_target, std::filesystem::perms::all);
+    const std::string bytes(100000, 'x');
+    const auto save = [&] {
+        if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+        CSafeFile file(m_path);
+        file.Write(bytes.data(), bytes.size());
+        std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit small{4096, 4096};
+        setrlimit(RLIMIT_FSIZE, &small);
+        EXPECT_THROW(file.Commit(), CFileException);
+        std::_Exit(0);
+    };
+    for (const char* name : {".new", ".new-2"}) {
+        EXPECT_EXIT(save(), testing::ExitedWithCode(0), "");
+        EXPECT_EQ(std::filesystem::file_size(m_target.string() + name), bytes.size());
+    }
+    EXPECT_EQ(FilesInFolder(), 3u);
+}
+
 TEST_F(SafeFile, ANameIsClaimedUntilTheWorkEnds) {
     std::ofstream(m_target) << "of an earlier run";
     const auto start = std::chrono::system_clock::now();
@@ -132,16 +155,23 @@ TEST_F(SafeFile, ANameIsClaimedUntilTheWorkEnds) {
     {
         std::optional<CNameClaims> first(start);
         CNameClaims second(start);
+        for (CNameClaims* claims : {&*first, &second}) EXPECT_TRUE(claims->AllowToReplace(m_path));
+        EXPECT_FALSE(second.AllowToReplace(m_path + L"2"));
         EXPECT_TRUE(first->Take(m_path));
         EXPECT_TRUE(first->Take(m_path + L"2"));
         EXPECT_FALSE(second.Take(m_path));
         EXPECT_TRUE(second.Take(m_path + L"3"));
-        std::this_thread::sleep_for(kTickOfDisks);
         std::ofstream(m_target) << "of the first";
         first.reset();
         EXPECT_FALSE(second.Take(m_path));
         EXPECT_TRUE(second.Take(m_path + L"2"));
         EXPECT_FALSE(CNameClaims(start).Take(m_path + L"3"));
+
+        std::this_thread::sleep_for(kTickOfDisks);
+        std::ofstream(m_target) << "of a quick one";
+        CNameClaims late(start);
+        EXPECT_TRUE(late.AllowToReplace(m_path));
+        EXPECT_FALSE(late.Take(m_path));
     }
     EXPECT_EQ(FilesInFolder(), 1u);
 }

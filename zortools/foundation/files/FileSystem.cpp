@@ -211,7 +211,7 @@ bool fileCheckAccess(const CString& path, unsigned access) {
     return allows(folder.IsEmpty() ? L"." : folder, W_OK | X_OK);
 }
 
-CStringArray fileFindFiles(const CString& folder, const CString& pattern) {
+CStringArray fileFindFiles(const CString& folder, const CString& pattern, CString* reason) {
     CString path = folder;
     fileSlashTerminate(path);
     CStringArray found;
@@ -222,6 +222,7 @@ CStringArray fileFindFiles(const CString& folder, const CString& pattern) {
         std::error_code ignored;
         if (fileMatchWilcards(name, pattern)) found.Add(path + name + (entry->is_directory(ignored) ? L"/" : L""));
     }
+    if (failure && reason) *reason = FromUtf8(failure.message());
     std::sort(found.begin(), found.end());
     return found;
 }

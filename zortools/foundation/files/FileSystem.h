@@ -26,7 +26,8 @@ enum FileAccess : unsigned {
 bool fileCheckAccess(const CString& path, unsigned access);
 
 /// The entries of a folder that match a pattern such as "*.obj", in the order of their names; folders end with "/".
-CStringArray fileFindFiles(const CString& folder, const CString& pattern = L"*");
+/// `reason` says why some are missing, when the folder could not be read.
+CStringArray fileFindFiles(const CString& folder, const CString& pattern = L"*", CString* reason = nullptr);
 /// The file or folder in `folder` that a name found in some file means, empty when there is none. Such a name may come
 /// from another system: "\" separates too, a drive letter is dropped, and where no exact match exists letter case is
 /// ignored. A name whose folders are missing here is looked for in `folder` itself, unless `withFolders` forbids it.

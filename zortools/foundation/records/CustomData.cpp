@@ -497,11 +497,14 @@ void CCustomData::Serialize(CArchiveEx& archive) {
 
     RemoveAll();
     uint32_t signature, size;
-    archive >> signature;
+    try {
+        archive >> signature >> size;
+    } catch (const CArchiveException&) { // it ends before
+        throw CFileException(CFileException::genericException);
+    }
     const bool isTyped = signature == kStreamSignature || signature == kOlderSignature;
     if (!isTyped && signature != kUntypedWideSignature && signature != kUntypedNarrowSignature)
         throw CFileException(CFileException::genericException);
-    archive >> size;
     if (size == 0) return;
     std::vector<std::byte> bytes(size <= archive.BytesLeft() ? size : 0);
     if (bytes.empty() || archive.Read(bytes.data(), size) != size)

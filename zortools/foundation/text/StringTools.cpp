@@ -77,8 +77,8 @@ void SortStringArray(CStringArray& array, _CompareStringsEnum mode) {
             return FindLastNumber(dot < 0 ? file : file.Left(dot), sequence, digits, false);
         };
         return sort([&](const CString& a, const CString& b) {
-            const int order = number(a) - number(b);
-            return order ? order : a.CompareNoCase(b);
+            const int first = number(a), second = number(b);
+            return first != second ? (first < second ? -1 : 1) : a.CompareNoCase(b);
         });
     }
     }

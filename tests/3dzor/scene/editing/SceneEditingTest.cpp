@@ -122,7 +122,10 @@ TEST(SceneTextures, CopiesNeverReplaceOtherFiles) {
     scene->GetLinkedFiles(files);
     ASSERT_EQ(files.GetSize(), 4);
     const char* expected[] = {"oak", "pine", "oak"};
-    for (int i = 0; i < 3; i++) EXPECT_EQ(folder.Read("out/" + ToUtf8(files[i])), expected[i]) << ToUtf8(files[i]);
+    for (int i = 0; i < 3; i++) {
+        EXPECT_EQ(fileStripName(files[i]), folder.File("out/Textures/"));
+        EXPECT_EQ(folder.Read("out/Textures/" + ToUtf8(fileStripPath(files[i]))), expected[i]) << ToUtf8(files[i]);
+    }
     EXPECT_EQ(files[0], files[2]) << "one copy serves both materials";
     EXPECT_EQ(files[3], pictures[3]);
 }

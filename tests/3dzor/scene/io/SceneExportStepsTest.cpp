@@ -1,5 +1,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "tests/3dzor/scene/TestScenes.h"
+#include "tests/TemporaryFolder.h"
+#include "zortools/foundation/files/FileSystem.h"
 
 #include <gtest/gtest.h>
 
@@ -23,10 +25,12 @@ TEST(SceneExportSteps, LeaveTheCallersSceneAsItIs) {
     cube->AddChannel(colors);
     cube->GetFaceList()->SetBackFaceMaterial(1, 5);
     ASSERT_FALSE(cube->IsTriangular());
+    const TemporaryFolder folder;
+    folder.Write("pictures/wood.png", "\x89PNG\r\n\x1A\n");
+    scene->AddTexturePath(folder.File("pictures"));
     const std::string before = CSceneDescription::Of(*scene);
 
     for (unsigned flag = 1; flag != EXPORT_IN_PLACE; flag <<= 1) {
-        if (flag == EXPORT_MOVE_TEXTURES) continue; // copies files
         // Each step alone, and followed by those that change points, values and faces where they stand.
         for (const unsigned others : {0u, unsigned(EXPORT_TRIANGULATE | EXPORT_HIDDEN_OBJECTS)})
             for (const int swap : {0, 0x24}) {
@@ -34,8 +38,11 @@ TEST(SceneExportSteps, LeaveTheCallersSceneAsItIs) {
                 options.m_swap = swap;
                 options.m_upAxis = swap ? UP_AXIS_Z : UP_AXIS_KEEP;
                 options.m_unit = UNIT_INCH;
+                options.m_fileName = folder.File("model.obj");
+                options.m_textureFolder = L"Textures";
                 scene->InitExport(options);
                 ASSERT_EQ(CSceneDescription::Of(*scene), before) << std::hex << flag << ' ' << others << ' ' << swap;
             }
     }
+    EXPECT_TRUE(fileExists(folder.File("Textures/wood.png")));
 }

@@ -109,7 +109,7 @@ TEST(SceneExport, PointsWithoutFacesAreNothingToSave) {
     AddNode(*scene, L"Cloud", MakeMesh({{0, 0, 0}, {1, 0, 0}}, {}));
     CSceneExportOptions options;
     EXPECT_EQ(scene->InitExport(options), nullptr);
-    EXPECT_EQ(LogText(options), "Removing object Cloud\nThe scene have no object to save.\n");
+    EXPECT_EQ(LogText(options), "Removing object Cloud\nThe scene has no object to save.\n");
     EXPECT_EQ(scene->GetPointNbr(), 2);
 }
 

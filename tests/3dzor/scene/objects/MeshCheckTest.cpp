@@ -47,6 +47,15 @@ TEST(MeshCheck, RepairsWhatReadersBringIn) {
     }
 }
 
+TEST(MeshCheck, WithoutPointsNoFaceIsLeft) {
+    const CRef<C3DObject> object(MakeSquare());
+    const size_t faces = size_t(object->GetFaceNbr());
+    object->SetPointList(nullptr);
+    EXPECT_EQ(RepairMesh(*object).faces, faces);
+    EXPECT_EQ(object->GetFaceNbr(), 0);
+    EXPECT_EQ(RemoveDoubledFaces(*object), 0u);
+}
+
 TEST(MeshCheck, LeavesOnlyFiniteNumbers) {
     const CRef<C3DObject> object(MakeMesh({{kNaN, 2, 3}, {1, kInfinity, -kInfinity}, {1, 1, 0}}, {{0, 1, 2}}));
     auto* uv = AddUV(*object);

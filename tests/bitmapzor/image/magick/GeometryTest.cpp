@@ -69,6 +69,8 @@ TEST(Geometry, ReachesTheSizeAskedForOrChangesNothing) {
         {[](Bitmap& b) { return b.Scale(0, 10, true); }, kRefused},
         {[](Bitmap& b) { return b.Scale(1, 9, true); }, {1, 1}},
         {[](Bitmap& b) { return b.LiquidResize(30, 20, 1, 0, false); }, {30, 20}},
+        {[](Bitmap& b) { return b.Scale(1, 20, false) && b.LiquidResize(30, 9, 1, 0, false); }, {30, 9}},
+        {[](Bitmap& b) { return b.Scale(40, 1, false) && b.LiquidResize(30, 9, 1, 0, false); }, {30, 9}},
         {[](Bitmap& b) {
              return b.Crop({-5, -5, 10, 10}, 0);
          },

@@ -171,7 +171,7 @@ TEST_F(BatchTest, OneNameForSeveralFilesReplacesNoSource) {
     folder.Write("part-2", "a source");
     CBatchSettings settings;
     settings.name = L"part";
-    settings.folder = folder.File("");
+    settings.folder = FromUtf8(folder.Path().native()); // without "/" at its end
     Run(settings, {L"a", folder.File("part-2")});
     const std::string start = folder.Path().native() + "/part";
     EXPECT_THAT(calls, ElementsAre(start + " 200", "release", start + "-3 200", "release"));

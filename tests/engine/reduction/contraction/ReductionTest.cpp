@@ -296,6 +296,24 @@ TEST(Reduction, AMirroredTextureKeepsItsFold) {
     }
 }
 
+TEST(Reduction, ABallKeepsItsVolume) {
+    const auto getVolume = [](const C3DExtObject& object) {
+        double sum = 0;
+        const C3DFaceList& faces = *object.GetFaceList();
+        for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
+            const auto corners = faces.GetCorners(f);
+            const auto at = [&](size_t i) { return GetPoints(object)[size_t(corners[i])]; };
+            const auto a = at(0), b = at(1), c = at(2);
+            sum += a.x * (b.y * c.z - b.z * c.y) + a.y * (b.z * c.x - b.x * c.z) + a.z * (b.x * c.y - b.y * c.x);
+        }
+        return sum;
+    };
+    const auto ball = MakeBall(24).Make();
+    const double before = getVolume(*ball);
+    Reduce(*ball, 0.05);
+    EXPECT_NEAR(getVolume(*ball) / before, 1, 0.01);
+}
+
 TEST(Reduction, AKeptSeamMakesNoGroove) {
     CTestMesh mesh = MakeBall(24);
     mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + (mesh.GetCentre(size_t(f)).z > 0), p.y, 0); };

@@ -79,7 +79,7 @@ std::string GetLosses(const CString& path) {
     CSceneImportOptions log;
     CString reason;
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
-    return scene ? ToUtf8(GetLossesOfReplacing(path, *scene)) : "not read: " + ToUtf8(reason);
+    return scene ? ToUtf8(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS)) : "not read: " + ToUtf8(reason);
 }
 
 TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
@@ -127,10 +127,15 @@ TEST_F(FileUpdate, WhatWasLostIsNotToldAgain) {
     CString reason;
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
     ASSERT_TRUE(WriteModel(folder.File("b.obj"), *scene, options, reason));
-    EXPECT_NE(GetLossesOfReplacing(path, *scene), L"");
-    EXPECT_EQ(GetLossesOfReplacing(folder.File("b.obj"), *scene), L"");
+    EXPECT_NE(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
+    EXPECT_EQ(GetLossesOfReplacing(folder.File("b.obj"), *scene, EXPORT_HIDDEN_OBJECTS), L"");
     ASSERT_TRUE(WriteModel(path, *scene, options, reason));
-    EXPECT_EQ(GetLossesOfReplacing(path, *scene), L"");
+    EXPECT_EQ(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
+    C3DGeomObject* object = nullptr;
+    C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY);
+    scene->GetNextNode(object, position)->SetFlag(NODE_HIDDEN, true);
+    EXPECT_EQ(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
+    EXPECT_EQ(GetLossesOfReplacing(path, *scene, 0), L"hidden objects");
 }
 
 TEST_F(FileUpdate, AFileThatCouldOnlyBeReadInPartIsNotReplaced) {

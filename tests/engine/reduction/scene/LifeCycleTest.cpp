@@ -82,6 +82,23 @@ TEST_F(LifeCycle, ANewMeshEndsTheOldResult) {
     EXPECT_EQ(object->GetRemovedFacesNumber(), 0);
 }
 
+TEST_F(LifeCycle, AnEditInPlaceCountsInTheNextReduction) {
+    Optimize(0.5);
+    optimizer.GetScene(GETSCENE_APPLY);
+    const int left = object->GetFaceNbr();
+    object->OwnContent();
+    for (unsigned face = 0; face < 10; face++) object->GetFaceList()->SetFaceFlags(face, FACE_INVALID, true);
+    object->Clean();
+    EXPECT_EQ(object->GetFaceNbr(), left - 10);
+    Optimize(1);
+    EXPECT_EQ(object->GetFaceNbr(), left - 10);
+    object->MergeCoplanarFaces(0.5, CHANNEL_ALL); // gives it other faces for these points
+    const int merged = object->GetFaceNbr();
+    EXPECT_LT(merged, left - 10);
+    Optimize(1);
+    EXPECT_EQ(object->GetFaceNbr(), merged);
+}
+
 TEST_F(LifeCycle, AChangedSettingTakesTheReductionBack) {
     const int removed = Optimize(0.5);
     optimizer.SetVCTolerance(5); // there are no colours

@@ -274,7 +274,7 @@ TEST_F(DxfIo, WritesWhatOthersCanRead) {
     AddNode(*scene, L"Bär\n1", box);
     AddNode(*scene, L"Lamp", new C3DLight);
     ASSERT_TRUE(Save(*scene, folder.File("box.dxf")));
-    const std::string file = folder.Read("box.dxf"), name = "B\\U+00E4r_1\n";
+    const std::string file = folder.Read("box.dxf"), name = "B\xE4r_1\n";
     EXPECT_NE(file.find("0\nTABLE\n2\nLAYER\n70\n2\n0\nLAYER\n2\n" + name), file.npos) << file;
     EXPECT_NE(file.find("0\nPOLYLINE\n8\n" + name + "70\n64\n66\n1\n71\n4\n72\n2\n0\nVERTEX\n8\n" + name +
                         "70\n192\n10\n1.500000\n20\n-2.000000\n30\n0.000000\n"),
@@ -288,6 +288,28 @@ TEST_F(DxfIo, WritesWhatOthersCanRead) {
     EXPECT_EQ(GetFaces(mesh), GetFaces(*box));
     EXPECT_EQ(GetFaceColors(*copy, mesh)[1], (CRGBColor{255, 0, 0}));
     EXPECT_EQ(mesh.GetPointList()->GetPoints()[1], (C3DTPoint<float>(1, 0, 1e-7f)));
+}
+
+TEST_F(DxfIo, SaysInWhichLettersNamesAre) {
+    const struct {
+        const wchar_t* name;
+        const char *start, *bytes;
+    } cases[] = {
+        {L"BOX", "0\nSECTION\n2\nTABLES\n", "BOX"},
+        {L"КРУГ", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n9\n$DWGCODEPAGE\n3\nANSI_1251\n", "\xCA\xD0\xD3\xC3"},
+        {L"日Ö", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1021\n", "\xE6\x97\xA5\xC3\x96"},
+    };
+    for (const auto& [name, start, bytes] : cases) {
+        const CRef<C3DScene> scene(C3DScene::Create());
+        AddNode(*scene, name, MakeSquare());
+        ASSERT_TRUE(Save(*scene, folder.File("a.dxf")));
+        const std::string file = folder.Read("a.dxf");
+        EXPECT_TRUE(file.starts_with(start)) << file.substr(0, 99);
+        EXPECT_NE(file.find("0\nPOLYLINE\n8\n" + std::string(bytes) + '\n'), file.npos) << start;
+        const CRef<C3DScene> copy = Read(folder.File("a.dxf"));
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(copy->GetChildNode()->GetName(), name);
+    }
 }
 
 TEST_F(DxfIo, WritesLayersThatOthersTake) {

@@ -80,6 +80,13 @@ TEST_F(VrmlSave, NamesStayDistinct) {
     EXPECT_THAT(read, testing::UnorderedElementsAre("rad11", "rad12", "Größe", "a_b", "a_b0", "Object", "Wheel__2_3_"));
 }
 
+TEST_F(VrmlSave, ConcaveFacesBeginWhereTheyCanBeCut) {
+    const std::vector<C3DTPoint<float>> arrow = {{0, 0, 0}, {4, 0, 0}, {1, 1, 0}, {0, 4, 0}};
+    AddNode(*source, L"Arrow", MakeMesh(arrow, {{0, 1, 2, 3}}));
+    AddNode(*source, L"Turned", MakeMesh(arrow, {{1, 2, 3, 0}}));
+    EXPECT_THAT(SaveAndRead(), testing::AllOf(HasSubstr("\t0, 1, 2, 3, -1,"), HasSubstr("\t2, 3, 0, 1, -1,")));
+}
+
 TEST_F(VrmlSave, EveryFaceKeepsItsColorInOneObject) {
     std::vector<uint32_t> materials;
     for (int red = 0; red < 256; red++) {

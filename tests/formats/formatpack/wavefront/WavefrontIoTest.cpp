@@ -2,6 +2,8 @@
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
+#include <gmock/gmock.h>
+
 #include <array>
 
 namespace {
@@ -306,6 +308,38 @@ TEST_F(WavefrontIo, TakesAnotherLibraryThanWhatIsInTheWay) {
     EXPECT_TRUE(io.Save(false, scene.Get(), &options));
     EXPECT_NE(folder.Read("model.obj").find("mtllib model.obj.mtl\n"), std::string::npos);
     EXPECT_TRUE(exists(folder.Path() / "model.obj.mtl"));
+}
+
+TEST_F(WavefrontIo, KeepsItsLibraryWhenItIsSavedInPlace) {
+    folder.Write("model.mtl", "newmtl red\nKd 1 0 0\n"); // not ours
+    folder.Write("model.obj", "mtllib model.mtl\n" + kTriangle + "usemtl red\nf 1 2 3\n");
+    for (int i = 0; i < 3; i++) {
+        ASSERT_TRUE(Save(*Read(folder.File("model.obj")), folder.File("model.obj")));
+        EXPECT_NE(folder.Read("model.obj").find("mtllib model.obj.mtl\n"), std::string::npos) << i;
+    }
+    EXPECT_FALSE(exists(folder.Path() / "model.obj-2.mtl"));
+}
+
+TEST_F(WavefrontIo, KeepsHowTexturesLie) {
+    folder.Write("-s 2 2 2/a.png", "");
+    folder.Write("model.mtl", "newmtl red\nmap_Kd -clamp on -s 2 3 1 -o 0.1 0.2 0 ./-s 2 2 2/a.png\n");
+    const CRef<C3DScene> scene =
+        ReadText("mtllib model.mtl\n" + kTriangle + "vt 0 0\nvt 0.5 0.25\nusemtl red\nf 1/1 2/2 3/1\n");
+    ASSERT_TRUE(scene);
+    ASSERT_TRUE(Save(*scene, folder.File("copy.obj")));
+    EXPECT_THAT(folder.Read("copy.mtl"),
+                testing::HasSubstr("\nmap_Kd -clamp on -o 0.1 0.2 0 -s 2 3 1 ./-s 2 2 2/a.png\n"));
+    EXPECT_THAT(folder.Read("copy.obj"), testing::HasSubstr("\nvt 0.5 0.25\n"));
+
+    CSceneExportOptions options; // of a format without such options
+    C3DScene& baked = *scene->InitExport(options);
+    const auto& uvs =
+        *static_cast<const CUVWChannel*>(
+             static_cast<C3DSceneNode*>(baked.GetChildNode())->GetGeomObject()->GetChannelByIndex(0, CHANNEL_UVW))
+             ->GetUVWPointList();
+    EXPECT_FLOAT_EQ(uvs[1]->u - uvs[0]->u, 1);
+    EXPECT_FLOAT_EQ(uvs[1]->v - uvs[0]->v, -0.75);
+    EXPECT_NEAR(uvs[0]->v - std::floor(uvs[0]->v), 0.8, 1e-6); // upwards 0.2
 }
 
 TEST_F(WavefrontIo, NamesItsLibrariesWithoutBeingRead) {

@@ -97,7 +97,7 @@ TEST(CustomData, ComesBackFromItsStreamOrRefusesADamagedOne) {
     Load(loaded, bytes);
     EXPECT_TRUE(std::ranges::equal(loaded.GetData(), record.GetData()));
     for (size_t length = 0; length < bytes.size(); ++length) {
-        EXPECT_ANY_THROW(Load(loaded, std::span(bytes).first(length))) << length;
+        EXPECT_THROW(Load(loaded, std::span(bytes).first(length)), CFileException) << length;
         EXPECT_FALSE(loaded.HasData()) << length;
     }
     LoadDamaged<CCustomData>(bytes);

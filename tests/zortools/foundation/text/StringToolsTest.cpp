@@ -24,9 +24,10 @@ TEST(StringTools, ComparesAndFinds) {
 }
 
 TEST(StringTools, SortsNumberedFiles) {
-    CStringArray names = {L"img10.png", L"b.png", L"IMG9.png", L"a.png", L"img10b.png"};
+    CStringArray names = {L"img2147483647.png", L"img10.png", L"b.png", L"IMG9.png", L"a.png", L"img10b.png"};
+    const CStringArray sorted = {L"a.png", L"b.png", L"IMG9.png", L"img10.png", L"img10b.png", L"img2147483647.png"};
     SortStringArray(names, COMPARE_FILE_NUMBERS);
-    EXPECT_EQ(names, (CStringArray{L"a.png", L"b.png", L"IMG9.png", L"img10.png", L"img10b.png"}));
+    EXPECT_EQ(names, sorted);
     SortStringArray(names, COMPARE_EXACT);
     EXPECT_EQ(names[0], L"IMG9.png");
 }
