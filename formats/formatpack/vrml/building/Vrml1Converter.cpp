@@ -258,10 +258,15 @@ bool CConverter::BindColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isInde
 void CConverter::AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape) {
     const std::span values = GetPoints(CVrml1State::TEXTURE_COORDINATES);
     const std::span indices = shape.Get("textureCoordIndex").integers;
-    if (values.empty()) return;
-    if (indices.size() != shape.Get("coordIndex").integers.size())
-        return m_scene.Warn(VRML_VALUES_LEFT_OUT, "TextureCoordinate");
-    if (!mesh.AddTextureCoordinates(indices, values, m_channel, m_state.GetTextureMatrix())) return;
+    if (!m_state.GetTop(CVrml1State::TEXTURE_COORDINATES)) {
+        if (!GetTextureName()) return;
+        mesh.AddDefaultTextureCoordinates(m_channel, m_state.GetTextureMatrix());
+    } else {
+        if (values.empty()) return;
+        if (indices.size() != shape.Get("coordIndex").integers.size())
+            return m_scene.Warn(VRML_VALUES_LEFT_OUT, "TextureCoordinate");
+        if (!mesh.AddTextureCoordinates(indices, values, m_channel, m_state.GetTextureMatrix())) return;
+    }
     mesh.GetObject().SetGlobalUVWChannel(m_channel);
     for (const auto& [id, faceCount] : *mesh.GetObject().GetMaterialsHashMap())
         if (CMaterialMap* map = id == 0 ? nullptr : m_scene.Get().GetMaterialByID(id)->GetDiffuseMaps())
