@@ -209,8 +209,9 @@ void CConverter::ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* gro
                    ordering == "CLOCKWISE");
     if (mesh.IsEmpty()) return;
     mesh.GetObject().SetFaceMode(ordering.ends_with("CLOCKWISE") ? FACE_MODE_DEFAULT : FACE_MODE_TWO_SIDED);
-    if (const CVrmlNode* hints = m_state.GetTop(CVrml1State::SHAPE_HINTS))
-        mesh.GetObject().SetSmoothAngle(hints->Get("creaseAngle").reals[0]);
+    constexpr float kUsualAngle = 0.5f; // without the node the same as with an empty one
+    const CVrmlNode* hints = m_state.GetTop(CVrml1State::SHAPE_HINTS);
+    mesh.GetObject().SetSmoothAngle(hints ? hints->Get("creaseAngle").reals[0] : kUsualAngle);
     BindMaterials(mesh, shape);
     AddTextureCoordinates(mesh, shape);
     AddShape(group, mesh.Detach(), shape.name);
