@@ -14,6 +14,7 @@
 #include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/io/IoOptions.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
@@ -31,6 +32,8 @@
 namespace {
 
 constexpr wchar_t kSection[] = L"settings", kLastFolder[] = L"curdir", kBatchSettings[] = L"batchSettings";
+
+constexpr int kLongestPath = 70; // that fits in the window
 
 CCustomData LoadBatchSettings() {
     CBatchSettings first;
@@ -121,8 +124,14 @@ QWidget* CLauncherDlg::MakeReadingBar() {
     return bar;
 }
 
-void CLauncherDlg::Open(const CStringArray& files) {
-    if (files.IsEmpty()) return;
+void CLauncherDlg::Open(const CStringArray& named) {
+    if (named.IsEmpty()) return;
+    // The materials and pictures of a model often come with it.
+    CStringArray files;
+    for (const CString& file : named)
+        if (!fileExists(file) || fileDirectoryExists(file) || fileFindParser(file, FILE_3D | FILE_READABLE))
+            files.Add(file);
+    if (files.IsEmpty()) files = named;
     files.GetSize() == 1 && !fileDirectoryExists(files[0]) ? Read(files[0]) : RunBatch(files);
 }
 
@@ -181,7 +190,7 @@ void CLauncherDlg::Optimize(C3DScene* scene, const CString& file, const CString&
     StartOptimizer(info, 1);
     const C3DScene* const result = GetOptimizerResult(info);
     const CString saved = result ? result->GetFilename().GetFileName() : CString();
-    m_status->setText(result ? ToQString(FormatString(TEXT_RESULT_SAVED, fileStripPath(saved),
+    m_status->setText(result ? ToQString(FormatString(TEXT_RESULT_SAVED, fileCompactPath(saved, kLongestPath),
                                                       GetFileSizeString(int64_t(fileGetSize(saved)))))
                              : Text(TEXT_DROP_HINT));
     StopOptimizer(info);

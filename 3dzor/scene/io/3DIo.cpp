@@ -90,20 +90,6 @@ void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInf
     gaps.NoteIn(scene);
 }
 
-/// A result without them would look the same as one that has none.
-void ReportMissingPictures(const C3DScene& scene, CIoOptions& log) {
-    std::set<CString> missing;
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial& material = *scene.GetNextMaterial(pos);
-        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
-            if (const CMaterialMap* map = material.GetMaterialMap(MapType(type));
-                map && map->GetFilePath(&scene).IsEmpty())
-                missing.insert(map->GetFileName());
-    }
-    if (!missing.empty())
-        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_PICTURES_NOT_FOUND, missing.size(), *missing.begin()));
-}
-
 bool HasGeometry(const C3DScene& scene) {
     C3DGeomObject* object = nullptr;
     for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
@@ -190,6 +176,18 @@ bool C3DIo::Run(CIoOptions& options, const std::function<void()>& operation) {
     }
 }
 
+CString C3DIo::TellMissingPictures(const C3DScene& scene) {
+    std::set<CString> missing;
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+            if (const CMaterialMap* map = material.GetMaterialMap(MapType(type));
+                map && map->GetFilePath(&scene).IsEmpty())
+                missing.insert(map->GetFileName());
+    }
+    return missing.empty() ? CString() : FormatString(TEXT_PICTURES_NOT_FOUND, missing.size(), *missing.begin());
+}
+
 C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
     CSceneImportOptions own;
     CSceneImportOptions& options = given ? *given : own;
@@ -257,7 +255,8 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         SetIoError(IO_NO_INFORMATION, &options, IoLogInfo::warning);
         return nullptr;
     }
-    ReportMissingPictures(*scene, options);
+    if (const CString missing = TellMissingPictures(*scene); !missing.IsEmpty())
+        options.AddLogInfo(IoLogInfo::warning, missing); // a result without them would look the same as one with none
     SetIoError(IO_SUCCESS);
     return scene.Detach();
 }

@@ -30,6 +30,8 @@ public:
 
     /// What C3DScene::GetCompanionFiles would say of the file's scene, without making it.
     static CStringArray GetCompanionFiles(const CString& fileName);
+    /// What a read says of the pictures that the scene's textures name and that are not there; empty without any.
+    static CString TellMissingPictures(const C3DScene& scene);
     /// Whether saving in this format could update the file the scene came from. Without a scene: whether the format
     /// can update files at all.
     static bool CanUpdate(unsigned classCode, C3DScene* scene);

@@ -18,6 +18,11 @@ uint32_t PropertiesKey(bool loading) { return loading ? "FSLO"_4cc : "FSSA"_4cc;
 
 bool IsWebFormat(unsigned format) { return format == "GIF "_4cc || format == "JPEG"_4cc || format == "PNG "_4cc; }
 
+/// Models are written by the first format of their extension, so another one would be chosen in vain.
+bool IsWrittenByName(const CFileExt& format) {
+    return fileFindParser(fileGetMainExtension(format.GetClass()), FILE_3D | FILE_WRITABLE) == format.GetClass();
+}
+
 }
 
 void CDlgFormatSelection::Init(CDefaultDlg* host, unsigned flags) {
@@ -76,6 +81,7 @@ void CDlgFormatSelection::InitFileFormatsList() {
         if (Has(FORMATS_FOR_LOADING) && !format.IsReadable()) continue;
         if (Has(FORMATS_FOR_SAVING) && !(format.GetProperties() & FILE_WRITABLE)) continue;
         if (!IsOfWantedKind(format.GetKindOf()) && !(Has(FORMATS_WEB) && IsWebFormat(format.GetClass()))) continue;
+        if (Has(FORMATS_FOR_SAVING) && format.GetKindOf() & FILE_3D && !IsWrittenByName(format)) continue;
         const QString extensions = ToQString(format.GetExtension()).split('|', Qt::SkipEmptyParts).join(", ");
         list->addItem(ToQString(GetFormatName(format)) + " (" + extensions + ')', format.GetClass());
     }

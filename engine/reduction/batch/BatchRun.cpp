@@ -288,7 +288,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
 }
 
 void CBatchRun::TellPreparation(CSceneOptimizer& optimizer, const CString& file) {
-    for (const CString& warning : GetWarnings(optimizer, m_settings, true))
+    for (const CString& warning : GetWarnings(optimizer, m_settings, m_host.flags & BATCH_WITHOUT_WIZARD))
         Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
     if (const int edges = optimizer.GetSymetricPairsNumber())
         Tell(OmbrevaxProgressInfo::LineNote, TEXT_OF_FILE, file, FormatString(TEXT_SYMMETRIC_EDGES, edges));

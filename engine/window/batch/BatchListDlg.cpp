@@ -17,6 +17,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr int kKindRole = Qt::UserRole; ///< of what OmbrevaxProgressInfo calls the kind of a line
+
 /// Measures each line once, since a list asks for the sizes of all whenever one comes in. The last may still change.
 class CLineDelegate : public QStyledItemDelegate {
 public:
@@ -87,22 +89,23 @@ void CBatchListDlg::Gather(const OmbrevaxProgressInfo& line) {
 }
 
 void CBatchListDlg::AddLine(const OmbrevaxProgressInfo& line) {
-    if (line.replaceLine)
-        delete m_list->takeItem(m_list->count() - 1);
-    else
+    QListWidgetItem* item = line.replaceLine ? m_list->item(m_list->count() - 1) : nullptr;
+    if (!item) {
         TickOffLastLine();
+        item = new QListWidgetItem(m_list);
+    }
     const unsigned picture = line.lineKind == OmbrevaxProgressInfo::LineError     ? PICTURE_ERROR
                              : line.lineKind == OmbrevaxProgressInfo::LineWarning ? PICTURE_WARNING
                                                                                   : PICTURE_OBJECT;
-    new QListWidgetItem(LoadPicture(picture), ToQString(line.status), m_list,
-                        int(QListWidgetItem::UserType) + line.lineKind);
+    item->setIcon(LoadPicture(picture));
+    item->setText(ToQString(line.status));
+    item->setData(kKindRole, line.lineKind);
 }
 
 /// A line of information that stays tells of something that is done.
 void CBatchListDlg::TickOffLastLine() {
     QListWidgetItem* const last = m_list->item(m_list->count() - 1);
-    if (last && last->type() - QListWidgetItem::UserType == OmbrevaxProgressInfo::LineInfo)
-        last->setIcon(LoadPicture(PICTURE_DONE));
+    if (last && last->data(kKindRole) == OmbrevaxProgressInfo::LineInfo) last->setIcon(LoadPicture(PICTURE_DONE));
 }
 
 void CBatchListDlg::ShowProgress() {

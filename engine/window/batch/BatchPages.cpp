@@ -183,7 +183,8 @@ bool CSourcesPage::validatePage() {
     return m_isSearched && isComplete();
 }
 
-CLevelsPage::CLevelsPage(CBatchPlan& plan) : m_plan(plan), m_settings(new CSettingsPanel(plan.settings, {}, true)) {
+CLevelsPage::CLevelsPage(CBatchPlan& plan)
+    : m_plan(plan), m_settings(new CSettingsPanel(plan.settings, {.selection = false}, true)) {
     SetTitles(*this, TEXT_LEVELS_TITLE);
     CDialogBuilder b(*this);
     b.Row(TEXT_LEVELS).Edit(kLevels).Grow(0).Bold().Tip(TEXT_LEVELS + kTip).As(m_levels);
@@ -230,6 +231,7 @@ std::vector<double> CLevelsPage::ReadLevels() const {
 
 bool CLevelsPage::validatePage() {
     static_cast<CReductionSettings&>(m_plan.settings) = m_settings->GetSettings();
+    m_plan.settings.optimizeMode &= ~kSelectionModes; // no file holds a selection
     m_plan.settings.levels = ReadLevels();
     m_plan.settings.sizeMode = kSizeModes[m_unit->currentIndex()];
     return true;
@@ -312,8 +314,7 @@ void CResultsPage::initializePage() {
 void CResultsPage::Update() {
     CBatchSettings& settings = m_plan.settings;
     settings.besideEach = m_intoEach->isChecked();
-    settings.folder =
-        m_beside->isChecked() ? CString() : FromQString((settings.besideEach ? m_each : m_folder)->text().trimmed());
+    settings.folder = m_beside->isChecked() ? CString() : GetPath(settings.besideEach ? *m_each : *m_folder).Trim();
     settings.recreatesTree = m_tree->isChecked();
     m_tree->setEnabled(m_intoFolder->isChecked() && settings.withSubfolders);
     settings.name.Empty();

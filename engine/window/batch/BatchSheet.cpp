@@ -9,10 +9,28 @@
 #include "platform/ui/Windows.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <QBoxLayout>
+#include <QScreen>
+#include <QScrollArea>
+
 namespace {
 
 /// Where earlier releases noted that the folder of the results was the proposed one.
 constexpr uint32_t kProposedFolderKey = "PRFO"_4cc;
+
+/// Lays a page out in an area that scrolls.
+void MakeScroll(QWizardPage& page) {
+    auto* contents = new QWidget;
+    contents->setLayout(page.layout());
+    auto* area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(contents);
+    auto* layout = new QVBoxLayout(&page);
+    layout->setContentsMargins({});
+    layout->addWidget(area);
+}
 
 /// What the user chose last, and what the wizard proposes otherwise.
 CBatchSettings GetRemembered(const CCustomData& record) {
@@ -48,7 +66,12 @@ bool CBatchSheet::Ask() {
         addPage(page);
         largest = largest.expandedTo(page->sizeHint());
     }
-    for (QWizardPage* page : pages) page->setMinimumSize(largest); // so that the buttons stay where they are
+    constexpr int kLinesAround = 9; // the title bar, the page's heading and the buttons
+    const int room = screen()->availableSize().height() - kLinesAround * fontMetrics().height();
+    for (QWizardPage* page : pages) {
+        if (largest.height() > room) MakeScroll(*page);
+        page->setMinimumSize(largest.width(), std::min(largest.height(), room)); // the buttons stay where they are
+    }
     return RunModal(*this) == Accepted;
 }
 

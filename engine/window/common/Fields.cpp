@@ -9,6 +9,7 @@
 #include "zortools/shell/tree/SelectFolderDlg.h"
 #include "zortools/ui/controls/FileDialogs.h"
 
+#include <QDir>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -16,7 +17,7 @@
 CFormatCombo::CFormatCombo() {
     for (const CFileExt& format : fileGetRegisteredFiles(FILE_3D | FILE_WRITABLE)) {
         const CString extension = fileGetMainExtension(format.GetClass());
-        if (CanWriteModel(extension) && findData(ToQString(extension)) < 0)
+        if (CanWriteModel(extension) && fileFindParser(extension, FILE_3D | FILE_WRITABLE) == format.GetClass())
             addItem(ToQString(GetFormatName(format) + L" (" + extension + L")"), ToQString(extension));
     }
 }
@@ -36,7 +37,7 @@ QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id, std::function<CS
     builder.Button(id + 1, TEXT_BROWSE, [field, getBase = std::move(getBase)] {
         CSelectFolderDlg browser(field->window());
         const CString base = getBase ? getBase() : fileGetCurrentDirectory();
-        browser.SetFolder(fileMakeAbsolutePath(base, FromQString(field->text())));
+        browser.SetFolder(fileMakeAbsolutePath(base, GetPath(*field)));
         if (browser.DoModal() != IDOK) return;
         const QString folder = ToQString(browser.GetFolder());
         field->setText(folder);
@@ -45,9 +46,15 @@ QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id, std::function<CS
     return field;
 }
 
-CString GetFolder(const QLineEdit& field) {
+CString GetPath(const QLineEdit& field) {
+    QString path = field.text();
+    if (path == "~" || path.startsWith("~/")) path.replace(0, 1, QDir::homePath());
+    return FromQString(path);
+}
+
+CString GetFolder(const QLineEdit& field, const CString& base) {
     if (field.text().isEmpty()) return {};
-    CString folder = fileMakeAbsolutePath(fileGetCurrentDirectory(), FromQString(field.text()));
+    CString folder = fileMakeAbsolutePath(base.IsEmpty() ? fileGetCurrentDirectory() : base, GetPath(field));
     fileSlashTerminate(folder);
     return folder;
 }

@@ -25,8 +25,10 @@ public:
 /// Adds to the open row an edit for a folder and a button that lets the user choose one, with the next number.
 /// `getBase` names the folder that a relative one counts from, if not the current one.
 QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id, std::function<CString()> getBase = {});
-/// What such an edit holds, as a full path with "/" at its end; empty for an empty one.
-CString GetFolder(const QLineEdit& field);
+/// What such an edit holds, with the home folder for a "~" at its start.
+CString GetPath(const QLineEdit& field);
+/// That as a full path with "/" at its end; empty for an empty one.
+CString GetFolder(const QLineEdit& field, const CString& base = {});
 
 QString Text(const UiText& text);
 /// Gives the button that leads on the colours of a selection.

@@ -12,13 +12,15 @@
 #include "zortools/ui/controls/SplashWnd.h"
 #include "zortools/ui/frames/CustomMenu.h"
 
-void AddCommonMenus(CCustomMenu& mainMenu, QWidget* window) {
-    const auto add = [window](CCustomMenu* popup, unsigned text, void (*run)(CWnd*)) {
+void AddCommonMenus(CCustomMenu& mainMenu, QWidget* window, std::function<void()> followPreferences) {
+    const auto add = [window](CCustomMenu* popup, unsigned text, const std::function<void(CWnd*)>& run) {
         QObject::connect(
             popup->addAction(Text(text)), &QAction::triggered, window, [=] { run(window); }, Qt::QueuedConnection);
     };
     add(mainMenu.InsertODPopupMenu(LoadStringW(TEXT_TOOLS_MENU)), TEXT_PREFERENCES_ITEM,
-        [](CWnd* parent) { C3DPreferencesDlg(parent).DoModal(); });
+        [follow = std::move(followPreferences)](CWnd* parent) {
+            if (C3DPreferencesDlg(parent).DoModal() == IDOK && follow) follow();
+        });
     CCustomMenu* const help = mainMenu.InsertODPopupMenu(LoadStringW(TEXT_HELP_MENU));
     add(help, TEXT_SUPPORT_ITEM, ShowTechnicalSupport);
     if (!GetServiceSetting(kCheckPageSetting).IsEmpty()) add(help, TEXT_UPDATES_ITEM, RunUpgradeCommand);

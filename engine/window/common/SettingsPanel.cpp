@@ -49,6 +49,9 @@ CSettingsPanel::CSettingsPanel(const CBatchSettings& settings, const CModelFeatu
     CDialogBuilder b(*this);
     if (isWide) b.Columns();
     AddKeepSection(b, model);
+    if (model.selection || !isWide) // a wide panel is for many models
+        AddModes(b, kSelection, TEXT_SELECTION, {0, OPTIMIZE_FREEZE_SELECTION, OPTIMIZE_FREEZE_INVERT_SELECTION},
+                 model.selection);
     AddQualitySection(b);
     if (isWide) b.NextColumn();
     // No setting that changes the result lies hidden in a folded section.
@@ -84,8 +87,6 @@ void CSettingsPanel::AddKeepSection(CDialogBuilder& b, const CModelFeatures& mod
              GetStrengths(OPTIMIZE_KEEP_NORMALS, OPTIMIZE_PROTECT_NORMALS, OPTIMIZE_EXCLUDE_NORMALS), model.normals);
     AddModes(b, kSymmetry, TEXT_SYMMETRY, {0, OPTIMIZE_SYMETRY_YZ, OPTIMIZE_SYMETRY_XZ, OPTIMIZE_SYMETRY_XY}, true);
     b.Row().Gap().Text({}, kSymetricEdges).Hidden().As(m_symetricEdges);
-    AddModes(b, kSelection, TEXT_SELECTION, {0, OPTIMIZE_FREEZE_SELECTION, OPTIMIZE_FREEZE_INVERT_SELECTION},
-             model.selection);
 }
 
 void CSettingsPanel::AddQualitySection(CDialogBuilder& b) {

@@ -20,6 +20,18 @@ constexpr unsigned kShareMode = SIZE_FACES | SIZE_BY_RATIO;
 
 QString FormatOf(int64_t count) { return ToQString(FormatString(TEXT_OF, FromQString(FormatNumber(double(count))))); }
 
+/// Goes where there is no room for all of it, rather than keep the window wide.
+class CSpareLabel : public QLabel {
+public:
+    using QLabel::QLabel;
+    QSize minimumSizeHint() const override { return {0, QLabel::minimumSizeHint().height()}; }
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        if (width() >= sizeHint().width()) QLabel::paintEvent(event);
+    }
+};
+
 QHBoxLayout* MakeRow(QWidget* holder) {
     auto* row = new QHBoxLayout(holder);
     row->setContentsMargins({});
@@ -112,7 +124,7 @@ CNumberField* CLevelPanel::AddField(QBoxLayout& row, Control id, unsigned label,
 
     auto* name = new QLabel(Text(label));
     name->setBuddy(field);
-    auto* behind = new QLabel(unit);
+    auto* behind = isShare ? new QLabel(unit) : new CSpareLabel(unit);
     Mute(*behind);
     row.addWidget(name);
     row.addWidget(field);

@@ -1,8 +1,10 @@
 #include "engine/window/optimizer/ModelLevels.h"
 
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 namespace {
 
@@ -41,6 +43,24 @@ std::vector<const C3DSceneNode*> CModelLevels::GetObjects() const {
     for (C3DNodePos position = m_model->GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;)
         nodes.push_back(m_model->GetNextNode(mesh, position));
     return nodes;
+}
+
+CString CModelLevels::ListDropped(unsigned optimizeMode) const {
+    constexpr struct {
+        unsigned keep, channel, text;
+    } kAttributes[] = {{OPTIMIZE_KEEP_UV, CHANNEL_UVW, TEXT_TEXTURE_COORDINATES},
+                       {OPTIMIZE_KEEP_VC, CHANNEL_VC, TEXT_VERTEX_COLORS},
+                       {OPTIMIZE_KEEP_NORMALS, CHANNEL_SPEC_NORMAL, TEXT_SPECIFIED_NORMALS}};
+    const std::vector<C3DGeomObject*> meshes = GetMeshes(*m_model);
+    CString names;
+    for (const auto& attribute : kAttributes) {
+        const auto hasIt = [&](C3DGeomObject* mesh) {
+            return mesh->GetChannels()->GetChannelsNumber(attribute.channel, true) > 0;
+        };
+        if (!(optimizeMode & attribute.keep) && std::ranges::any_of(meshes, hasIt))
+            names += (names.IsEmpty() ? L"" : L", ") + LoadStringW(attribute.text);
+    }
+    return names;
 }
 
 CRef<C3DScene> CModelLevels::CopyModel() const {

@@ -43,6 +43,8 @@ public:
     const CModelSize& GetModelSize() const { return m_modelSize; }
     /// The nodes that first show each of its meshes.
     std::vector<const C3DSceneNode*> GetObjects() const;
+    /// The attributes of its points that such a mode leaves out, in words for the user.
+    CString ListDropped(unsigned optimizeMode) const;
     CSceneOptimizer& GetOptimizer() { return m_optimizer; }
 
     /// The model to be drawn, with the faces marked that the recipe leaves out. May be called during `Compute`.

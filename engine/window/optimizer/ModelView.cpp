@@ -8,7 +8,10 @@
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/user/UserInterface.h"
 
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QBoxLayout>
+#include <QComboBox>
 #include <QLabel>
 #include <QPainter>
 #include <QShortcut>
@@ -73,6 +76,11 @@ CModelView::CModelView() : m_caption(new QLabel) {
     layout->addLayout(top);
     layout->addStretch();
     layout->addWidget(hint, 0, Qt::AlignLeft);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* focus) {
+        // There a letter leads to the item that begins with it.
+        const bool isList = qobject_cast<const QAbstractItemView*>(focus) || qobject_cast<const QComboBox*>(focus);
+        for (QShortcut* shortcut : findChildren<QShortcut*>()) shortcut->setEnabled(!isList);
+    });
 }
 
 QToolButton* CModelView::AddButton(QBoxLayout& bar, Control id, unsigned text, unsigned picture, Qt::Key key) {

@@ -1,5 +1,6 @@
 #include "engine/window/optimizer/OptimizerWnd.h"
 
+#include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "engine/reduction/batch/ModelFiles.h"
@@ -37,6 +38,15 @@ constexpr int kDraftFaces = 100000; // larger levels are smoothed only when the 
 
 CString FormatCaption(unsigned text, const CModelSize& size) {
     return FormatString(text, FromQString(FormatNumber(double(size.faces))));
+}
+
+/// Those that are computed, so that they are once more.
+void ForgetNormals(C3DScene* scene) {
+    C3DGeomObject* object;
+    for (C3DNodePos position = scene ? scene->GetFirstNode(OBJECT_POLYGON) : C3DNodePos(); position;) {
+        scene->GetNextNode(object, position);
+        object->GetChannels()->Invalidate(CHANNEL_POINT_NORMAL | CHANNEL_SPEC_NORMAL);
+    }
 }
 
 }
@@ -110,20 +120,42 @@ bool COptimizerWnd::OnCreate() {
 }
 
 bool COptimizerWnd::InitMenu(CCustomMenu* menu) {
-    AddCommonMenus(*menu, this);
+    AddCommonMenus(*menu, this, [this] { FollowPreferences(); });
     return true;
 }
 
 void COptimizerWnd::SetRemarks(const CString& remarks) {
+    m_missingPictures = C3DIo::TellMissingPictures(m_sheet->GetLevels().GetModel());
     m_remarks = remarks;
+    m_remarks.Replace(m_missingPictures, L""); // that line may change
+    m_remarks.Trim(L'\n');
     ShowRemarks();
+}
+
+/// Pictures may be found elsewhere now, and other edges be smooth.
+void COptimizerWnd::FollowPreferences() {
+    CModelLevels& levels = m_sheet->GetLevels();
+    m_missingPictures = C3DIo::TellMissingPictures(levels.GetModel());
+    ForgetNormals(&levels.ShowModel(m_recipe));
+    if (HasLevels()) {
+        ForgetNormals(levels.GetMergedModel());
+        ForgetNormals(&levels.ShowLevel(m_level));
+    }
+    m_drawnOriginal.reset();
+    m_drawnLevel.reset();
+    ShowRemarks();
+    ShowScene();
 }
 
 void COptimizerWnd::ShowRemarks() {
     CString remarks = m_remarks;
+    const auto add = [&](const CString& remark) {
+        if (!remark.IsEmpty()) remarks += (remarks.IsEmpty() ? L"" : L"\n") + remark;
+    };
+    add(m_missingPictures);
     if (HasLevels())
-        for (const CString& warning : m_sheet->GetLevels().GetWarnings()) remarks += L"\n" + warning;
-    m_view->SetRemarks(remarks.TrimLeft(L'\n'));
+        for (const CString& warning : m_sheet->GetLevels().GetWarnings()) add(warning);
+    m_view->SetRemarks(remarks);
 }
 
 int COptimizerWnd::DoModal(float ratio) {
@@ -303,10 +335,12 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
     if (options.m_replacesChangedFile &&
         CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
         return false;
-    losses = GetLossesOfReplacing(file, result, options.m_flags);
     {
         const CExWaitCursor wait;
-        losses = (losses + L"\n" + TryWriting(file, result, options.m_flags)).Trim(L'\n');
+        for (const CString& part : {GetLossesOfReplacing(file, result, options.m_flags),
+                                    m_sheet->GetLevels().ListDropped(m_recipe.settings.optimizeMode),
+                                    TryWriting(file, result, options.m_flags)})
+            if (!part.IsEmpty()) losses += (losses.IsEmpty() ? L"" : L"\n") + part;
     }
     return losses.IsEmpty() ||
            CMessageBox(FormatString(TEXT_REPLACING_COSTS, fileStripPath(file), losses), kQuestion) == IDYES;
@@ -314,10 +348,11 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
 
 bool COptimizerWnd::Save() {
     CModelLevels& levels = m_sheet->GetLevels();
-    if (!m_saveDialog) {
-        const CString suffix = FormatString(L"-%d", std::max(1, int(std::lround(100 * levels.GetLevelShare()))));
+    const CString suffix = FormatString(L"-%d", std::max(1, int(std::lround(100 * levels.GetLevelShare()))));
+    if (m_saveDialog)
+        m_saveDialog->SetSuffix(suffix);
+    else
         m_saveDialog = new CSaveResultDlg(m_file, suffix, IsUpdate(m_file, levels.ShowLevel(m_level)), this);
-    }
     CRef<C3DScene> result;
     CString file, reason, losses;
     CSceneExportOptions options(m_recipe.settings.GetExportFlags());

@@ -63,6 +63,7 @@ private:
     void SetLevel(const CLevel& level);
     /// Brings sheet, panel and view into line with whether there are levels; the message is for when there are none.
     void ShowState(const CString& message);
+    void FollowPreferences();
     /// Those of the model's file and, once there are levels, the warnings about these.
     void ShowRemarks();
     void ShowScene();
@@ -74,7 +75,7 @@ private:
     bool AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options, CString& losses);
 
     CRef<C3DScene> m_scene; // until the sheet has it
-    CString m_file, m_remarks;
+    CString m_file, m_remarks, m_missingPictures;
     unsigned m_flags = 0;
     EResult m_result = kCancelled;
     QEventLoop m_loop;

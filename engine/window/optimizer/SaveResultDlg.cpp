@@ -36,7 +36,7 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     b.Row().Radio(kCopy, TEXT_SAVE_COPY);
     b.Row(TEXT_NAME).Indent().Edit(kName).MinSize(60).As(m_name);
     b.Row(TEXT_FORMAT).Indent().Add(kFormat, m_format).Grow();
-    m_folder = AddFolderField(b.Row(TEXT_FOLDER).Indent(), kFolder);
+    m_folder = AddFolderField(b.Row(TEXT_FOLDER).Indent(), kFolder, [this] { return fileStripName(m_source); });
     b.Row()
         .Radio(kReplace, FormatString(m_canUpdate ? TEXT_SAVE_UPDATE : TEXT_SAVE_REPLACE, shownName))
         .Disabled(!isWritable);
@@ -44,9 +44,21 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     b.Ok(TEXT_SAVE).Cancel();
 
     GetDlgItem<QAbstractButton>(kCopy)->setChecked(true);
-    m_name->setText(ToQString(fileStripPathAndExtension(m_source) + m_suffix));
+    m_name->setText(ToQString(GetProposedName()));
     m_folder->setText(ToQString(fileStripName(m_source)));
+    connect(m_format, &QComboBox::activated, this, [this] { // in place of the one that was typed
+        if (const CString name = GetText(kName, true); CanWriteModel(name))
+            SetText(kName, fileStripPathAndExtension(name) + m_format->GetExtension());
+    });
 }
+
+void CSaveResultDlg::SetSuffix(const CString& suffix) {
+    const bool isProposed = GetText(kName) == GetProposedName();
+    m_suffix = suffix;
+    if (isProposed) SetText(kName, GetProposedName());
+}
+
+CString CSaveResultDlg::GetProposedName() const { return fileStripPathAndExtension(m_source) + m_suffix; }
 
 void CSaveResultDlg::OnInitDialog() {
     CZorDialog::OnInitDialog();
@@ -64,7 +76,7 @@ void CSaveResultDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
 bool CSaveResultDlg::Confirm() {
     if (IsChecked(kReplace)) return true;
     const CString name = GetText(kName, true);
-    if (name.IsEmpty() || name.Find(L'/') >= 0 || GetFolder(*m_folder).IsEmpty()) {
+    if (name.IsEmpty() || name.Find(L'/') >= 0 || GetFolder(*m_folder, fileStripName(m_source)).IsEmpty()) {
         CMessageBox(TEXT_NEEDS_NAME, MB_ICONWARNING);
         return false;
     }
@@ -76,7 +88,7 @@ CString CSaveResultDlg::GetFile() const {
     const CString name = GetText(kName, true), extension = m_format->GetExtension();
     const bool hasExtension =
         CanWriteModel(name) && fileFindParser(name, FILE_WRITABLE) == fileFindParser(extension, FILE_WRITABLE);
-    return GetFolder(*m_folder) + name + (hasExtension ? CString() : extension);
+    return GetFolder(*m_folder, fileStripName(m_source)) + name + (hasExtension ? CString() : extension);
 }
 
 bool CSaveResultDlg::WantsOptions() const { return IsChecked(kShowOptions); }

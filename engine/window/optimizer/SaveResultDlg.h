@@ -14,6 +14,8 @@ public:
 
     /// The suffix follows the source's name in the one that is proposed. `canUpdate`: see `IsUpdate`.
     CSaveResultDlg(const CString& source, const CString& suffix, bool canUpdate, CWnd* parent);
+    /// Before it is run again; a name that the user chose stays.
+    void SetSuffix(const CString& suffix);
 
     /// A full path.
     CString GetFile() const;
@@ -27,6 +29,7 @@ protected:
 private:
     bool IsChecked(Control id) const;
     bool Confirm();
+    CString GetProposedName() const;
 
     CString m_source, m_suffix;
     bool m_canUpdate;

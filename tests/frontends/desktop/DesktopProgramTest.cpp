@@ -137,6 +137,13 @@ TEST_F(DesktopProgram, ReducesABatchWithADamagedFileToTwoLevels) {
     EXPECT_THAT(folder.Read("optimise/ombrevax.log"), HasSubstr("damaged.3ds"));
 }
 
+TEST_F(DesktopProgram, OpensAModelThatComesWithItsMaterialsAndPicture) {
+    Start("-us lighthouse.*");
+    ASSERT_TRUE(Sees("lighthouse.obj - Ombrevax"));
+    Press("alt+F4");
+    Quit();
+}
+
 TEST_F(DesktopProgram, AFileThatFailsLeavesTheLauncher) {
     folder.Write("damaged.3ds", "MM\xFF\xFF");
     Start("-us damaged.3ds");

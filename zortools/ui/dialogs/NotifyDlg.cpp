@@ -7,6 +7,8 @@
 #include "zortools/ui/dialogs/Texts.h"
 
 #include <QCoreApplication>
+#include <QPushButton>
+#include <QShortcut>
 
 namespace {
 
@@ -89,6 +91,8 @@ void CNotifyDlg::BuildDialog(CDialogBuilder& b) {
     };
     if (!(m_noticeFlags & NOTICE_NO_BUTTONS)) add(NOTICE_OK, m_okText, kDialogOkText, b.accepting);
     if (!notice) add(NOTICE_CANCEL, m_cancelText, kDialogCancelText, b.rejecting);
+    if (auto* ok = notice ? GetDlgItem<QPushButton>(NOTICE_OK) : nullptr) // there is nothing to decide
+        connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, ok, &QPushButton::click);
 }
 
 void CNotifyDlg::OnInitDialog() {

@@ -17,7 +17,7 @@ public:
     static int GetDefaultAnswer(unsigned notifyId) { return GetNoticeAnswer(notifyId); }
     static void SetDefaultAnswer(unsigned notifyId, int answer) { SetNoticeAnswer(notifyId, answer); }
 
-    /// Only its buttons end it.
+    /// Only its buttons end it, or Escape if there is but one.
     CNotifyDlg(unsigned flags, unsigned notifyId, const CString& title, const CString& text, const CString& okText,
                const CString& cancelText);
     /// For `Create`.

@@ -68,6 +68,21 @@ CRect BringIntoReach(const CRect& rect, int titleHeight) {
     return moved;
 }
 
+/// The same place, unless the frame needs more or the screen has less; then all of it comes onto the screen.
+CRect FitInScreen(const CRect& rect, CSize least, int titleHeight) {
+    CRect screen = GetScreenRect(rect);
+    screen.top += titleHeight;
+    const CSize size(std::max(rect.Width(), least.cx), std::max(rect.Height(), least.cy));
+    const bool hasRoom = (size.cx < screen.Width() && size.cy < screen.Height()) ||
+                         GetVirtualScreenRect().Contains(rect); // which may spread over several screens
+    if (hasRoom && size == rect.Size()) return rect;
+    const CSize fitting(std::max(std::min(size.cx, screen.Width()), least.cx),
+                        std::max(std::min(size.cy, screen.Height()), least.cy));
+    return {CPoint(std::max(std::min(rect.left, screen.right - fitting.cx), screen.left),
+                   std::max(std::min(rect.top, screen.bottom - fitting.cy), screen.top)),
+            fitting};
+}
+
 }
 
 CWindowPos::~CWindowPos() { delete m_toolbar; }
@@ -90,7 +105,8 @@ void CWindowPos::LoadWindowState() {
     const int titleHeight = m_frame->style()->pixelMetric(QStyle::PM_TitleBarHeight) +
                             m_frame->style()->pixelMetric(QStyle::PM_MdiSubWindowFrameWidth);
     m_frame->setWindowState(Qt::WindowNoState);
-    m_frame->setGeometry(ToQt(stored ? BringIntoReach(*stored, titleHeight) : GetDefaultPlacement()));
+    const CRect place = stored ? BringIntoReach(*stored, titleHeight) : GetDefaultPlacement();
+    m_frame->setGeometry(ToQt(FitInScreen(place, FromQt(m_frame->minimumSizeHint()), titleHeight)));
     if (maximized) m_frame->setWindowState(Qt::WindowMaximized);
     if (!stored) { // a frame that is never normal would else not be asked about its full screen at the next start
         WritePlacement(section, GetDefaultPlacement());

@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QListWidget>
+#include <QScrollBar>
 #include <QTimer>
 #include <bit>
 
@@ -45,6 +46,8 @@ protected:
         const auto* list = FindControl<QListWidget>(&window, CBatchListDlg::kMessages);
         for (int i = 0; i < list->count(); ++i) lines.push_back(list->item(i)->text().toStdString());
         status = ToUtf8(GetControlText(FindControl(&window, CBatchListDlg::kStatus)));
+        const QScrollBar* const bar = list->verticalScrollBar();
+        EXPECT_EQ(bar->value(), bar->maximum());
         SaveScreenshot(window, "batch-list");
         Click(FindControl(&window, IDCANCEL));
     }
@@ -61,6 +64,7 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
     folder.Write("unreadable.max", "");
     options.flags |= BATCH_PROPOSES_FOLDER;
     options.sourceFolder = folder.File("");
+    record.SetUInt("MODE"_4cc, CReductionSettings().optimizeMode | OPTIMIZE_FREEZE_INVERT_SELECTION); // of a past run
     CModalAnswers answers;
     answers.Then([](QWidget& wizard) {
         EXPECT_EQ(GetControlText(OnPage(wizard, CSourcesPage::kCount)), L"Models: 2");
@@ -78,6 +82,9 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
         Click(Next(wizard));
         auto* formats =
             FindControl<QComboBox>(static_cast<QWizard&>(wizard).currentPage(), CDlgFormatSelection::kFormatList);
+        int mayaFormats = 0; // of several, only the first would ever be written
+        for (int i = 0; i < formats->count(); ++i) mayaFormats += formats->itemText(i).contains("(.ma");
+        EXPECT_EQ(mayaFormats, 1);
         formats->showPopup();
         EXPECT_TRUE(formats->view()->isVisible());
         formats->hidePopup();

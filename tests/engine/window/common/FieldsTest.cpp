@@ -24,3 +24,16 @@ TEST(FolderField, TakesWhatIsChosenInTheBrowser) {
     Click(FindControl(&window, kField + 1));
     EXPECT_EQ(GetFolder(*field), folder.File(""));
 }
+
+TEST(FolderField, CountsFromItsBaseOrTheHomeFolder) {
+    const CString home = FromUtf8(std::getenv("HOME"));
+    const struct {
+        const char* typed;
+        CString folder;
+    } cases[] = {{"light", L"/models/light/"},
+                 {"/light", L"/light/"},
+                 {"~", home + L"/"},
+                 {"~/out", home + L"/out/"},
+                 {"~out", L"/models/~out/"}};
+    for (const auto& c : cases) EXPECT_EQ(GetFolder(QLineEdit(c.typed), L"/models/"), c.folder) << c.typed;
+}

@@ -1,7 +1,9 @@
+#include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
+#include "3dzor/viewer/settings/3DPreferencesDlg.h"
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "engine/reduction/Ombrevax.h"
 #include "engine/window/common/NumberField.h"
@@ -19,6 +21,7 @@
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QSlider>
 #include <QTabWidget>
 
@@ -214,8 +217,18 @@ TEST_F(OptimizerWndTest, AFormatThatCannotBeWrittenAsksForAnother) {
     Show(dialog);
     EXPECT_FALSE(dialog.IsControlEnabled(CSaveResultDlg::kReplace));
     EXPECT_EQ(dialog.GetFile(), folder.File("old-5.obj"));
+    dialog.SetSuffix(L"-6");
+    EXPECT_EQ(dialog.GetFile(), folder.File("old-6.obj"));
+    Fill(dialog.GetDlgItem(CSaveResultDlg::kFolder), "light");
+    EXPECT_EQ(dialog.GetFile(), folder.File("light/old-6.obj"));
+    Fill(dialog.GetDlgItem(CSaveResultDlg::kFolder), ToQString(folder.File("")));
     Fill(dialog.GetDlgItem(CSaveResultDlg::kName), "new.stl");
     EXPECT_EQ(dialog.GetFile(), folder.File("new.stl"));
+    dialog.GetDlgItem(CSaveResultDlg::kFormat)->setFocus();
+    PressKey(Qt::Key_Home);
+    EXPECT_THAT(ToUtf8(dialog.GetFile()), AllOf(HasSubstr("/new."), Not(HasSubstr(".stl"))));
+    dialog.SetSuffix(L"-7");
+    EXPECT_THAT(ToUtf8(dialog.GetFile()), HasSubstr("/new."));
     EXPECT_LT(dialog.GetDlgItem<QComboBox>(CSaveResultDlg::kFormat)->findData(".max"), 0);
 
     CSaveResultDlg binary(folder.File("scene.mb"), L"-5", false, nullptr);
@@ -274,6 +287,68 @@ TEST_F(OptimizerWndTest, ReplacingAModelFirstTellsWhatThatCosts) {
     Click(Apply());
     EXPECT_THAT(answers.GetMessages().first().toStdString(), HasSubstr("AnimationSet"));
     EXPECT_NE(folder.Read("a.x"), before);
+}
+
+TEST_F(OptimizerWndTest, ReplacingAModelAlsoTellsWhatTheSettingsLeaveOut) {
+    Open();
+    QWidget* const textures = Get<CSettingsPanel>(CSettingsPanel::kTextures);
+    textures->setFocus();
+    PressKey(Qt::Key_End);
+    CRef<C3DScene> scene = Read("lighthouse.obj");
+    C3DGeomObject* mesh;
+    C3DNodePos position = scene->GetFirstNode(OBJECT_POLYGON);
+    scene->GetNextNode(mesh, position)->SetFlag(NODE_HIDDEN, true);
+    Stop();
+    info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("lighthouse.obj"), 0), nullptr, OPTIMIZER_SAVES);
+    Show(*info->window);
+    static_cast<QAbstractButton*>(Get<CSettingsPanel>(CSettingsPanel::kHiddenObjects))->click();
+    Compute();
+    CModalAnswers answers;
+    answers.Then([](QWidget& dialog) {
+        Click(FindControl(&dialog, CSaveResultDlg::kReplace));
+        Click(FindControl(&dialog, IDOK));
+    });
+    answers.Press(IDNO).Press(IDCANCEL);
+    Click(Apply());
+    EXPECT_THAT(answers.GetMessages().first().toStdString(),
+                AllOf(HasSubstr("hidden objects"), HasSubstr("texture coordinates"), Not(HasSubstr("colors"))));
+}
+
+TEST_F(OptimizerWndTest, AnOpenModelFollowsThePreferences) {
+    create_directory(folder.Path() / "pictures");
+    rename(folder.Path() / "lighthouse.png", folder.Path() / "pictures/lighthouse.png");
+    Open();
+    info->window->SetRemarks(C3DIo::TellMissingPictures(info->sheet->GetLevels().GetModel()));
+    QWidget* const remarks = Get<CModelView>(CModelView::kRemarks);
+    EXPECT_TRUE(remarks->isVisible());
+    const auto setFolders = [this](const QString& folders) {
+        CModalAnswers answers;
+        answers.Then([&](QWidget& dialog) {
+            auto* const list = FindControl<QPlainTextEdit>(&dialog, C3DPreferencesDlg::kTextureFolders);
+            list->setPlainText(folders);
+            Click(FindControl(&dialog, IDOK));
+        });
+        for (QAction* action : info->window->findChildren<QAction*>())
+            if (action->text().contains("Preferences")) action->trigger();
+        Settle();
+    };
+    setFolders(ToQString(folder.File("pictures")));
+    EXPECT_FALSE(remarks->isVisible());
+    setFolders({});
+    EXPECT_TRUE(remarks->isVisible());
+}
+
+TEST_F(OptimizerWndTest, LettersGoToTheListThatHasTheFocus) {
+    Open();
+    auto* const edges = static_cast<QAbstractButton*>(Get<CModelView>(CModelView::kEdges));
+    QWidget* const borders = Get<CSettingsPanel>(CSettingsPanel::kBorders);
+    borders->setFocus();
+    PressKey(Qt::Key_E);
+    EXPECT_FALSE(edges->isChecked());
+    EXPECT_EQ(TextOf(borders), "Exclude Borders");
+    Get<CModelView>()->setFocus();
+    PressKey(Qt::Key_E);
+    EXPECT_TRUE(edges->isChecked());
 }
 
 TEST_F(OptimizerWndTest, TheFormatsOptionsCountAndCanBeCancelledWithoutAWarning) {

@@ -64,6 +64,8 @@ TEST(NotifyDlg, TheLastAnswerIsTheDefaultAndEscapeIsNone) {
     EXPECT_EQ(Ask(0, 3), NOTICE_CANCEL);
     EXPECT_EQ(Ask(NOTICE_FIXED_DEFAULT, 3), NOTICE_OK);
     EXPECT_TRUE(CNotifyDlg::DialogIsShown(3));
+    answers.Then([](QWidget&) { PressKey(Qt::Key_Escape); });
+    EXPECT_EQ(CNotifyDlg::ShowDialog(NOTICE_WARNING, 5, L"Escape", L"There is nothing to decide."), NOTICE_OK);
 
     SetSilentThread(true);
     EXPECT_EQ(Ask(NOTICE_DEFAULT_NO, 4), NOTICE_CANCEL);

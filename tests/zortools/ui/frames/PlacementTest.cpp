@@ -124,6 +124,25 @@ TEST_F(Placement, ComesBackFromAMonitorThatIsGone) {
     EXPECT_TRUE(FillsScreen());
 }
 
+TEST_F(Placement, StaysOnAScreenThatIsSmallerThanItsPlaceOrSize) {
+    const auto isOnScreen = [&] {
+        constexpr int kBorder = 10;
+        const QRect place = frame->geometry();
+        return place.right() < screen.right + kBorder && place.bottom() < screen.bottom + kBorder;
+    };
+    Store({100, 100, 100 + screen.Width(), 90 + screen.Height()});
+    Restart();
+    EXPECT_TRUE(Becomes(isOnScreen));
+    frame.reset();
+    Store({screen.right - 210, 100, screen.right - 10, 300});
+    frame = std::make_unique<CTestFrame>();
+    auto* const wide = new QWidget;
+    wide->setMinimumWidth(400);
+    frame->setCentralWidget(wide);
+    Show(*frame);
+    EXPECT_TRUE(Becomes([&] { return frame->width() == 400 && isOnScreen(); }));
+}
+
 TEST_F(Placement, InnerFrameTakesItsParentAlong) {
     Store(place);
     Restart();
