@@ -276,7 +276,7 @@ private:
                 return;
             }
             const bool isLine = m_hasInnerLines && IsFrontierOrSeam(edge);
-            if (!isLine && IsTextureMirrored(edge)) AddWall(point, edge, kSeamHeight);
+            if (!isLine && IsTextureMirrored(edge)) AddWall(point, edge, kMirroredHeight);
             lines += isLine;
             if (isLine || (features & (ColourBoundary | NormalBreak) && PartsShadings(edge)))
                 m_courses.Add(index, edge[0].neighbour);
@@ -457,6 +457,8 @@ private:
     }
 
     static constexpr double kSeamHeight = 0.8;
+    /// Holds the fold where points are to spare, but doesn't take them from the shape when few are left.
+    static constexpr double kMirroredHeight = 0.25;
 
     CWorkMesh& m_mesh;
     const unsigned m_mode;

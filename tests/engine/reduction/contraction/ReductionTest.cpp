@@ -289,7 +289,7 @@ TEST(Reduction, AMirroredTextureKeepsItsFold) {
     }
     mesh.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), p.y, 0); };
     const auto sheet = mesh.Make();
-    Reduce(*sheet, 0.08);
+    Reduce(*sheet, 0.2);
     for (const std::vector<float>& face : GetShape(*sheet)) { // three corners of three coordinates and a texture's
         const auto [left, right] = std::minmax({face[0], face[face.size() / 3], face[face.size() / 3 * 2]});
         EXPECT_LT(std::min(-left, right), 0.01f);
