@@ -163,7 +163,7 @@ void CConverter::Visit(const CVrmlNode& node, C3DSceneNode* group) {
 void CConverter::VisitSeparator(const CVrmlNode& node, C3DSceneNode* group) {
     const bool isForTransforms = m_state.Add(node);
     const CVrml1State::Level before = m_state.GetLevel();
-    m_scene.PassOverName(node);
+    m_scene.PassOverName(node.name);
     if (node.Is("Separator")) group = m_scene.AddNode(group, new C3DGroup, FromNarrowText(node.name));
     VisitAll(node.children, group);
     isForTransforms ? m_state.RestoreTransforms(before) : m_state.Restore(before);
@@ -320,7 +320,10 @@ const CString* CConverter::GetTextureName() {
 uint32_t CConverter::AddMaterial(const Looks& looks, std::string_view name) {
     m_scene.SpendVisit();
     const auto [entry, isNew] = m_materials.try_emplace(looks);
-    if (!isNew) return entry->second;
+    if (!isNew) {
+        m_scene.PassOverName(name);
+        return entry->second;
+    }
     C3DMaterial& material = m_scene.AddMaterial(name);
     material.SetAmbientFactor(0, 0.2f);
     if (looks.ambient) material.SetAmbientColor(0, {looks.ambient->data(), 3});

@@ -103,9 +103,9 @@ void CVrmlScene::PassOver(const CVrmlNode& node, std::string_view field) {
     m_passedOver.insert(GetShownName(node) + L'.' + FromNarrowText(field));
 }
 
-void CVrmlScene::PassOverName(const CVrmlNode& group) {
-    Spend(group.name.size() * sizeof(wchar_t));
-    m_groupNames.insert(FromNarrowText(group.name));
+void CVrmlScene::PassOverName(std::string_view name) {
+    Spend(name.size() * sizeof(wchar_t));
+    m_otherNames.insert(FromNarrowText(name));
 }
 
 C3DSceneNode* CVrmlScene::AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {

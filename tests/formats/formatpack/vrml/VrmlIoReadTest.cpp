@@ -245,8 +245,11 @@ TEST_F(Vrml1, KnowsWhatAReplacedFileLoses) {
     ASSERT_TRUE(Save(*scene, folder.File("copy.wrl")));
     scene = Read(folder.File("copy.wrl"));
     EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts());
-    ASSERT_TRUE(ReadText(kHeader + "DEF Car Separator { DEF Wheel Separator { Cube { } } }"));
-    EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts{L"names of objects and materials"});
+    for (const char* nodes : {"DEF Car Separator { DEF Wheel Separator { Cube { } } }",
+                              "DEF Tiles Material { } Cube { } DEF Grout Material { } Cube { }"}) {
+        ASSERT_TRUE(ReadText(kHeader + nodes));
+        EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts{L"names of objects and materials"}) << nodes;
+    }
 }
 
 TEST_F(Vrml1, TracesOnlyWhenAsked) {
