@@ -44,7 +44,9 @@ void ToFloats(const CRGBColor& color, float factor, float alphaFactor, float out
 
 }
 
-C3DMaterial::C3DMaterial() : m_id(materialIds.Next()) {}
+C3DMaterial::C3DMaterial() : m_id(CreateID()) {}
+
+uint32_t C3DMaterial::CreateID() { return materialIds.Next(); }
 
 C3DMaterial& C3DMaterial::operator=(const C3DMaterial& other) {
     if (&other == this) return *this;

@@ -47,6 +47,7 @@ public:
     bool HasSameParameters(const C3DMaterial& other) const;
 
     uint32_t GetMaterialID() const { return m_id; }
+    static uint32_t CreateID(); ///< one that no material has
     const CString& GetName() const { return m_name; }
     void SetName(const CString& name);
     unsigned GetFlags() const { return m_flags; }

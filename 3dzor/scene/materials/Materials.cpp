@@ -92,6 +92,18 @@ void CMaterials::CopyMaterials(const CMaterials& source, unsigned flags, const C
     }
 }
 
+CHashMap<uint32_t, uint32_t> CMaterials::RenewIDs() {
+    CHashMap<uint32_t, uint32_t> renewed;
+    CHashMap<uint32_t, C3DMaterial*> materials;
+    for (const auto& [id, material] : m_materials) {
+        if (id != 0) material->m_id = C3DMaterial::CreateID();
+        materials.Insert(material->m_id, material);
+        renewed.Insert(id, material->m_id);
+    }
+    m_materials = std::move(materials);
+    return renewed;
+}
+
 void CMaterials::RemoveMaterial(unsigned id) {
     C3DMaterial* const* present = m_materials.Find(id);
     if (!present) return;

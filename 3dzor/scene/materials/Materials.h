@@ -35,6 +35,8 @@ public:
     };
     /// Adds copies of the other table's materials under their ids.
     void CopyMaterials(const CMaterials& source, unsigned flags, const CHashMap<unsigned, unsigned>* filter = nullptr);
+    /// Gives all but the default material new ids. The result names them by the old ones.
+    CHashMap<uint32_t, uint32_t> RenewIDs();
     void RemoveMaterial(unsigned id);
     void RemoveAll();
 

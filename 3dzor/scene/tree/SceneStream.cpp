@@ -1,5 +1,6 @@
 #include "3dzor/scene/tree/SceneStream.h"
 
+#include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/ParserSceneInfo.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
@@ -83,13 +84,46 @@ C3DBaseObject* CSceneStream::ReadObject(CArchiveEx& archive) {
     CRef<C3DBaseObject> object(
         static_cast<C3DBaseObject*>(archive.ReadClass(RUNTIME_CLASS(C3DBaseObject))->CreateObject()));
     object->Serialize(archive);
-    if (!m_objects.Insert(object->GetObjectID(), object.Get())) object->RenewObjectID();
+    m_objects.Insert(object->GetObjectID(), object.Get());
+    object->RenewObjectID();
     return object.Detach();
+}
+
+void CSceneStream::RenewReferences() {
+    CHashMap<uint32_t, uint32_t> materials = m_scene.GetMaterialTable().RenewIDs();
+    const auto renew = [&](uint32_t& id) {
+        if (id == 0 || id == C3DFaceList::kNoMaterial) return;
+        if (!materials.IsFound(id)) materials.Insert(id, C3DMaterial::CreateID()); // one that the table lacks
+        id = *materials.Find(id);
+    };
+    C3DBaseObject* object;
+    for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_ALL, WALK_OBJECTS_ONCE); position;) {
+        m_scene.GetNextNode(object, position);
+        if (auto* const camera = ObjectAs<C3DCamera>(object)) {
+            C3DBaseObject* const* const target = m_objects.Find(camera->GetTargetID());
+            camera->SetTarget(target ? *target : nullptr);
+        }
+        if (auto* const curve = ObjectAs<C3DCurve>(object)) {
+            uint32_t id = curve->GetMaterialID();
+            renew(id);
+            curve->SetMaterialID(id);
+        }
+        const auto* const geom = ObjectAs<C3DGeomObject>(object);
+        C3DFaceList* const faces = geom ? geom->GetFaceList() : nullptr;
+        if (!faces) continue;
+        for (uint32_t& id : faces->GetMaterials()) renew(id);
+        for (int face = 0; faces->HasBackFaceMaterials() && face < faces->GetSize(); face++) {
+            uint32_t id = faces->GetBackFaceMaterial(unsigned(face));
+            renew(id);
+            faces->SetBackFaceMaterial(unsigned(face), id);
+        }
+        faces->DeleteMaterialsHashMap();
+    }
 }
 
 void C3DScene::Serialize(CArchiveEx& archive) {
     constexpr uint32_t kVersion = 1;
-    const CSceneStream context(archive, *this);
+    CSceneStream context(archive, *this);
     if (archive.IsStoring()) {
         for (CTreeNode* node = GetChildNode(); node; node = CTree::GetNextNode(node))
             static_cast<C3DSceneNode*>(node)->PreSerialize(archive, node == GetChildNode());
@@ -115,6 +149,7 @@ void C3DScene::Serialize(CArchiveEx& archive) {
     }
     m_materials.Serialize(archive);
     CTree::Serialize(archive);
+    if (archive.IsLoading()) context.RenewReferences();
     for (CTreeNode* next = GetChildNode(); next;) {
         auto* const node = dynamic_cast<C3DSceneNode*>(std::exchange(next, CTree::GetNextNode(next)));
         if (!node) throw CArchiveException(CArchiveException::badClass);

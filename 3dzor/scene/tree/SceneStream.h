@@ -4,7 +4,8 @@
 #include "zortools/foundation/containers/HashMap.h"
 
 /// What the nodes of a scene share while they are written or read: each object stands in the stream once, at the first
-/// node that shows it, and the others name it by its id.
+/// node that shows it, and the others name it by its id. The ids may be those of another process, where they mean other
+/// objects and materials than here: what is read gets new ones.
 class CSceneStream {
 public:
     /// For as long as it lives, the archive's nodes find it.
@@ -20,6 +21,8 @@ public:
     void WriteObject(CArchiveEx& archive, C3DBaseObject* object);
     /// The caller owns the reference; null for a node without an object.
     C3DBaseObject* ReadObject(CArchiveEx& archive);
+    /// Once all is read: gives the materials new ids, and faces, curves and cameras those of what they name.
+    void RenewReferences();
 
 private:
     CArchiveEx& m_archive;

@@ -101,8 +101,8 @@ inline CRef<C3DScene> MakeFullScene() {
     return scene;
 }
 
-/// Everything in a scene that a copy must keep, as text: objects are known by the order in which they first appear, and
-/// positions can be given as they are in the scene.
+/// Everything in a scene that a copy must keep, as text: objects and materials are known by the order in which they
+/// first appear, and positions can be given as they are in the scene.
 class CSceneDescription {
 public:
     static std::string Of(const C3DScene& scene, bool inWorld = false) {
@@ -120,6 +120,8 @@ private:
         for (const C3DSceneNode* node : nodes)
             if (const C3DBaseObject* object = node->GetBaseObject())
                 m_objects.try_emplace(object->GetObjectID(), int(m_objects.size()));
+        for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;)
+            m_materials.try_emplace(scene.GetNextMaterial(position)->GetMaterialID(), int(m_materials.size()));
         for (const C3DSceneNode* node : nodes) AddNode(scene, *node);
         for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;)
             AddMaterial(*scene.GetNextMaterial(position));
@@ -165,7 +167,7 @@ private:
         if (const auto* camera = ObjectAs<C3DCamera>(object))
             Add(" camera", camera->GetFovx(), camera->GetFovy(), camera->GetFarClip(),
                 camera->GetTarget() && !m_inWorld ? m_objects[camera->GetTarget()->GetObjectID()] : -1);
-        if (const auto* curve = ObjectAs<C3DCurve>(object)) Add(" material", curve->GetMaterialID());
+        if (const auto* curve = ObjectAs<C3DCurve>(object)) Add(" material", GetNumber(curve->GetMaterialID()));
         if (const auto* geom = ObjectAs<C3DGeomObject>(object)) AddGeometry(node, *geom);
         if (object->GetKindOf() & (OBJECT_CAMERA | OBJECT_LIGHT | OBJECT_DUMMY) && m_inWorld) {
             C4x4TMatrix<float> matrix;
@@ -194,14 +196,14 @@ private:
 
     void AddFaces(const CFaceList& faces) {
         for (int i = 0; i < faces.GetSize(); i++) {
-            Add(" face", faces.GetFlags()[i], faces.HasMaterials() ? faces.GetMaterials()[i] : 0);
+            Add(" face", faces.GetFlags()[i], faces.HasMaterials() ? GetNumber(faces.GetMaterials()[i]) : 0);
             for (const int corner : faces.GetCorners(i)) AddPart(corner);
         }
         m_text += '\n';
     }
 
     void AddMaterial(const C3DMaterial& material) {
-        Add("material", material.GetMaterialID(), ToUtf8(material.GetName()), material.GetDiffuseColor(0),
+        Add("material", GetNumber(material.GetMaterialID()), ToUtf8(material.GetName()), material.GetDiffuseColor(0),
             material.GetDiffuseColor(5), material.GetTransparencyFactor());
         for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++) {
             const CMaterialMap* map = material.GetMaterialMap(MapType(type));
@@ -214,9 +216,14 @@ private:
         }
     }
 
+    int GetNumber(uint32_t material) const {
+        const auto found = m_materials.find(material);
+        return found == m_materials.end() ? -1 : found->second;
+    }
+
     bool m_inWorld;
     std::string m_text;
-    std::map<uint32_t, int> m_objects;
+    std::map<uint32_t, int> m_objects, m_materials;
 };
 
 inline CRef<C3DScene> LoadScene(std::span<const std::byte> bytes) {

@@ -160,6 +160,44 @@ TEST(SceneStream, KeepsObjectsApartThatHaveOneId) {
     EXPECT_NE(light->GetBaseObject()->GetObjectID(), both->GetRightNode(light)->GetBaseObject()->GetObjectID());
 }
 
+TEST(SceneStream, WhatWasReadMeetsAnotherProcess) {
+    const auto paint = [](C3DScene& scene, const wchar_t* name) {
+        C3DMaterial* const material = scene.CreateNewMaterial();
+        material->SetName(name);
+        return material->GetMaterialID();
+    };
+    const CRef<C3DScene> sent(new C3DScene);
+    const CRef<C3DObject> mesh(MakeMesh({{}, {1.0f, 0.0f, 0.0f}, {0.0f, 1.0f, 0.0f}}, {{0, 1, 2}, {0, 1, 2}}));
+    auto* const curve = new C3DCurve;
+    auto* const camera = new C3DCamera;
+    const unsigned first = paint(*sent, L"First"), second = paint(*sent, L"Second");
+    mesh->GetFaceList()->GetMaterials()[0] = first;
+    mesh->GetFaceList()->SetBackFaceMaterial(1, second);
+    curve->SetMaterialID(second);
+    camera->SetTarget(mesh.Get());
+    AddNode(*sent, nullptr, mesh->Copy(COPY_INSTANCE), L"Mesh");
+    AddNode(*sent, nullptr, curve, L"Curve");
+    AddNode(*sent, nullptr, camera, L"Camera");
+
+    // The sender's scene stands for what has the same ids here.
+    const CRef<C3DScene> loaded = LoadScene(Stored(*sent));
+    EXPECT_EQ(sent->GetObjectByID(loaded->GetChildNode()->GetBaseObject()->GetObjectID()), nullptr);
+    sent->GetMaterialByID(first)->SetName(L"Other");
+    ASSERT_TRUE(sent->AddScene(0, loaded.Get()));
+    const C3DSceneNode* node = sent->GetChildNode();
+    for (int i = 0; i < 3; i++) node = sent->GetRightNode(node);
+    const auto nameOf = [&](unsigned id) { return ToUtf8(sent->GetMaterialByID(id)->GetName()); };
+    const C3DFaceList& faces = *node->GetGeomObject()->GetFaceList();
+    EXPECT_EQ(nameOf(faces.GetMaterials()[0]), "First");
+    EXPECT_EQ(faces.GetMaterials()[1], 0u) << "the default material stays what it is";
+    EXPECT_EQ(faces.GetBackFaceMaterial(0), C3DFaceList::kNoMaterial);
+    EXPECT_EQ(nameOf(faces.GetBackFaceMaterial(1)), "Second");
+    const C3DSceneNode* const copiedCurve = sent->GetRightNode(node);
+    EXPECT_EQ(nameOf(ObjectAs<C3DCurve>(copiedCurve->GetBaseObject())->GetMaterialID()), "Second");
+    EXPECT_EQ(ObjectAs<C3DCamera>(sent->GetRightNode(copiedCurve)->GetBaseObject())->GetTarget(),
+              node->GetBaseObject());
+}
+
 TEST(SceneStream, RefusesDamage) {
     const CRef<C3DScene> scene = MakeFullScene();
     const auto sound = Stored(*scene);
@@ -220,12 +258,13 @@ TEST(SceneStream, RefusesDamage) {
 TEST(SceneStream, ACopyKeepsTheAxesOfItsProjectedTextures) {
     const CRef<C3DScene> scene(new C3DScene);
     AddNode(*scene, nullptr, new C3DDummy, L"any");
-    CMaterialMap& map = *scene->CreateNewMaterial(7)->AddMaterialMap(L"wood.png", 0, MAP_DIFFUSE, PROJECTION_PLANAR);
+    CMaterialMap& map = *scene->CreateNewMaterial()->AddMaterialMap(L"wood.png", 0, MAP_DIFFUSE, PROJECTION_PLANAR);
     map.SwapCoordinates(1);
     const CRef<C3DScene> loaded = LoadScene(Stored(*CRef(scene->Copy())));
     C4x4TMatrix<float> before, after;
     map.GetMatrix(0, before);
-    loaded->GetMaterialByID(7)->GetDiffuseMaps()->GetMatrix(0, after);
+    unsigned position = loaded->GetFirstMaterial();
+    loaded->GetNextMaterial(position)->GetDiffuseMaps()->GetMatrix(0, after);
     EXPECT_FALSE(before.IsIdentity());
     EXPECT_EQ(after, before);
 }
