@@ -2,6 +2,8 @@
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
 
 #include <optional>
 #include <set>
@@ -26,12 +28,50 @@ void KeepTarget(const C3DBaseObject* source, C3DBaseObject* copy, const C3DObjec
         camera->SetTarget(target);
 }
 
+/// Names a texture that came from another scene by its whole path, unless this one finds the same file.
+void KeepTexture(const C3DScene& scene, CMaterialMap& map, const C3DScene& source) {
+    for (const bool alpha : {false, true}) {
+        CString path = map.GetFilePath(&source, alpha);
+        if (path.IsEmpty() || path == map.GetFilePath(&scene, alpha)) continue;
+        path = fileMakeAbsolutePath(fileGetCurrentDirectory(), path);
+        alpha ? map.SetAlphaFileName(path) : map.SetFileName(path);
+    }
+}
+
 }
 
 bool C3DScene::AddScene(int flags, const C3DScene* source, C3DObjectCreator* creator) {
     if (!source) return false;
+    if (!GetChildNode() || flags & COPY_NO_SETTINGS) {
+        source->CopyChilds(this, nullptr, nullptr, flags, creator);
+        Inherit(source, flags);
+        return true;
+    }
+
+    // What is here keeps its size and its textures, and so does what comes.
+    std::set<const C3DSceneNode*> formerNodes;
+    std::set<unsigned> formerMaterials;
+    for (const C3DSceneNode* node = GetChildNode(); node; node = GetRightNode(node)) formerNodes.insert(node);
+    for (unsigned position = GetFirstMaterial(); position != CMaterials::kEnd;)
+        formerMaterials.insert(GetNextMaterial(position)->GetMaterialID());
     source->CopyChilds(this, nullptr, nullptr, flags, creator);
-    Inherit(source, flags);
+    const double scale = IsUnitDefined() && source->IsUnitDefined() ? source->GetScaleFactor() / GetScaleFactor() : 1;
+    C4x4TMatrix<float> matrix;
+    matrix.SetScale(scale, scale, scale);
+    C3DSceneNode frame;
+    frame.CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(matrix);
+    for (C3DSceneNode* node = GetChildNode(); node && scale != 1; node = GetRightNode(node))
+        if (!formerNodes.contains(node)) MergeMatrixKeyframes(&frame, node);
+    for (unsigned position = GetFirstMaterial(); position != CMaterials::kEnd;) {
+        const C3DMaterial& material = *GetNextMaterial(position);
+        for (int type = MAP_DIFFUSE; type <= MAP_BUMP && !formerMaterials.contains(material.GetMaterialID()); type++)
+            if (CMaterialMap* map = material.GetMaterialMap(MapType(type))) KeepTexture(*this, *map, *source);
+    }
+    const auto file = m_file;
+    const CRef<CParserSceneInfo> parserData = m_parserData;
+    Inherit(source, unsigned(flags) | COPY_NO_SETTINGS);
+    m_file = file;
+    if (parserData) m_parserData = parserData;
     return true;
 }
 

@@ -159,7 +159,9 @@ public:
 
     // Copies and conversions. Without a factory objects keep their kinds.
 
-    /// Adds the other scene's nodes and materials, and takes its settings.
+    /// Adds the other scene's nodes and materials. A scene without nodes takes its settings, too. One that has some
+    /// keeps its own, such as unit and file name; the newcomers are scaled to its unit if both know theirs, and find
+    /// their textures as before. With `COPY_NO_SETTINGS` nothing is adapted.
     bool AddScene(int flags, const C3DScene* source, C3DObjectCreator* creator = nullptr);
     /// A new scene of what is below `node`; null when nothing was copied.
     C3DScene* Copy(int flags = 0, const C3DSceneNode* node = nullptr, C3DObjectCreator* creator = nullptr) const;
@@ -230,7 +232,8 @@ public:
     /// there can be no such folder; throws `CFileException` when a copy could not be written.
     bool MoveTextures(const CString& fileName, const CString& textureFolder, CSceneExportOptions* options);
 
-    /// Throws for a damaged stream; the scene holds a part of it then.
+    /// Throws for a damaged stream; the scene holds a part of it then. What is read has ids of its own, not those that
+    /// it was written with.
     void Serialize(CArchiveEx& archive) override;
 
 protected:

@@ -1,6 +1,7 @@
 #include "tests/3dzor/scene/TestScenes.h"
 
 #include "3dzor/scene/objects/ObjectCreator.h"
+#include "tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -69,6 +70,36 @@ TEST(SceneCopy, JoinsAnotherScene) {
     EXPECT_EQ(scene->GetNodeNbr(), 2 * nodes);
     EXPECT_EQ(scene->GetMaterialNumber(), 4);
     EXPECT_FALSE(scene->AddScene(0, nullptr));
+}
+
+TEST(SceneCopy, JoinsASceneOfAnotherUnit) {
+    const TemporaryFolder folder;
+    const auto make = [&](const char* name, double centimetres) {
+        folder.Write(std::string(name) + "/own.txt", name);
+        folder.Write(std::string(name) + "/color.txt", name);
+        CRef<C3DScene> scene(new C3DScene);
+        scene->SetScaleFactor(centimetres);
+        scene->SetFilename(CFileNameSpec(folder.File(std::string(name) + "/scene.obj"), 0));
+        for (const wchar_t* texture : {L"color.txt", L"own.txt"})
+            scene->CreateNewMaterial()->AddMaterialMap(texture, 0, MAP_DIFFUSE, PROJECTION_UV);
+        AddNode(*scene, nullptr, new C3DDummy, L"Dummy")
+            ->CreateKey<C3DVectorKey>(0, kTranslationKey)
+            .SetVector({1.0f, 2.0f, 3.0f});
+        return scene;
+    };
+    const CRef<C3DScene> metres = make("a", 100), inches = make("b", 2.54);
+    ASSERT_TRUE(metres->AddScene(0, inches.Get()));
+    EXPECT_EQ(metres->GetScaleFactor(), 100);
+    C4x4TMatrix<float> matrix;
+    metres->GetChildNode()->GetNodeTM(0, matrix);
+    EXPECT_LT(Distance(matrix.GetColumn(3), C3DTVector<float>(1.0f, 2.0f, 3.0f)), 1e-6);
+    metres->GetRightNode(metres->GetChildNode())->GetNodeTM(0, matrix);
+    EXPECT_LT(Distance(matrix.GetColumn(3), C3DTVector<float>(0.0254f, 0.0508f, 0.0762f)), 1e-6);
+    std::vector<std::string> textures;
+    for (unsigned position = metres->GetFirstMaterial(); position != CMaterials::kEnd;)
+        textures.push_back(ToUtf8(metres->GetNextMaterial(position)->GetDiffuseMaps()->GetFilePath(metres.Get())));
+    const auto path = [&](const char* name) { return ToUtf8(folder.File(name)); };
+    EXPECT_EQ(textures, (Names{path("a/color.txt"), path("a/own.txt"), path("b/color.txt"), path("b/own.txt")}));
 }
 
 TEST(SceneCopy, LeavesOutWhatFlagsSay) {
