@@ -36,7 +36,8 @@ public:
     virtual bool SaveOptionsDialog(CSceneExportOptions& options);
     virtual CString GetSaveParametersInfo(CSceneExportOptions& options);
     /// Writes the prepared scene. It belongs to the caller and may share its meshes with the user's scene, so a writer
-    /// reads it, and changes it at most through the operations of the scene and its objects.
+    /// reads it, and changes it at most through the operations of the scene and its objects. Every file must be written
+    /// through `CSafeFile`: an old one is lost in a failed save otherwise.
     virtual bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options);
 
     /// Whether the file a scene came from can be rewritten in place with the data this parser attached to the scene;
