@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
@@ -258,6 +259,13 @@ C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     scene->SetUnit(UNIT_METER);
     scene->SetScaleFactor(100);
     CSceneMaker(contents, *scene, source.get(), options).Run();
+    CNodeTransforms transforms(0, false);
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY); source && position;) {
+        C3DSceneNode* node = scene->GetNextNode(object, position);
+        const C4x4TMatrix<float> place = transforms.GetNodeTM(node);
+        node->GetCustomData().SetBinary(LxoSource::kPlaceKey, &place, sizeof place);
+    }
     for (const CString& folder : GetModoFolders()) scene->AddTexturePath(folder);
     for (const CString& folder : GetFoldersUpwards(fileName)) scene->AddTexturePath(folder);
     if (source) scene->SetParserData(true, GetIoMgr().GetClass(), source.release());

@@ -1,5 +1,6 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/io/StoredMeshes.h"
+#include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/SceneTools.h"
@@ -10,6 +11,7 @@
 #include "formats/formatpack/modo/chunks/LxoCopy.h"
 #include "formats/formatpack/modo/chunks/LxoLoader.h"
 
+#include <cmath>
 #include <ranges>
 
 namespace {
@@ -115,6 +117,24 @@ void KeepOtherPolygons(LXtGeomData& geometry, const LXtGeomData& old, const LxoC
     }
 }
 
+/// Whether some object no longer stands where the file's items place its layer.
+bool IsMoved(const C3DScene& scene) {
+    constexpr float kRounding = 1e-4f;
+    CNodeTransforms transforms(0, false);
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
+        const C3DSceneNode* node = scene.GetNextNode(object, position);
+        const C4x4TMatrix<float> place = transforms.GetNodeTM(node);
+        C4x4TMatrix<float> former;
+        if (!node->GetCustomData().GetBinary(LxoSource::kPlaceKey, &former, sizeof former)) continue;
+        const std::span<const float> now(&place.m[0][0], 16), then(&former.m[0][0], 16);
+        const float largest = std::abs(*std::ranges::max_element(then, {}, [](float v) { return std::abs(v); }));
+        for (size_t i = 0; i < then.size(); i++)
+            if (std::abs(now[i] - then[i]) > kRounding * std::max(largest, 1.0f)) return true;
+    }
+    return false;
+}
+
 /// False when the thread is asked to stop.
 bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& source, CSceneExportOptions& options) {
     CWarnings warnings(options);
@@ -161,7 +181,8 @@ bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& sour
 bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options) {
     if (!parserData) return false;
     // Meshes that have taken in their transforms no longer fit the file's items.
-    if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE)) return Save(fileName, scene, options);
+    if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene))
+        return Save(fileName, scene, options);
     LxoWriter writer;
     const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), options);
     ThrowIfCancelled();

@@ -16,6 +16,8 @@ struct LxoSource {
     /// In the user data of an object: the address of its layer's entry in `layers`, which tells it from the objects of
     /// other files.
     static constexpr uint32_t kLayerKey = "PLXO"_4cc;
+    /// In the user data of a node: where it places its object, as a matrix.
+    static constexpr uint32_t kPlaceKey = "PLCE"_4cc;
 
     std::string file; ///< its bytes, as later updates start from them again
     std::set<uint32_t> layers;

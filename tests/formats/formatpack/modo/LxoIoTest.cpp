@@ -336,6 +336,19 @@ TEST_F(Modo, AnUpdateKeepsWhatNobodyReduced) {
     EXPECT_EQ(folder.Read("a.lxo"), "somebody else's");
 }
 
+TEST_F(Modo, AnUpdateOfMovedMeshesSavesAllAnew) {
+    const std::string file = File(Layer(1) + kTriangle + Item("mesh", 1, "", "Mesh") +
+                                  Item("translation", 2, Link("xfrmCore", 1) + Vector("pos", 1, 2, 3)));
+    const auto scene = ReadPlain("a.lxo", file, IMPORT_KEEP_FOR_UPDATE);
+    ASSERT_TRUE(scene);
+    ASSERT_TRUE(Update(*scene, "a.lxo"));
+    EXPECT_EQ(folder.Read("a.lxo"), file);
+    const auto world = DescribeWorld(*scene);
+    scene->ConvertToGlobalCoordinates();
+    ASSERT_TRUE(Update(*scene, "a.lxo"));
+    EXPECT_EQ(DescribeWorld(*Read(folder.File("a.lxo"))), world);
+}
+
 TEST_F(Modo, FoldersComeFromTheFirstDirectoryBrowser) {
     const auto make = [&](const std::string& name) { return folder.Write(name + "/x", ""), ToUtf8(folder.File(name)); };
     folder.Write("modo.cfg", "<a type=\"StateCurrentPath\">" + make("early") + "</a>\n<atom type=\"DirBrowser\">\n" +
