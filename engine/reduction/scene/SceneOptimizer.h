@@ -25,7 +25,7 @@ enum _GETSCENE_FLAGS : unsigned {
     GETSCENE_SHOW_ORIGINAL = 0x1,
     GETSCENE_APPLY = 0x4,          ///< what was reduced becomes final, unless originals are kept
     GETSCENE_WORKING = 0x8,        ///< the scene as it is; wins over all others
-    GETSCENE_MULTIRES_LIVE = 0x10, ///< the scene whose objects can be set to any level
+    GETSCENE_MULTIRES_LIVE = 0x10, ///< the scene whose objects can be set to any level; their meshes must not be edited
     GETSCENE_MULTIRES = 0x20,      ///< the same, fixed at its level
     GETSCENE_COPY = 0x100,         ///< with the last one: fixes a copy, which the caller owns
     GETSCENE_RELEASE_WORKING = 0x200,
@@ -83,7 +83,9 @@ public:
     C3DScene* ComputeLevels();
     /// A new scene with all levels of every object, for the caller; null when there are none or the user cancelled.
     C3DScene* GetMultiresolutionScene();
-    /// The same from the multiresolution data that the objects carry.
+    /// The multiresolution scene, which the optimizer owns, from what C3DExtObject::GetMultiresolutionData gave for the
+    /// objects: a host keeps the bytes of each in its custom data, as binary data under the key 'MRDT'. Null without a
+    /// scene. Objects that carry none stay as they are.
     C3DScene* GetMultiresolutionSceneFromMRData();
     bool HasMultiresolutionScene() const { return bool(m_multiresolution); }
     void CleanMultiresolutionScene();
