@@ -13,6 +13,9 @@ enum _MULTIRESOBJECT_PROPERTIES : unsigned {
 /// A mesh with all levels of its reduction, to be set to any of them at once. Its lists hold everything; the faces that
 /// are not part of the present level are invalid, and the points beyond it unused. It needs neither the optimizer nor
 /// the object that it came from, and may outlive both.
+///
+/// The other levels are made by putting recorded points, corners and values in place of the present ones. So an edit of
+/// the mesh, such as moving its points, spoils them all: move the node, or edit a frozen copy.
 class CMultiresolutionObject : public C3DObject {
     DECLARE_SERIAL(CMultiresolutionObject)
 public:
@@ -34,6 +37,7 @@ public:
     /// ends at the first level that reaches or passes it, from whichever side it comes.
     int SetObjectRatio(double ratio, int count, unsigned sizeMode);
     float GetCurrentRatio() const;
+    bool IsReduced() const { return m_done > 0; }
     void GetMinSize(int& faces, int& points) const { faces = m_min.faces, points = m_min.points; }
     void GetMaxSize(int& faces, int& points) const { faces = m_max.faces, points = m_max.points; }
     void GetCurrentSize(int& faces, int& points) const { faces = m_current.faces, points = m_current.points; }
@@ -52,6 +56,7 @@ public:
 
     /// Remembers the object that this one was made of.
     void SetSource(const C3DBaseObject& object) { m_source = object.GetObjectID(); }
+    uint32_t GetSourceID() const { return m_source; }
     bool IsMadeOf(const C3DBaseObject& object) const { return m_source == object.GetObjectID(); }
 
     /// Turns the present level into an ordinary mesh.

@@ -116,7 +116,10 @@ public:
     /// All levels in one object, of which the caller gets the only reference; null when there is nothing to reduce or
     /// the user cancelled. The reduction must have been recorded.
     CMultiresolutionObject* GetMultiresolutionObject(bool& cancelled);
-    /// The same as data, which SetMultiresolutionData can give to the mesh as it was before the reduction, if the
+    /// Gives the object that shows these levels the initial mesh, with its larger faces whole. Does nothing unless they
+    /// are at full detail and made of that mesh.
+    void RestoreFaces(const CMultiresolutionObject& levels, C3DGeomObject& shown) const;
+    /// All levels as data, which SetMultiresolutionData can give to the mesh as it was before the reduction, if the
     /// extended mode has asked for that in time. False when there is nothing to store.
     bool GetMultiresolutionData(CCustomData& data);
     /// Null when the data is damaged or belongs to another mesh. Unless the mask is 0, the bits of the mode outside it

@@ -107,6 +107,25 @@ CRef<CMultiresolutionObject> C3DExtObject::MakeLevels(ERecordUse use, bool& canc
     return levels;
 }
 
+void C3DExtObject::RestoreFaces(const CMultiresolutionObject& levels, C3DGeomObject& shown) const {
+    if (levels.IsReduced() || !levels.GetMovementCurve() || m_initial.faces->IsTriangular()) return;
+    C3DTPoint<float> min, max, levelsMin, levelsMax;
+    m_initial.points->GetBoundingBox(min, max);
+    levels.GetPointList()->GetBoundingBox(levelsMin, levelsMax);
+    if (m_initial.points->GetSize() != levels.GetPointNbr() || min != levelsMin || max != levelsMax) return;
+    const CMeshParts kept = MakeResult({}), &mesh = kept.faces ? kept : m_initial;
+    auto* points = new C3DPointList(mesh.points.Get());
+    *points = *mesh.points;
+    shown.SetPointList(points);
+    auto* faces = new C3DFaceList(mesh.faces.Get());
+    *faces = *mesh.faces;
+    shown.SetFaceList(faces);
+    CDependentChannels* channels = CDependentChannels::Create();
+    channels->CopyChannels(*mesh.channels, m_features.GetKeptChannels(),
+                           CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY);
+    shown.SetChannels(channels);
+}
+
 bool C3DExtObject::GetMultiresolutionData(CCustomData& data) {
     bool cancelled;
     const CRef<CMultiresolutionObject> levels = MakeLevels(ERecordUse::Stored, cancelled);

@@ -1,5 +1,6 @@
 #include "engine/reduction/scene/SceneOptimizer.h"
 
+#include "3dzor/scene/objects/ObjectCreator.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -8,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 #include <thread>
+#include <unordered_map>
 
 // Scenes
 
@@ -41,10 +43,23 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
     if (flags & GETSCENE_WORKING) return m_scene;
     if (flags & (GETSCENE_MULTIRES_LIVE | GETSCENE_MULTIRES)) {
         if (!m_multiresolution) m_multiresolution = CRef(GetMultiresolutionScene());
+        std::unordered_map<uint32_t, CRef<C3DExtObject>> sources; // which may be released before they are asked
+        if (flags & GETSCENE_MULTIRES)
+            for (const CEntry& entry : GetObjects())
+                sources.try_emplace(entry.object->GetObjectID(), CRef<C3DExtObject>::Share(entry.object));
         if (flags & GETSCENE_RELEASE_WORKING) DeleteScene();
         if (!m_multiresolution || flags & GETSCENE_MULTIRES_LIVE) return m_multiresolution.Get();
         if (!(flags & GETSCENE_COPY)) m_shares.reset();
-        C3DScene* const scene = flags & GETSCENE_COPY ? m_multiresolution->Copy() : m_multiresolution.Get();
+        const bool copies = flags & GETSCENE_COPY;
+        C3DObjectCreator creator;
+        C3DScene* const scene = copies ? m_multiresolution->Copy(0, nullptr, &creator) : m_multiresolution.Get();
+        for (const CLevelEntry& entry : GetLevelObjects()) {
+            const auto source = sources.find(entry.object->GetSourceID());
+            C3DBaseObject* const fixed = copies ? creator.GetCopyOf(entry.object->GetObjectID(), scene)
+                                                : static_cast<C3DBaseObject*>(entry.object);
+            if (source != sources.end() && fixed)
+                source->second->RestoreFaces(*entry.object, *ObjectAs<C3DGeomObject>(fixed));
+        }
         for (C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
             C3DGeomObject* geom;
             scene->GetNextNode(geom, position);

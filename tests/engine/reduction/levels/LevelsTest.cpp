@@ -285,6 +285,29 @@ TEST(SceneOptimizer, SetsTheLevelOfAWholeScene) {
     EXPECT_EQ(frozen->GetFaceNbr(), test.optimizer.GetMultiresolutionInfo(MRINFO_CURRENT_FACES));
 }
 
+TEST(SceneOptimizer, WhatIsNotReducedKeepsItsPolygons) {
+    CTestScene test{MakeBall(20), MakeSheet(1)};
+    auto* const sheet =
+        static_cast<C3DExtObject*>(test.scene->GetRightNode(test.scene->GetChildNode())->GetBaseObject());
+    auto* const quadrangle = new C3DFaceList;
+    quadrangle->SetSize(1, 4);
+    CFace face;
+    quadrangle->GetFace(0, face);
+    face.SetQuadrangle(0, 1, 3, 2);
+    sheet->SetFaceList(quadrangle);
+    test.optimizer.SetFlag(SCENEOPTIMIZER_LEAST_MOVEMENT, true);
+    ASSERT_TRUE(test.optimizer.ComputeLevels());
+    const auto getSheet = [&] {
+        const CRef<C3DScene> result(test.optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));
+        return result->GetRightNode(result->GetChildNode())->GetGeomObject()->GetFaceNbr();
+    };
+    test.optimizer.SetMultiresolutionRatio(0, 1000, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
+    EXPECT_EQ(getSheet(), 1);
+    // An edit that the levels don't know of must not get in.
+    for (CPoint& point : sheet->GetPointList()->GetPoints()) point.x += 5;
+    EXPECT_EQ(getSheet(), 2);
+}
+
 TEST(SceneOptimizer, SparesSmallObjects) {
     CTestScene test{MakeBall(20), MakeBall(10)}; // the second has a quarter of the points
     test.optimizer.SetFlag(SCENEOPTIMIZER_PROGRESSIVE, true);
