@@ -56,7 +56,7 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     if (mirror != EMirror::Itself) KeepVolume(pair, target);
     // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
     // price, too, which forbids nothing.
-    const EVerdict verdict = JudgeFaces(pair, target);
+    EVerdict verdict = JudgeFaces(pair, target);
     const float least = std::min(m_areaChange, m_rules.GetHighestCost());
     if (edge.GetCost() < least) {
         edge.SetCost(least);
@@ -81,6 +81,13 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as the
     // edge is long.
     if (!followed && !edge.Has(CEdge::BrokenFeature)) edge.Add(CEdge::BrokenFeature, Dot(side, side));
+    // A thin face does less harm than the loss of a small part that stands out, so it has a price, which forbids nothing.
+    if (verdict == EVerdict::Thin && !m_rules.autoStop) {
+        constexpr float kShare = 0.1f;
+        const float room = std::max(m_rules.GetHighestCost() - edge.GetCost(), 0.0f);
+        if (!edge.Has(CEdge::ThinFace)) edge.Add(CEdge::ThinFace, std::min(kShare * Dot(side, side), room));
+        verdict = EVerdict::Good;
+    }
     if (edge != before) return false;
     if (pinches && PutOffPinch(edge)) return false;
 
