@@ -81,7 +81,7 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as the
     // edge is long.
     if (!followed && !edge.Has(CEdge::BrokenFeature)) edge.Add(CEdge::BrokenFeature, Dot(side, side));
-    // A thin face does less harm than the loss of a small part that stands out, so it has a price, which forbids nothing.
+    // A thin face does less harm than the loss of what stands out, so it has a price, which forbids nothing.
     if (verdict == EVerdict::Thin && !m_rules.autoStop) {
         constexpr float kShare = 0.1f;
         const float room = std::max(m_rules.GetHighestCost() - edge.GetCost(), 0.0f);
