@@ -57,7 +57,8 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
     // price, too, which forbids nothing.
     EVerdict verdict = JudgeFaces(pair, target);
-    const float least = std::min(m_areaChange, m_rules.GetHighestCost());
+    constexpr float kSpikeFactor = 3;
+    const float least = std::min((MakesSpike(pair) ? kSpikeFactor : 1) * m_areaChange, m_rules.GetHighestCost());
     if (edge.GetCost() < least) {
         edge.SetCost(least);
         return false;
@@ -105,6 +106,17 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     else
         edge = CEdge::StruckOff();
     return false;
+}
+
+/// Whether two corners of a border become one while the surface goes on behind them: a long arm would lose its width.
+bool CContractionBlock::MakesSpike(const CPair& pair) const {
+    const auto isCorner = [&](uint32_t point) { return m_points[point].GetFactor() == MOVE_FACTOR_CORNER; };
+    if (!isCorner(pair.removed) || !isCorner(pair.kept) || m_collapsing.size() != 1) return false;
+    const uint32_t third = m_corners[m_collapsing[0].GetThirdCorner()];
+    int faces = 0;
+    for (uint32_t corner = m_nodes[third].firstCorner; corner != kNone; corner = m_links[corner])
+        faces += m_corners[corner] == third;
+    return faces > 2; // a quad on its own has no more
 }
 
 /// Makes an edge that pinches dearer, unless holding out costs clearly more than giving in. A few such edges can wait
@@ -204,7 +216,9 @@ void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const 
     if (GetError(target, kept, removed) <= 0) return;
 
     const CWorkPoint* const points = m_points.data();
-    const auto position = [](const CWorkPoint& point) { return Float4(Int4(LoadPosition(point)) & Int4{-1, -1, -1, 0}); };
+    const auto position = [](const CWorkPoint& point) {
+        return Float4(Int4(LoadPosition(point)) & Int4{-1, -1, -1, 0});
+    };
     const auto turn = [](Float4 v) { return __builtin_shuffle(v, Int4{1, 2, 0, 3}); };
     // These sums lie as the products do that make up a normal: a turn puts their coordinates in order.
     Float4 normals = {}, squares = {}, volumes = {};
