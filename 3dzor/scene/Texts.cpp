@@ -75,8 +75,6 @@ constexpr TextEntry kTexts[] = {
      L"Des textures d'un matériau, seule une image de couleur est conservée"},
     {TEXT_OTHER_PLACES, L"textures that lie unlike that of the colour",
      L"textures placées autrement que celle de la couleur"},
-    {TEXT_FILE_HAS_CHANGED, L"Another program has changed the file since it was read",
-     L"Un autre programme a modifié le fichier depuis sa lecture"},
     {TEXT_IS_NO_PICTURE, L"%s is no picture and was not copied", L"%s n'est pas une image et n'a pas été copié"},
     {TEXT_TOO_MANY_COPIES, L"The model repeats its components too often; only a part of it was read",
      L"Le modèle répète trop souvent ses composants ; seule une partie a été lue"},

@@ -44,7 +44,6 @@ enum CommonText : unsigned {
     TEXT_TEXTURE_NAMES_CUT, ///< the first name, before and after
     TEXT_OTHER_TEXTURES,
     TEXT_OTHER_PLACES, ///< of textures
-    TEXT_FILE_HAS_CHANGED,
     TEXT_IS_NO_PICTURE,
     TEXT_TOO_MANY_COPIES,
     TEXT_MULTIPLIES,

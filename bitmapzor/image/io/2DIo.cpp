@@ -4,8 +4,11 @@
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/io/Texts.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
+#include "platform/core/SafeFile.h"
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/foundation/user/UserInterface.h"
@@ -93,6 +96,7 @@ IoBitmapResult C2DIo::PrepareReading() { return Reported(OpenForReading()); }
 IoBitmapResult C2DIo::OpenForReading() {
     if (!fileExists(GetCompleteName())) return SetIoError(IO_CANNOT_OPEN), IO_BITMAP_FAILED;
     if (!InitParser()) return IO_BITMAP_FAILED;
+    m_file = CFileStamp(GetCompleteName());
     const IoShowDialog dialog = MustShowDialog(nullptr);
     if (dialog == IO_DIALOG_REQUIRED && IsSilentMode()) return SetIoError(IO_WRONG_OPTIONS), IO_BITMAP_FAILED;
     if (dialog != IO_NO_DIALOG && !GetParser()->LoadOptionsDialog()) return IO_BITMAP_STOPPED;
@@ -114,6 +118,7 @@ CLayerBitmap* C2DIo::Read(int frame) {
     while (m_parser) {
         if (CLayerBitmap* image = Guard([&] { return GetParser()->Read(GetCompleteName(), frame); })) {
             image->SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
+            if (m_file) image->NoteFile(*m_file);
             image->GetCustomData().SetUInt(ATTRIBUTE_ALPHA, image->GetTransparency() ? kHasTransparency : 0);
             return image;
         }
@@ -257,6 +262,19 @@ bool C2DIo::Save(CLayerBitmap& image, int firstIndex) {
 
 bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
     if (!m_parser) return false;
+    const auto hasChanged = [&](const CString& path) {
+        return std::ranges::any_of(frames, [&](const CLayerBitmap* frame) { return frame->HasFileChanged(path); });
+    };
+    const bool wasChanged = hasChanged(GetCompleteName()); // then whoever saves knows
+    if (wasChanged && !IsSilentMode() &&
+        CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, GetName()), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) !=
+            IDYES) {
+        SetIoError(IO_CANCELLED);
+        return false;
+    }
+    const CFilesOfOneSave files([&](const CString& path) {
+        if (!wasChanged && hasChanged(path)) throw std::runtime_error(ToUtf8(LoadStringW(TEXT_FILE_HAS_CHANGED)));
+    });
     CConvertedLayers converted;
     if (!Guard([&] { return PrepareBitmapToSave(frames, converted); })) {
         SetIoError(LoadStringW(ImageIoText::kCannotExport));
@@ -271,8 +289,10 @@ bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
     CLayerBitmap stamp;
     stamp.SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
     frames.GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
-    for (CLayerBitmap* frame : frames)
+    for (CLayerBitmap* frame : frames) {
         frame->GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
+        frame->NoteFile(CFileStamp(GetCompleteName()));
+    }
     return true;
 }
 

@@ -1,15 +1,19 @@
 #include "bitmapzor/image/layers/LayerBitmap.h"
 
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileStamp.h"
 
 #include <bit>
 
 CLayerBitmap::CLayerBitmap(const CLayerBitmap* source, bool attributesOnly) {
     if (!source) return;
-    if (attributesOnly)
-        m_attributes = source->m_attributes;
-    else
+    if (!attributesOnly) {
         *this = *source;
+        return;
+    }
+    m_attributes = source->m_attributes;
+    m_file = source->m_file;
 }
 
 CLayerBitmap& CLayerBitmap::operator=(const CLayerBitmap& other) {
@@ -18,6 +22,7 @@ CLayerBitmap& CLayerBitmap::operator=(const CLayerBitmap& other) {
     for (const Bitmap* layer : other)
         if (Bitmap* copy = layer->Copy()) copies.push_back(copy);
     m_attributes = other.m_attributes;
+    m_file = other.m_file;
     swap(copies);
     return *this;
 }
@@ -27,6 +32,7 @@ void CLayerBitmap::SmartCopy(const CLayerBitmap& other) {
     RemoveAll();
     Append(other);
     m_attributes = other.m_attributes;
+    m_file = other.m_file;
 }
 
 CLayerBitmap* CLayerBitmap::Copy(uint32_t mask) const {
@@ -211,4 +217,21 @@ bool CLayerBitmap::Reverse(bool leftToRight, bool upsideDown) {
 
 bool CLayerBitmap::Rotate(double degrees, uint32_t cornerColor, bool keepSize, bool crop) {
     return Reorient([=](Bitmap& layer) { return layer.Rotate(degrees, cornerColor, keepSize, crop); });
+}
+
+void CLayerBitmap::TakeFileOf(const CLayerBitmap& other) {
+    SetFilename(other.GetFilename());
+    SetFileFrameInfo(other.GetFileCurrentFrame(), other.GetFileFrameNbr());
+    m_file = other.m_file;
+}
+
+void CLayerBitmap::NoteFile(const CFileStamp& file) {
+    if (m_file && fileIsSameFile(file.GetPath(), m_file->GetPath()))
+        *m_file = file;
+    else
+        m_file = std::make_shared<CFileStamp>(file);
+}
+
+bool CLayerBitmap::HasFileChanged(const CString& path) const {
+    return m_file && m_file->IsOutdated() && fileIsSameFile(path, m_file->GetPath());
 }

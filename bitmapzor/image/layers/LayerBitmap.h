@@ -4,6 +4,7 @@
 #include "bitmapzor/image/pixels/Bitmap.h"
 #include "zortools/foundation/filetypes/FileNameSpec.h"
 
+class CFileStamp;
 class CTagInfo;
 class CTags;
 
@@ -95,6 +96,12 @@ public:
     void SetFileFrameInfo(unsigned current, unsigned count);
     unsigned GetFileCurrentFrame() const;
     unsigned GetFileFrameNbr() const;
+    /// Stands for the same frame of the same file as the other from now on.
+    void TakeFileOf(const CLayerBitmap& other);
+    /// The state of the file that it was read from or saved as; its copies learn of a newer state of that file.
+    void NoteFile(const CFileStamp& file);
+    /// Whether another program has changed the file of that name since.
+    bool HasFileChanged(const CString& path) const;
 
     /// False when the attribute is unknown or absent, or cannot take the wanted form. `parameters` are a tag's.
     static bool GetImageAttribute(const CCustomData& record, uint32_t code, CTagValue& value, _TAGDATA_INFO wanted,
@@ -133,4 +140,5 @@ private:
     template <class Change> bool Reorient(Change change);
 
     CCustomData m_attributes;
+    std::shared_ptr<CFileStamp> m_file; // shared with copies; null when there is none
 };

@@ -133,9 +133,11 @@ CommandResult C2DSaveAs::OnApplyCommand() {
     if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
     C2DIo io(viewer.GetCurrentFilePath(), FILE_PARSER_SHOW_DIALOG, &viewer);
     if (!io.FileDialogBox(C2DFrameViewer::kFileKinds)) return COMMAND_CANCELLED;
+    const CLayerBitmap source(viewer.GetCurrentBitmap(), true);
     if (!SaveImage(viewer, io)) return COMMAND_FAILED;
     viewer.InvalidateFile(viewer.GetCurrentFilePath(), true);
     const bool isShown = ShowSaved(viewer, {io.GetCompleteName(), io.GetClass()});
+    if (!isShown) viewer.GetCurrentBitmap()->TakeFileOf(source); // which is still the one to be edited
     viewer.SetHelp(isShown ? ViewerText::kSaved : ViewerText::kSavedUnreadable, true);
     return COMMAND_DONE;
 }

@@ -104,10 +104,7 @@ int C2DFrameViewer::GetLayers(CUIntArray& layers, ActiveLayerMode mode) const {
 
 void C2DFrameViewer::SetCurrentBitmap(CLayerBitmap* image, unsigned layer) {
     if (!image) return;
-    if (m_image && image != m_image.get()) { // or Save would take one page for the whole file
-        image->SetFilename(m_image->GetFilename());
-        image->SetFileFrameInfo(GetCurrentFrame(), GetCurrentFrameNbr());
-    }
+    if (m_image && image != m_image.get()) image->TakeFileOf(*m_image); // or Save would take one page for the file
     ReplaceImage(image, layer == kUnchanged ? m_layer : layer);
     if (GetFileBar()) GetFileBar()->InvalidateFile(GetCurrentFilePath(), image);
 }

@@ -8,6 +8,7 @@
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/WaitCursor.h"
 
