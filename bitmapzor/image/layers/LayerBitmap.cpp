@@ -116,6 +116,19 @@ Bitmap* CLayerBitmap::GetTransparency() const {
     return found == end() ? nullptr : *found;
 }
 
+const Bitmap* CLayerBitmap::GetTransparencyOf(const Bitmap& layer) const {
+    if (layer.HasAlpha()) return &layer;
+    const Bitmap* mask = layer.GetType() & BITMAP_PICTURE_TYPES ? GetTransparency() : nullptr;
+    return mask && mask->GetWidth() == layer.GetWidth() && mask->GetHeight() == layer.GetHeight() ? mask : nullptr;
+}
+
+CRef<const Bitmap> CLayerBitmap::GetSeen(const Bitmap& layer) const {
+    const Bitmap* mask = GetTransparencyOf(layer);
+    if (!mask || mask == &layer) return CRef<const Bitmap>::Share(&layer);
+    return CRef<const Bitmap>(
+        rgbaBitmap::CreateRGBABitmap(layer.As<rgbBitmap>().Get(), mask->As<alphaBitmap>().Get(), false));
+}
+
 Bitmap* CLayerBitmap::KeepStandardLayer(bool fallback) {
     Bitmap* kept = DetachStandardLayer(fallback);
     AddLayer(kept);

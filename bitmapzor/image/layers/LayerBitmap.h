@@ -55,6 +55,11 @@ public:
     Bitmap* GetStandardLayer(bool fallback) const;
     /// The layer that tells the picture's transparency: a mask, or else one of colours and alpha; null without either.
     Bitmap* GetTransparency() const;
+    /// What makes a layer of this size transparent: its own alpha, or the picture's where it has only colours; null for
+    /// neither.
+    const Bitmap* GetTransparencyOf(const Bitmap& layer) const;
+    /// The layer as the picture shows it, with that transparency.
+    CRef<const Bitmap> GetSeen(const Bitmap& layer) const;
     /// Removes all others, unless there is none.
     Bitmap* KeepStandardLayer(bool fallback);
     Bitmap* DetachStandardLayer(bool fallback);

@@ -148,7 +148,8 @@ CommandResult C2DPrint::OnApplyCommand() {
     const Bitmap* layer = Viewer().GetCurrentLayerBitmap();
     if (!layer) return COMMAND_FAILED;
     CLayerBitmap image(Viewer().GetCurrentBitmap(), true);
-    if (image.AddLayer(MakePrintable(*layer, Viewer().IsAlphaChannelShown())) < 0) return COMMAND_FAILED;
+    const auto seen = Viewer().GetCurrentBitmap()->GetSeen(*layer);
+    if (image.AddLayer(MakePrintable(*seen, Viewer().IsAlphaChannelShown())) < 0) return COMMAND_FAILED;
 
     CPrintBitmapHandler handler(&image);
     CPrintBitmapPage page(&image, &handler);
