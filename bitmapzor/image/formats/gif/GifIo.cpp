@@ -47,7 +47,7 @@ bool gifIO::Save(const CString& path, CFrameBitmap& frames, int) {
         auto frame = std::make_unique<CLayerBitmap>(frames.GetFrame(i), false);
         if (PrepareBitmap(frame.get())) animation.AddTailFrame(frame.release());
     }
-    progress.reset();
+    progress->SetPos(frames.GetFrameNbr());
     if (animation.IsEmpty()) return GetIoMgr().SetIoError(LoadStringW(ImageIoText::kNoGifFrames)), false;
     return CMagickParser::Save(path, animation, 0);
 }
@@ -65,7 +65,7 @@ bool gifIO::PrepareBitmap(CLayerBitmap* frame) {
     frame->RemoveAll();
     frame->RemoveAttribute(ATTRIBUTE_PAGE_X); // every frame fills the canvas
     if (!picture || !fitting.Fit(*picture)) return false;
-    const CRef<indexedBitmap> indexed = fitting.ReduceColors(*picture);
+    const CRef<indexedBitmap> indexed = fitting.ReduceColors(*picture, keepsAlpha);
     if (!indexed) return false;
     frame->AddLayer(CRef(indexed).Detach());
     if (!keepsAlpha && choice != kGifTransparent) return true;

@@ -18,6 +18,7 @@
 #include "zortools/foundation/user/UserInterface.h"
 
 #include <Magick++/STL.h>
+#include <array>
 #include <atomic>
 #include <cstdio>
 #include <utility>
@@ -123,6 +124,42 @@ void CompleteFrames(std::vector<Magick::Image>& frames) {
     Magick::coalesceImages(&frames, parts.begin(), parts.end());
 }
 
+/// Gives the transparent pixels a colour of their own, where the palette has room. Without one the writer of GIFs would
+/// choose all colours once more, which takes many times as long as the rest.
+void ReserveTransparentColor(Magick::Image& image) {
+    constexpr size_t kMostColors = 256;
+    image.modifyImage();
+    MagickCore::Image& core = *image.image();
+    if (!core.matte || core.storage_class != MagickCore::PseudoClass || core.colors > kMostColors) return;
+    std::array<bool, kMostColors> isUsed{};
+    const auto forEachRow = [&](auto step) {
+        const CMagickErrors errors;
+        for (ssize_t y = 0; y < ssize_t(core.rows); y++) {
+            const auto* pixels = errors.Check(MagickCore::GetAuthenticPixels(&core, 0, y, core.columns, 1, errors));
+            MagickCore::IndexPacket* indices = MagickCore::GetAuthenticIndexQueue(&core);
+            for (size_t x = 0; x < core.columns; x++) step(pixels[x].opacity != 0, indices[x]);
+            MagickCore::SyncAuthenticPixels(&core, errors);
+        }
+    };
+    forEachRow([&](bool isTransparent, MagickCore::IndexPacket index) {
+        if (!isTransparent && index < kMostColors) isUsed[index] = true;
+    });
+    const size_t free = size_t(std::ranges::find(isUsed, false) - isUsed.begin());
+    if (free == kMostColors) return;
+    if (free >= core.colors) {
+        auto* colors = static_cast<MagickCore::PixelPacket*>(
+            MagickCore::ResizeQuantumMemory(core.colormap, free + 1, sizeof *core.colormap));
+        if (!colors) throw std::bad_alloc();
+        core.colormap = colors;
+        core.colors = free + 1;
+    }
+    core.colormap[free] = {};
+    core.colormap[free].opacity = MagickCore::Quantum(kQuantumRange);
+    forEachRow([&](bool isTransparent, MagickCore::IndexPacket& index) {
+        if (isTransparent) index = MagickCore::IndexPacket(free);
+    });
+}
+
 /// Takes away what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
@@ -132,6 +169,8 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
         image.compressType() == MagickCore::JPEGCompression)
         image.compressType(MagickCore::LZWCompression); // a photo must not lose more than it has already
     if (format == "PALM") image.matte(false);
+    if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
+    if (format.starts_with("GIF")) ReserveTransparentColor(image);
     // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
     if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
     if (format == "DIB") image.compressType(MagickCore::NoCompression); // else runs that it does not read itself
