@@ -22,10 +22,9 @@ bool gifIO::SaveOptionsDialog(CFrameBitmap* frames, int count) {
 }
 
 BitmapExport gifIO::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
-    CMagickParser::CheckBitmap(image, convertTo, neededLayers);
+    const BitmapExport verdict = CMagickParser::CheckBitmap(image, convertTo, neededLayers);
     if (GetUIntOr(image.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifOpaque) neededLayers = 0;
-    convertTo = LAYERS_NEED_ONE | BITMAP_INDEXED;
-    return m_imageCount > 1 || image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
+    return m_imageCount > 1 ? EXPORT_UNCHANGED : verdict;
 }
 
 IoBitmapResult gifIO::PrepareSaving(const CString&, CFrameBitmap&, int count) {

@@ -29,6 +29,21 @@ constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
 constexpr std::string_view kWithTransparency =
     "A AI AVS BGRA BMPM CMYA CUR DCX DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PCX PDF PDFA PNG PNG2 "
     "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
+constexpr std::string_view kWithOrientation = "DPX JPEG PTIF TIF6 TIFF";
+/// Found by writing pictures and reading them again.
+constexpr struct {
+    std::string_view classes;
+    PictureLimits limits;
+} kLimits[] = {
+    {"BIE CAL FAX GROU MONO OTB PBM WBMP", {.colors = BITMAP_MONOCHROME}},
+    {"CIP FITS FTS GRAY PGM VICA", {.colors = BITMAP_G8}},
+    {"CMYK C M Y K", {.colors = BITMAP_CMYK}},
+    {"PM", {.colors = BITMAP_INDEXED}},
+    {"GIF PNG8 XPM", {.colors = BITMAP_INDEXED, .halfTransparency = false}},
+    {"PNG2", {.halfTransparency = false}},
+    {"HRZ", {.size = {256, 240}}},
+    {"PCD", {.size = {768, 512}}},
+};
 constexpr unsigned kGhostscriptNotice = 3500;
 constexpr uint32_t kUsedWhenPresent = 0x40000000; // in a mask of layers: no requirement
 
@@ -381,14 +396,10 @@ CString CMagickParser::GetParametersInfo() {
 }
 
 BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
-    const unsigned fileClass = GetIoMgr().GetClass();
     const Bitmap* first = image.GetLayerByType(BITMAP_PICTURE_TYPES);
-    BitmapType type = first ? first->GetType() : BITMAP_RGB;
-    neededLayers = kUsedWhenPresent | BITMAP_ALPHA;
-    if (IsAmongClasses(fileClass, "BIE FAX MONO WBMP")) type = BITMAP_MONOCHROME, neededLayers = 0;
-    if (IsAmongClasses(fileClass, "FITS FTS GRAY VICA")) type = BITMAP_G8, neededLayers = 0;
-    if (IsAmongClasses(fileClass, "CMYK C M Y K")) type = BITMAP_CMYK;
-    if (fileClass == "PM  "_4cc) type = BITMAP_INDEXED;
+    BitmapType type = GetLimits().colors;
+    neededLayers = type & (BITMAP_MONOCHROME | BITMAP_G8) ? 0 : int(kUsedWhenPresent | BITMAP_ALPHA);
+    if (type == BITMAP_NONE) type = first ? first->GetType() : BITMAP_RGB;
     convertTo = int(LAYERS_NEED_ONE | type);
     return image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
 }
@@ -396,6 +407,15 @@ BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int
 uint32_t CMagickParser::GetStorableLayers() const {
     const unsigned format = GetMagickFormatCode(GetFormatToWrite(GetIoMgr()));
     return BITMAP_PICTURE_TYPES | (IsAmongClasses(format, kWithTransparency) ? BITMAP_ALPHA : 0u);
+}
+
+PictureLimits CMagickParser::GetLimits() const {
+    const unsigned fileClass = GetIoMgr().GetClass();
+    PictureLimits limits;
+    for (const auto& entry : kLimits)
+        if (IsAmongClasses(fileClass, entry.classes)) limits = entry.limits;
+    limits.orientation = IsAmongClasses(fileClass, kWithOrientation);
+    return limits;
 }
 
 void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
