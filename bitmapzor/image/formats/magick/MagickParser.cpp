@@ -175,6 +175,17 @@ void ReserveTransparentColor(Magick::Image& image) {
     });
 }
 
+/// A JPEG file has no other place for the orientation, and ImageMagick writes it only where there is Exif data already.
+void KeepOrientation(Magick::Image& image) {
+    using namespace std::string_view_literals;
+    if (image.orientation() <= MagickCore::TopLeftOrientation || image.profile("exif").length() > 0) return;
+    std::string exif("Exif\0\0MM\0\x2A\0\0\0\x08"                         // one directory
+                     "\0\x01\x01\x12\0\x03\0\0\0\x01\0\0\0\0\0\0\0\0"sv); // with one entry, the orientation
+    constexpr size_t kValue = 25;
+    exif[kValue] = char(image.orientation());
+    image.profile("exif", Magick::Blob(exif.data(), exif.size()));
+}
+
 /// Takes away what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
@@ -447,6 +458,7 @@ bool CMagickParser::Save(const CString& path, CFrameBitmap& frames, int) {
         Images images;
         for (CLayerBitmap* frame : frames) AddImageToWrite(images, *frame);
         if (images.empty()) return GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE), false;
+        if (io.GetClass() == "JPEG"_4cc) KeepOrientation(images.front());
         const auto bytes = Encode(images, GetFormatToWrite(io));
         CSafeFile file(path);
         file.Write(bytes.data(), bytes.size());

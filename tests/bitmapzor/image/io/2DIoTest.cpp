@@ -368,7 +368,8 @@ TEST_F(ImageFileTest, TheUserHearsOfColoursSizeAndOrientationOnce) {
                                                                       {"a.gif", {half, colors}},
                                                                       {"a.hrz", {"size", "256 x 240"}},
                                                                       {"a.pcd", {"768 x 512", turn}},
-                                                                      {"a.tif", {}}};
+                                                                      {"a.tif", {}},
+                                                                      {"a.jpg", {"- Transparency"}}};
     CUser user;
     for (const auto& [name, losses] : cases) {
         user.messages.clear();
@@ -376,8 +377,11 @@ TEST_F(ImageFileTest, TheUserHearsOfColoursSizeAndOrientationOnce) {
         EXPECT_EQ(user.messages.empty(), losses.empty()) << name;
         for (const std::string& loss : losses) EXPECT_THAT(user.messages[0], testing::HasSubstr(loss)) << name;
         const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        const bool isTold = !user.messages.empty() && user.messages[0].find(turn) != std::string::npos;
+        EXPECT_EQ(isTold, GetUIntOr(back->GetCustomData(), ATTRIBUTE_ORIENTATION, 0) != 6) << name;
         user.messages.clear();
-        ASSERT_TRUE(back && Save(name, *back, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
+        ASSERT_TRUE(Save(name, *back, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
         EXPECT_THAT(user.messages, testing::IsEmpty()) << name;
     }
 }
