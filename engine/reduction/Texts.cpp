@@ -44,6 +44,8 @@ constexpr TextEntry kTexts[] = {
      L"Le genre du fichier passe de « %s » à « %s »"},
     {TEXT_ONLY_MESHES_STAY, L"Whatever is no mesh, curve or material, such as lights and cameras",
      L"Ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
+    {TEXT_MODEL_REPLACED, L"%s has replaced a model that another program had made.",
+     L"%s a remplacé un modèle créé par un autre programme."},
 };
 
 const CTextTable g_texts(kTexts);

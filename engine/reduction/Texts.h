@@ -26,4 +26,5 @@ enum : unsigned {
     TEXT_NO_SYMMETRY,
     TEXT_KIND_CHANGES,
     TEXT_ONLY_MESHES_STAY,
+    TEXT_MODEL_REPLACED = 3219,
 };
