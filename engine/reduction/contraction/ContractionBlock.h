@@ -109,8 +109,9 @@ private:
     float& MirroredCoordinate(CPlacement& p) const {
         return m_mesh.mirrorAxis == 0 ? p.x : m_mesh.mirrorAxis == 1 ? p.y : p.z;
     }
-    static uint32_t NextCorner(uint32_t corner) { return (corner & 3) == 2 ? corner - 2 : corner + 1; }
-    static uint32_t PreviousCorner(uint32_t corner) { return (corner & 3) == 0 ? corner + 2 : corner - 1; }
+    // Without a branch: no processor could foresee which corner of a face it is.
+    static uint32_t NextCorner(uint32_t corner) { return corner + 1 - 3 * (corner >> 1 & 1); }
+    static uint32_t PreviousCorner(uint32_t corner) { return corner - 1 + 3 * uint32_t((corner & 3) == 0); }
     uint32_t FaceOf(uint32_t corner) const { return m_corners[corner | 3]; }
     uint32_t ValueAt(const CWorkChannel& channel, uint32_t corner) const {
         return channel.GetValue(size_t(FaceOf(corner)) * 3 + (corner & 3));

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -18,15 +19,16 @@ bool Any(Int4 v) {
     const Long2 halves = Long2(v);
     return (halves[0] | halves[1]) != 0;
 }
+/// The position of a point and what follows it there.
+Float4 LoadPosition(const CWorkPoint& point) {
+    static_assert(offsetof(CWorkPoint, x) + sizeof(Float4) <= sizeof(CWorkPoint));
+    Float4 v;
+    std::memcpy(&v, &point, sizeof(v));
+    return v;
+}
 /// The positions of four points side by side.
 TSmallVector<Float4> Positions(const CWorkPoint& a, const CWorkPoint& b, const CWorkPoint& c, const CWorkPoint& d) {
-    const auto load = [](const CWorkPoint& point) { // with what follows the position, which is left out below
-        static_assert(offsetof(CWorkPoint, x) + sizeof(Float4) <= sizeof(CWorkPoint));
-        Float4 v;
-        std::memcpy(&v, &point, sizeof(v));
-        return v;
-    };
-    const Float4 one = load(a), two = load(b), three = load(c), four = load(d);
+    const Float4 one = LoadPosition(a), two = LoadPosition(b), three = LoadPosition(c), four = LoadPosition(d);
     const Float4 front = __builtin_shufflevector(one, two, 0, 4, 1, 5);
     const Float4 back = __builtin_shufflevector(three, four, 0, 4, 1, 5);
     return {__builtin_shufflevector(front, back, 0, 1, 4, 5), __builtin_shufflevector(front, back, 2, 3, 6, 7),
@@ -194,23 +196,30 @@ void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const 
     if (m_rules.lockPosition || std::max(kept.GetFactor(), removed.GetFactor()) != MOVE_FACTOR_FREE) return;
     if (GetError(target, kept, removed) <= 0) return;
 
-    const auto spread = [](const auto& p) { return Float4{p.x, p.y, p.z, 0}; };
-    const auto cross = [](Float4 a, Float4 b) {
-        constexpr Int4 kNext = {1, 2, 0, 3};
-        return __builtin_shuffle(a * __builtin_shuffle(b, kNext) - __builtin_shuffle(a, kNext) * b, kNext);
-    };
-    const Float4 to = spread(target), from = spread(removed), stays = spread(kept);
+    const CWorkPoint* const points = m_points.data();
+    const auto position = [](const CWorkPoint& point) { return Float4(Int4(LoadPosition(point)) & Int4{-1, -1, -1, 0}); };
+    const auto turn = [](Float4 v) { return __builtin_shuffle(v, Int4{1, 2, 0, 3}); };
+    // These sums lie as the products do that make up a normal: a turn puts their coordinates in order.
     Float4 normals = {}, squares = {}, volumes = {};
-    const auto add = [&](Float4 own, uint32_t next, uint32_t previous) {
-        const Float4 normal = cross(spread(m_points[next]) - own, spread(m_points[previous]) - own);
-        normals += normal;
-        squares += normal * normal;
-        volumes += normal * (own - to);
+    const auto addFaces = [&](Float4 own, const auto& faces, auto getOthers) {
+        const Float4 way = turn(turn(own - Float4{target.x, target.y, target.z, 0}));
+        for (const auto& face : faces) {
+            const auto [next, previous] = getOthers(face);
+            const Float4 one = position(points[next]) - own, other = position(points[previous]) - own;
+            const Float4 normal = one * turn(other) - turn(one) * other;
+            normals += normal;
+            squares += normal * normal;
+            volumes += normal * way;
+        }
     };
-    for (size_t i = 0; i < m_changing; ++i) add(from, m_moving[i].next, m_moving[i].previous);
-    for (size_t i = m_changing; i < m_moving.size(); ++i) add(stays, m_moving[i].next, m_moving[i].previous);
-    for (const CCollapsingFace& face : m_collapsing)
-        add(from, m_corners[NextCorner(face.removedCorner)], m_corners[PreviousCorner(face.removedCorner)]);
+    const auto getMoving = [](const CMovingFace& face) { return std::pair(face.next, face.previous); };
+    const std::span<const CMovingFace> moving = m_moving;
+    addFaces(position(removed), moving.first(m_changing), getMoving);
+    addFaces(position(kept), moving.subspan(m_changing), getMoving);
+    addFaces(position(removed), m_collapsing, [&](const CCollapsingFace& face) {
+        return std::pair(m_corners[NextCorner(face.removedCorner)], m_corners[PreviousCorner(face.removedCorner)]);
+    });
+    normals = turn(normals), squares = turn(squares), volumes = turn(volumes);
     const float area = std::sqrt(float(m_moving.size() + m_collapsing.size()) * Sum(squares)); // or a little more
     if (!(area > 0)) return;
 
