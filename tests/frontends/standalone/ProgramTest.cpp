@@ -302,6 +302,19 @@ TEST_F(ProgramTest, KnowsASourceThroughASecondMount) {
     EXPECT_TRUE(exists(folder.Path() / "models/a-2.obj"));
 }
 
+TEST_F(ProgramTest, NamesTheFolderWhereNoConverterCanBeReached) {
+    if (std::system("unshare -m true 2> /dev/null") != 0) GTEST_SKIP() << "mounts need more rights";
+    folder.Write("a.ma", "//Maya ASCII 2011 scene\n");
+    create_directory(home.Path() / "ombrevax");
+    permissions(home.Path() / "ombrevax", std::filesystem::perms::owner_all);
+    const std::string at = "'" + home.Path().native() + "'";
+    const std::string command = "cd '" + folder.Path().native() + "' && XDG_RUNTIME_DIR=" + at + " HOME=" + at +
+                                " unshare -m sh -c 'mount --bind \"$HOME\" \"$HOME\" && mount -o remount,ro,bind "
+                                "\"$HOME\" && exec " PROGRAM " a.ma b.obj --ratio 1' 2> errors";
+    EXPECT_NE(std::system(command.c_str()), 0);
+    EXPECT_THAT(folder.Read("errors"), HasSubstr(home.Path().native() + "/ombrevax, which has to"));
+}
+
 TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
     for (const char* name : {"models/a.obj", "models/deep/er/a.obj", "models/.trash/a.obj"})
         folder.Write(name, MakeField(2));
