@@ -112,6 +112,7 @@ constexpr TextEntry kTexts[] = {
      L"Les matériaux manquent : %s ne peut pas être ouvert"},
     {TEXT_MISSING_LIBRARY, L"the materials of %s, which is missing", L"les matériaux de %s, qui manque"},
     {TEXT_PIVOTS, L"pivots", L"pivots"},
+    {TEXT_MATERIAL_NAMES, L"names", L"noms"},
     {TEXT_OBJECT, L"Object", L"Objet"},
     {TEXT_NAMES_CUT, L"Names of objects and materials are cut to the format's length, the first from %s to %s",
      L"Les noms d'objets et de matériaux sont coupés à la longueur du format, le premier de %s en %s"},

@@ -108,9 +108,9 @@ public:
         if (!hasOneColor || (allChannels && firstColor & kHasColor)) {
             ReadColors(object);
         } else if (firstColor & kHasColor) {
-            C3DMaterial* material = scene.CreateNewMaterial();
-            material->SetDiffuseColor(0, GetColor(firstColor));
-            std::ranges::fill(object.GetFaceList()->GetMaterials(), material->GetMaterialID());
+            C3DMaterial& material = AddMatteMaterial(scene);
+            material.SetDiffuseColor(0, GetColor(firstColor));
+            std::ranges::fill(object.GetFaceList()->GetMaterials(), material.GetMaterialID());
         }
     }
 
