@@ -114,6 +114,8 @@ constexpr TextEntry kTexts[] = {
     {TEXT_OBJECT, L"Object", L"Objet"},
     {TEXT_NAMES_CUT, L"Names of objects and materials are cut to the format's length, the first from %s to %s",
      L"Les noms d'objets et de matériaux sont coupés à la longueur du format, le premier de %s en %s"},
+    {TEXT_NUMBERS_CUT, L"Coordinates such as %.40s were cut off where the number ends; decimals need a point",
+     L"Des coordonnées comme %.40s ont été coupées où finit le nombre ; les décimales demandent un point"},
     {TEXT_SAVING_SETTINGS, L"%s Saving Settings", L"Options d'enregistrement %s"},
     {TEXT_FACE_NORMALS, L"face normals", L"normales des faces"},
     {TEXT_POINT_NORMALS, L"point normals", L"normales des points"},
