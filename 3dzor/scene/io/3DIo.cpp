@@ -12,6 +12,7 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/Notices.h"
 #include "zortools/foundation/user/UserInterface.h"
