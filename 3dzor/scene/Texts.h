@@ -73,8 +73,10 @@ enum CommonText : unsigned {
     TEXT_LIBRARY_NOT_READ, ///< path
     TEXT_MISSING_LIBRARY,  ///< name
     TEXT_PIVOTS = 9205,
+    TEXT_MATERIAL_NAMES,
     TEXT_OBJECT = 9210,
-    TEXT_NAMES_CUT, ///< the first name, before and after
+    TEXT_NAMES_CUT,          ///< the first name, before and after
+    TEXT_NUMBERS_CUT = 9234, ///< the first
     TEXT_SAVING_SETTINGS = 9253,
     TEXT_CURVE = 9325,
     TEXT_DEFAULT_MATERIAL,

@@ -3,6 +3,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/cinemaport/MeshImport.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "platform/c4d/Material.h"
 #include "zortools/foundation/text/StringTools.h"
@@ -80,7 +81,7 @@ private:
 }
 
 void CMaterialImport::ImportMaterial(c4d::Node& source) {
-    C3DMaterial& material = *m_scene.CreateNewMaterial();
+    C3DMaterial& material = AddMatteMaterial(m_scene);
     material.SetName(source.GetName());
     if (source.GetType() != c4d::TYPE_MATERIAL) return m_warnings.List(TEXT_OTHER_MATERIALS, GetLabel(source));
     m_variantsOfMaterial[&source].push_back({material.GetMaterialID()});

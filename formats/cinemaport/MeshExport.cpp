@@ -123,7 +123,7 @@ private:
         c4d::Node& tag = m_object.Append(c4d::TAGS, c4d::TAG_PHONG);
         tag.Set(c4d::PHONG_ON, c4d::Int(1));
         tag.Set(c4d::PHONG_LIMITED, c4d::Int(1));
-        tag.Set(c4d::PHONG_ANGLE, c4d::Real(m_mesh.GetSmoothAngle()));
+        tag.Set(c4d::PHONG_ANGLE, c4d::Real(GetSmoothAngle(m_mesh, m_scene)));
     }
 
     /// Lets the texture tags stay, and their selections follow the faces, unless faces have got other materials.

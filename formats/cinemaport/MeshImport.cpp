@@ -9,8 +9,6 @@
 #include "formats/common/TripleIndex.h"
 #include "platform/c4d/Tags.h"
 
-#include <numbers>
-
 namespace cinema {
 namespace {
 
@@ -94,14 +92,6 @@ public:
         }
     }
 
-    void ImportPhong() {
-        const c4d::Node* tag = m_object.FindTag(c4d::TAG_PHONG);
-        if (!tag) return;
-        const auto angle = float(tag->Get(c4d::PHONG_ANGLE).GetReal());
-        const bool isLimited = tag->Get(c4d::PHONG_LIMITED).GetInt() && std::isfinite(angle);
-        m_mesh.SetSmoothAngle(isLimited ? angle : std::numbers::pi_v<float>);
-    }
-
 private:
     template <class Values> bool Fits(const std::optional<Values>& values, size_t count) {
         if (values && values->size() == count) return count > 0;
@@ -158,7 +148,6 @@ CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CinemaDocContext& c
     tags.ImportNormalTags();
     tags.ImportUvwTags();
     tags.ImportVertexMaps();
-    tags.ImportPhong();
     return mesh;
 }
 

@@ -15,8 +15,8 @@ constexpr unsigned kNormalChannel = 0;
 /// it, or else by the first one.
 std::vector<std::pair<const c4d::Node*, unsigned>> GetUvChannels(const c4d::Node& object);
 
-/// The points and polygons, wound as in the file, with the channels and the smoothing of the object's tags but without
-/// materials. Face i is polygon i; one that names a missing point is invalid and has all its corners at 0.
+/// The points and polygons, wound as in the file, with the channels of the object's tags but without materials. Face i
+/// is polygon i; one that names a missing point is invalid and has all its corners at 0.
 CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CinemaDocContext& context, CWarnings& warnings);
 
 /// The line through the spline's points.

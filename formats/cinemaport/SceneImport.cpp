@@ -9,6 +9,8 @@
 #include "formats/common/ParserFile.h"
 #include "platform/c4d/Object.h"
 
+#include <numbers>
+
 namespace cinema {
 namespace {
 
@@ -36,6 +38,16 @@ bool StopsGenerators(const c4d::Node& object) {
     return tag && tag->Get(c4d::STOP_GENERATORS).GetInt();
 }
 
+/// Up to which angle a mesh is smooth: without a tag it is flat. Those in a cache may leave the tag to its owner.
+float GetPhongAngle(const c4d::Node& object, bool inCache) {
+    const c4d::Node* tag = object.FindTag(c4d::TAG_PHONG);
+    for (const c4d::Node* owner = &object; !tag && inCache && (owner = owner->GetParent());)
+        tag = owner->FindTag(c4d::TAG_PHONG);
+    if (!tag) return 0;
+    const auto angle = float(tag->Get(c4d::PHONG_ANGLE).GetReal());
+    return tag->Get(c4d::PHONG_LIMITED).GetInt() && std::isfinite(angle) ? angle : std::numbers::pi_v<float>;
+}
+
 class CSceneImport {
 public:
     CSceneImport(CinemaDocContext& context, C3DScene& scene, CWarnings& warnings, bool noteSources)
@@ -54,8 +66,8 @@ private:
 
     void ImportObjectTree(const std::vector<c4d::Node*>& objects, const CAncestry& above);
     C3DSceneNode& SetupNode(const c4d::Node& object, const CAncestry& above, bool isKept);
-    void ImportObject(const c4d::Node& object, C3DSceneNode& node);
-    void SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3DGeomObject> mesh);
+    void ImportObject(const c4d::Node& object, C3DSceneNode& node, bool inCache);
+    void SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3DGeomObject> mesh, bool inCache);
     void NoteSource(C3DSceneNode& node, const c4d::Node& object);
     bool Afford(double faces, const c4d::Node& object);
 
@@ -108,7 +120,7 @@ void CSceneImport::ImportObjectTree(const std::vector<c4d::Node*>& objects, cons
         if (!cache.empty())
             ImportObjectTree(cache, {below.node, true, below.belowGenerator, below.stopsGenerators});
         else if (!above.inCache || !object->IsGeneratorOrInput())
-            ImportObject(*object, *below.node);
+            ImportObject(*object, *below.node, above.inCache);
         ImportObjectTree(object->GetList(c4d::CHILDREN), below);
     }
 }
@@ -129,12 +141,12 @@ C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& 
     return *node;
 }
 
-void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node) {
+void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node, bool inCache) {
     const int32_t type = object.GetType();
     if (type == c4d::TYPE_POLYGON) {
         CRef<C3DObject> mesh = ImportPolygonObject(object, m_context, m_warnings);
         m_facesLeft += kFacesPerStoredFace * mesh->GetFaceNbr();
-        SetMesh(node, object, std::move(mesh));
+        SetMesh(node, object, std::move(mesh), inCache);
     } else if (type == c4d::TYPE_SPLINE) {
         node.SetObject(ImportSpline(object, m_warnings).Detach());
         NoteSource(node, object);
@@ -142,7 +154,7 @@ void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node) {
         m_instances.push_back(&node);
         m_instanceOfNode[&node] = &object;
     } else if (CanBuildPrimitive(object)) {
-        if (Afford(EstimateFaces(object), object)) SetMesh(node, object, BuildPrimitive(object));
+        if (Afford(EstimateFaces(object), object)) SetMesh(node, object, BuildPrimitive(object), inCache);
     } else if (type != c4d::TYPE_NULL && IsGeneratorOn(object)) {
         if (c4d::IsDeformer(type)) {
             if (!m_hasCaches) m_warnings.List(TEXT_DEFORMERS, GetLabel(object));
@@ -152,8 +164,9 @@ void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node) {
     }
 }
 
-void CSceneImport::SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3DGeomObject> mesh) {
+void CSceneImport::SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3DGeomObject> mesh, bool inCache) {
     if (!mesh) return;
+    mesh->SetSmoothAngle(GetPhongAngle(object, inCache));
     mesh->SetFaceMode(m_materials.ApplyTextureTags(object, *mesh) ? FACE_MODE_TWO_SIDED : FACE_MODE_ONE_SIDED);
     if (mesh->GetFaceList()->GetNumberOfFaces(FACE_INVALID, true) > 0) mesh->Clean();
     mesh->FlipNormals(); // the exchange of y and z, which follows, mirrors

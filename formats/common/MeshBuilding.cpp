@@ -26,6 +26,13 @@ C3DCurve* MakeCurve(C3DPointList* points, uint32_t material) {
     return curve;
 }
 
+C3DMaterial& AddMatteMaterial(C3DScene& scene) {
+    C3DMaterial& material = *scene.CreateNewMaterial();
+    material.SetSpecularColor(0, {0, 0, 0});
+    material.SetSpecularFactor(0, 0);
+    return material;
+}
+
 C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {
     auto* node = new C3DSceneNode;
     node->SetObject(object);

@@ -15,6 +15,7 @@
 
 class C3DBaseObject;
 class C3DCurve;
+class C3DMaterial;
 class C3DScene;
 class C3DSceneNode;
 class CFaceList;
@@ -43,6 +44,9 @@ void SetFaces(CFaceList& faces, std::span<const uint32_t> sizes, std::span<const
 
 /// Takes over the points; the caller owns the curve.
 C3DCurve* MakeCurve(C3DPointList* points, uint32_t material = 0);
+
+/// A new material without highlights, which those of scenes have by themselves: for all that files say nothing about.
+C3DMaterial& AddMatteMaterial(C3DScene& scene);
 
 /// The node takes the object and becomes the parent's last child.
 C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name);

@@ -98,14 +98,6 @@ std::vector<const C3DMaterial*> GetMaterials(const C3DGeomObject& object, const 
     return materials;
 }
 
-float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {
-    bool isInherited;
-    const float angle = object.GetSmoothAngle(&isInherited);
-    if (!isInherited || !material) return angle;
-    const float ofMaterial = material->GetSmoothAngle(0, &isInherited);
-    return isInherited ? angle : ofMaterial;
-}
-
 }
 
 bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
@@ -114,6 +106,23 @@ bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
     return std::ranges::any_of(GetMaterials(object, scene), [&](const C3DMaterial* material) {
         return material->GetSmoothAngle(0, &isInherited) > 0 && !isInherited;
     });
+}
+
+float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {
+    bool isInherited;
+    const float angle = object.GetSmoothAngle(&isInherited);
+    if (!isInherited || !material) return angle;
+    const float ofMaterial = material->GetSmoothAngle(0, &isInherited);
+    return isInherited ? angle : ofMaterial;
+}
+
+float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
+    std::map<float, size_t> faceCounts;
+    if (const auto* used = object.GetMaterialsHashMap())
+        for (const auto& [id, faceCount] : *used)
+            faceCounts[GetSmoothAngle(object, scene.GetMaterialByID(id))] += size_t(faceCount);
+    const auto most = std::ranges::max_element(faceCounts, {}, &std::pair<const float, size_t>::second);
+    return most == faceCounts.end() ? object.GetSmoothAngle() : most->first;
 }
 
 void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene) {
@@ -135,6 +144,19 @@ void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C
         normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_EMPTY_FACES | CSpecNormalChannel::GENERATE_SHARED,
                                 angle, object.GetSmoothMode());
     }
+}
+
+void CompleteNormals(C3DGeomObject& object, const C3DScene& scene) {
+    const CSpecNormalChannel* const stored = object.GetChannels()->GetSpecNormalChannel();
+    const bool isSmooth = HasSmoothAngle(object, scene);
+    if (!isSmooth && (!stored || stored->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) == 0)) return;
+    object.OwnContent();
+    if (!stored) object.AddChannel(new CSpecNormalChannel);
+    CSpecNormalChannel& normals = *object.GetChannels()->GetSpecNormalChannel();
+    if (isSmooth) return CompleteNormals(normals, object, scene);
+    const CGeomInfo geom(&object);
+    normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED,
+                            object.GetSmoothAngle(), object.GetSmoothMode());
 }
 
 namespace {

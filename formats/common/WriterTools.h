@@ -37,8 +37,15 @@ bool HasPointColors(const C3DScene& scene);
 
 /// Whether the source said up to which angle a surface of the mesh is smooth, rather than flat.
 bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene);
-/// Computes the missing normals of the mesh, smooth up to the angle of the object or else of the material.
+/// Up to which angle the faces of that material, which may be null, are smooth: some formats say it of objects, others
+/// of materials.
+float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material);
+/// For formats with one angle for each mesh: that of most faces.
+float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene);
+/// Computes the missing normals of the mesh, smooth up to the angles of its faces.
 void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene);
+/// The same for normals that the mesh is to keep. It gets none when the source said neither any nor how smooth it is.
+void CompleteNormals(C3DGeomObject& object, const C3DScene& scene);
 
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);

@@ -1,6 +1,7 @@
 #include "formats/sketchport/SkpMaterials.h"
 
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/core/PictureMark.h"
@@ -37,7 +38,7 @@ unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
 
     const skp::Material& source = m_model.materials[index];
     const size_t textureId = source.texture ? m_textureIds.emplace(index, m_textureIds.size() + 1).first->second : 0;
-    C3DMaterial& material = *m_scene.CreateNewMaterial();
+    C3DMaterial& material = AddMatteMaterial(m_scene);
     material.SetName(FormatString(L"%s-%d", source.name, textureId));
     material.SetExtras({0, {{{}, source.name, material.GetName()}}}); // without a keyword nobody else misses it
     material.SetDiffuseColor(0, CRGBColor(source.color.data(), 3));

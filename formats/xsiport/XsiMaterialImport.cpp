@@ -1,5 +1,6 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/xsiport/XsiReadContext.h"
 #include "zortools/foundation/files/StdioFileEx.h"
 
@@ -72,7 +73,7 @@ std::string_view FollowShaders(C3DMaterial& material, const XsiShaderMaterial& n
 uint32_t CXsiReadContext::GetMaterialID(size_t number) {
     if (const auto found = materialIds.find(number); found != materialIds.end()) return found->second;
     const XsiMaterial& from = source.materials[number];
-    C3DMaterial& material = *scene.CreateNewMaterial();
+    C3DMaterial& material = AddMatteMaterial(scene);
     material.SetName(file.Decode(from.name));
     material.SetVertexColor(0, kColorChannel, 1);
     std::string_view texture = from.plain.texture;

@@ -73,9 +73,10 @@ void AddFace(XsiFaceList& list, const CFaceList& mesh, size_t face, std::span<co
 
 }
 
-XsiMesh ToXsiMesh(const C3DGeomObject& object, const std::string& name, const C3DScene& scene) {
+XsiMesh ToXsiMesh(C3DGeomObject& object, const std::string& name, const C3DScene& scene) {
     XsiMesh mesh;
     if (object.GetFaceNbr() == 0) return mesh;
+    if (HasSmoothAngle(object, scene)) CompleteNormals(object, scene);
     const C3DFaceList& faces = *object.GetFaceList();
     mesh.positions.name = name + "-position";
     for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())

@@ -7,4 +7,4 @@ class C3DScene;
 
 /// The object's points and channels as lists that are named after the mesh, and for each material a list of its
 /// triangles and one of its other faces.
-XsiMesh ToXsiMesh(const C3DGeomObject& object, const std::string& name, const C3DScene& scene);
+XsiMesh ToXsiMesh(C3DGeomObject& object, const std::string& name, const C3DScene& scene);

@@ -44,7 +44,7 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
         XsiModel model;
         model.name = ToUtf8(node->GetName());
         model.isVisible = !node->IsFlagSet(NODE_HIDDEN);
-        const auto* mesh = ObjectAs<C3DGeomObject>(object);
+        auto* mesh = ObjectAs<C3DGeomObject>(object);
         model.mesh = mesh ? ToXsiMesh(*mesh, model.name, scene) : XsiMesh();
         auto parent = entries.find(scene.GetParent(node));
         if (parent == entries.end() || parent->second.depth == kDeepestXsiModel) parent = entries.find(nullptr);

@@ -1,6 +1,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/EdgeLoop.h"
+#include "formats/common/WriterTools.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 
 namespace {
@@ -95,16 +96,20 @@ std::optional<CMayaMesh> CMayaConverter::MakeGeometry(const C3DGeomObject& objec
     CEdgeGraph edges;
     edges.Build(*faces);
     std::vector<C3DTVector<float>> normals;
+    std::vector<float> angles; // up to which the faces are smooth
     for (size_t face = 0; face < sizes.size(); face++) {
         mesh.faceStarts.push_back(uint32_t(mesh.GetCornerCount()));
         AppendEdgeLoop(edges, faces->GetCorners(face), mesh.cornerEdges);
         normals.push_back(GetFaceNormal(faces->GetCorners(face), points));
+        const uint32_t id = object.GetFaceList()->GetMaterials()[size_t(corners[mesh.faceStarts[face]].face)];
+        angles.push_back(GetSmoothAngle(object, m_scene ? m_scene->GetMaterialByID(id) : nullptr));
     }
     // Where no normals are stored, hard edges keep the creases that the object shows.
-    const double leastCosine = std::cos(object.GetSmoothAngle());
-    for (const auto& [edge, users] : edges)
+    for (const auto& [edge, users] : edges) {
+        const float angle = std::min(angles[users.front()], angles[users.back()]);
         mesh.edges.push_back(
-            {edge.first, edge.second, Dot(normals[users.front()], normals[users.back()]) >= leastCosine});
+            {edge.first, edge.second, Dot(normals[users.front()], normals[users.back()]) >= std::cos(angle)});
+    }
     return mesh;
 }
 

@@ -294,8 +294,14 @@ void CExportPreparation::MatchMaterials() {
                 unused.push_back(id);
         for (const unsigned id : unused) m_scene.GetMaterialTable().RemoveMaterial(id);
     }
-    for (const auto& [id, users] : used)
-        if (id != C3DFaceList::kNoMaterial && !m_scene.GetMaterialByID(id)) m_scene.CreateNewMaterial(id);
+    for (const auto& [id, users] : used) {
+        if (id == C3DFaceList::kNoMaterial) continue;
+        C3DMaterial* material = m_scene.GetMaterialByID(id);
+        if (material && (id != 0 || !material->HasSameParameters(C3DMaterial()))) continue;
+        if (!material) material = m_scene.CreateNewMaterial(id);
+        material->SetSpecularColor(0, {0, 0, 0}); // nothing has said that it shines
+        material->SetSpecularFactor(0, 0);
+    }
 }
 
 void CExportPreparation::ChangeNames() {

@@ -138,6 +138,11 @@ bool IsOurModel(const CString& fileName) {
     return std::string_view(start, size_t(file.gcount())).find(kMark) != std::string_view::npos;
 }
 
+bool TellsItsMaker(const CString& fileName) {
+    constexpr std::wstring_view kExtensions[] = {L".obj", L".ply", L".stl", L".wrl", L".iv", L".lxo", L".ma", L".xsi"};
+    return std::ranges::count(kExtensions, fileGetExtension(fileName).MakeLower().Str()) > 0;
+}
+
 CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,
                         std::map<CString, CString>* unread) {
     fileSlashTerminate(folder);

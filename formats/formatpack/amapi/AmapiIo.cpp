@@ -164,9 +164,9 @@ void CReader::AddShape(C3DSceneNode* parent, const Shape& shape) {
     if (shape.sizes.empty() && !shape.isCurve) return;
     uint32_t material = 0;
     if (shape.color) {
-        C3DMaterial* colored = m_scene.CreateNewMaterial();
-        colored->SetDiffuseColor(0, *shape.color);
-        material = colored->GetMaterialID();
+        C3DMaterial& colored = AddMatteMaterial(m_scene);
+        colored.SetDiffuseColor(0, *shape.color);
+        material = colored.GetMaterialID();
     }
     C3DPointList* points = MakePointList(shape.points);
     C3DBaseObject* object;

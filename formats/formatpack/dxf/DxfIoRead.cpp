@@ -168,10 +168,10 @@ C3DBaseObject* CSceneMaker::CreateObject(const Mesh& mesh, const Colors& given) 
 uint32_t CSceneMaker::GetMaterial(int color) {
     const auto [found, isNew] = m_materials.try_emplace(color);
     if (isNew) {
-        C3DMaterial* material = m_scene.CreateNewMaterial();
-        material->SetDiffuseColor(0, GetDxfColor(static_cast<unsigned>(color)));
-        material->SetName(GetUniqueName(m_materialNames, L"Mat "));
-        found->second = material->GetMaterialID();
+        C3DMaterial& material = AddMatteMaterial(m_scene);
+        material.SetDiffuseColor(0, GetDxfColor(static_cast<unsigned>(color)));
+        material.SetName(GetUniqueName(m_materialNames, L"Mat "));
+        found->second = material.GetMaterialID();
     }
     return found->second;
 }

@@ -2,11 +2,11 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/materials/Material.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "formats/common/WriterTools.h"
 
 namespace {
 
@@ -47,14 +47,16 @@ size_t GetEndOfFirstCorners(std::span<const int> corners, std::span<const C3DTPo
 
 }
 
-CMeshToLayer::CMeshToLayer(const C3DGeomObject& object, IffDialect dialect, IffLayer& layer)
+CMeshToLayer::CMeshToLayer(const C3DGeomObject& object, const C3DScene& scene, IffDialect dialect, IffLayer& layer)
     : m_object(&object), m_dialect(dialect), m_layer(layer) {
     const size_t mostCorners = dialect == IFF_LIGHTWAVE ? kIffShortPolygon : 0xFFFF;
     std::vector<unsigned> large;
     for (int face = 0; face < object.GetFaceNbr(); face++)
         if (std::as_const(*object.GetFaceList()).GetCorners(face).size() > mostCorners) large.push_back(face);
     const CSpecNormalChannel* normals = dialect == IFF_MODO ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
-    const bool lacksNormals = normals && normals->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0;
+    const bool lacksNormals =
+        dialect == IFF_MODO && (HasSmoothAngle(object, scene) ||
+                                (normals && normals->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0));
     if (large.empty() && !lacksNormals) return;
 
     m_copy = CRef(ObjectAs<C3DGeomObject>(object.Copy()));
@@ -65,11 +67,7 @@ CMeshToLayer::CMeshToLayer(const C3DGeomObject& object, IffDialect dialect, IffL
         for (const unsigned face : large) m_copy->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
         m_copy->Triangulate(CDependentChannels::kAllTypes, kToBeCut);
     }
-    if (CSpecNormalChannel* own = lacksNormals ? m_copy->GetChannels()->GetSpecNormalChannel() : nullptr) {
-        const CGeomInfo geom(m_copy.Get());
-        own->GenerateNormals(&geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED,
-                             object.GetSmoothAngle(), object.GetSmoothMode());
-    }
+    if (lacksNormals) CompleteNormals(*m_copy, scene);
 }
 
 CMeshToLayer::~CMeshToLayer() = default;

@@ -6,13 +6,14 @@
 
 class C3DGeomObject;
 class C3DMaterial;
+class C3DScene;
 class CChannel;
 
 /// Fills a layer from an object, which stays as it is: the way back of `CLayerToMesh`, without its mirroring.
 class CMeshToLayer {
 public:
-    /// Faces with more corners than the dialect can hold are cut into triangles.
-    CMeshToLayer(const C3DGeomObject& object, IffDialect dialect, IffLayer& layer);
+    /// Faces with more corners than the dialect can hold are cut into triangles, and missing normals computed.
+    CMeshToLayer(const C3DGeomObject& object, const C3DScene& scene, IffDialect dialect, IffLayer& layer);
     ~CMeshToLayer();
 
     /// Of one kind, in their order.

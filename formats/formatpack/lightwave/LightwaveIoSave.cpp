@@ -28,11 +28,12 @@ public:
     void Write(CIffWriter& out);
 
 private:
-    /// A surface names the vertex maps that it takes from each layer: where meshes disagree on them, a material becomes
-    /// several surfaces.
+    /// A surface names the vertex maps that it takes from each layer, and says how smooth it is: where meshes disagree
+    /// on these, a material becomes several surfaces.
     struct Surface {
         const C3DMaterial* material;
         CString name;
+        float smoothAngle;
         std::string uvMap{}, colorMap{};
         bool isUsed = false;
     };
@@ -43,7 +44,7 @@ private:
     void AddLayer(const C3DSceneNode& node, const C3DGeomObject& object);
     /// As the surfaces expect them, as far as that goes.
     MapNames NameMaps(const CMeshToLayer& mesh) const;
-    uint32_t GetSurface(uint32_t material, const std::string& uvMap, const std::string& colorMap);
+    uint32_t GetSurface(uint32_t material, float smoothAngle, const std::string& uvMap, const std::string& colorMap);
     void WriteSurface(CIffWriter& out, const Surface& surface, uint32_t clip) const;
     void WriteTexture(CIffWriter& out, const Surface& surface, uint32_t clip) const;
 
@@ -53,8 +54,8 @@ private:
     CIffWriter m_layers;                               // they decide on the surfaces, whose names go before them
     std::map<const C3DSceneNode*, uint32_t> m_layerOf; // its own, or the nearest above it
     std::vector<Surface> m_surfaces;
-    std::map<uint32_t, uint32_t> m_firstSurface;                                 // of each material
-    std::map<std::tuple<uint32_t, std::string, std::string>, uint32_t> m_others; // by material and maps
+    std::map<uint32_t, uint32_t> m_firstSurface; // of each material
+    std::map<std::tuple<uint32_t, float, std::string, std::string>, uint32_t> m_others;
     CHashTable<CString> m_names;
 };
 
@@ -63,7 +64,7 @@ CObjectWriter::CObjectWriter(const C3DScene& scene, const CString& fileName, CIo
     const std::map<uint32_t, CString> names = GetUniqueMaterialNames(scene, m_names);
     for (const C3DMaterial* material : GetMaterials(scene)) {
         m_firstSurface[material->GetMaterialID()] = uint32_t(m_surfaces.size());
-        m_surfaces.push_back({material, names.at(material->GetMaterialID())});
+        m_surfaces.push_back({material, names.at(material->GetMaterialID()), material->GetSmoothAngle()});
     }
 }
 
@@ -130,7 +131,7 @@ void CObjectWriter::Write(CIffWriter& out) {
 
 void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& object) {
     IffLayer layer;
-    CMeshToLayer mesh(object, IFF_LIGHTWAVE, layer);
+    CMeshToLayer mesh(object, m_scene, IFF_LIGHTWAVE, layer);
     mesh.AddPoints();
     const bool isCurve = object.GetKindOf() == OBJECT_CURVE || !object.GetFaceList();
     if (isCurve) {
@@ -140,7 +141,8 @@ void CObjectWriter::AddLayer(const C3DSceneNode& node, const C3DGeomObject& obje
         std::map<uint32_t, uint32_t> tags;
         for (const uint32_t id : mesh.GetMaterials()) {
             const C3DMaterial* material = m_scene.GetMaterialByID(id);
-            tags[id] = material             ? GetSurface(id, names[mesh.FindChannel(IFF_MAP_UV, *material)],
+            tags[id] = material             ? GetSurface(id, GetSmoothAngle(object, material),
+                                                         names[mesh.FindChannel(IFF_MAP_UV, *material)],
                                                          names[mesh.FindChannel(IFF_MAP_COLOR, *material)])
                        : m_surfaces.empty() ? kIffNone
                                             : 0;
@@ -192,13 +194,17 @@ CObjectWriter::MapNames CObjectWriter::NameMaps(const CMeshToLayer& mesh) const 
     return names;
 }
 
-uint32_t CObjectWriter::GetSurface(uint32_t material, const std::string& uvMap, const std::string& colorMap) {
+uint32_t CObjectWriter::GetSurface(uint32_t material, float smoothAngle, const std::string& uvMap,
+                                   const std::string& colorMap) {
     const uint32_t index = m_firstSurface.at(material);
     Surface& first = m_surfaces[index];
-    if (!std::exchange(first.isUsed, true)) first.uvMap = uvMap, first.colorMap = colorMap;
-    if (first.uvMap == uvMap && first.colorMap == colorMap) return index;
-    const auto [entry, isNew] = m_others.try_emplace({material, uvMap, colorMap}, uint32_t(m_surfaces.size()));
-    if (isNew) m_surfaces.push_back({first.material, GetUniqueName(m_names, first.name), uvMap, colorMap, true});
+    if (!std::exchange(first.isUsed, true))
+        first.smoothAngle = smoothAngle, first.uvMap = uvMap, first.colorMap = colorMap;
+    if (first.smoothAngle == smoothAngle && first.uvMap == uvMap && first.colorMap == colorMap) return index;
+    const auto [entry, isNew] =
+        m_others.try_emplace({material, smoothAngle, uvMap, colorMap}, uint32_t(m_surfaces.size()));
+    if (isNew)
+        m_surfaces.push_back({first.material, GetUniqueName(m_names, first.name), smoothAngle, uvMap, colorMap, true});
     return entry->second;
 }
 
@@ -214,7 +220,7 @@ void CObjectWriter::WriteSurface(CIffWriter& out, const Surface& surface, uint32
     out.SubChunk("SPEC"_4cc, material.GetSpecularColor().GetLuminance(), kNoEnvelope);
     out.SubChunk("GLOS"_4cc, material.GetSpecularFactor(), kNoEnvelope);
     out.SubChunk("TRAN"_4cc, material.GetTransparencyFactor(), kNoEnvelope);
-    out.SubChunk("SMAN"_4cc, material.GetSmoothAngle(), kNoEnvelope);
+    out.SubChunk("SMAN"_4cc, surface.smoothAngle, kNoEnvelope);
     const std::string others = GetKeptBytes(material, "LIGT"_4cc);
     if (others.find("SIDE") == others.npos) out.SubChunk("SIDE"_4cc, kBothSides);
     out.Put(IffBytes{others});

@@ -59,7 +59,7 @@ void AddUvMaps(CMeshToLayer& mesh, const C3DScene& scene, const Uses& uses) {
 bool ConvertToGeomData(LXtGeomData& geometry, const C3DGeomObject& object, const C3DScene& scene,
                        const std::function<LxoMaterialUse&(uint32_t)>& getUse) {
     if (!object.GetFaceList()) return true;
-    CMeshToLayer mesh(object, IFF_MODO, geometry);
+    CMeshToLayer mesh(object, scene, IFF_MODO, geometry);
     Uses uses;
     std::map<uint32_t, uint32_t> tags;
     for (const uint32_t id : mesh.GetMaterials()) tags[id] = (uses[id] = &getUse(id))->tag;

@@ -1,6 +1,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
@@ -8,6 +9,7 @@
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/truespace/TruespaceChunks.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
+#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <numbers>
@@ -103,13 +105,15 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
     int count = 0;
     for (size_t face = 0; face < size; face++) count += faces.IsValid(face);
     Add(count);
-    const auto degrees = ToInt<uint8_t>(object.GetSmoothAngle() * 180 / std::numbers::pi);
     std::unordered_map<uint32_t, uint16_t> numbers;
     for (size_t face = 0; face < size; face++) {
         if (!faces.IsValid(face)) continue;
         const uint32_t material = faces.GetMaterials()[face];
         const auto [number, isNew] = numbers.try_emplace(material, static_cast<uint16_t>(numbers.size() + 1));
-        if (isNew) m_materials.push_back({chunk, material, number->second, degrees});
+        if (isNew) {
+            const double degrees = GetSmoothAngle(object, m_scene.GetMaterialByID(material)) * 180 / std::numbers::pi;
+            m_materials.push_back({chunk, material, number->second, ToInt<uint8_t>(std::round(degrees))});
+        }
         const std::span<const int> corners = faces.GetCorners(face);
         const bool hasTexture = textureFaces && textureFaces->IsValid(face);
         if (corners.size() > UINT16_MAX || numbers.size() > UINT16_MAX)
@@ -184,6 +188,12 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
 bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportOtherTextures(*scene, options);
     ReportSecondCoordinates(*scene, options);
+    const auto hasOwnName = [](const C3DMaterial* material) { // the reader makes names of numbers
+        return material->GetMaterialID() != 0 && !material->GetName().IsEmpty() &&
+               material->GetName().Find(L"Mat ") != 0;
+    };
+    if (std::ranges::any_of(GetMaterials(*scene), hasOwnName))
+        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_MATERIAL_NAMES)));
     CParserFile file(fileName, CParserFile::WRITE);
     CWriter(file, *scene).Write();
     file.Finish();

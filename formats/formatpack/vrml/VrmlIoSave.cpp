@@ -163,7 +163,7 @@ void CWriter::WriteNode(const C3DSceneNode& node, const C3DGeomObject* object) {
 
 void CWriter::WriteShapeHints(const C3DGeomObject& object) {
     Open("ShapeHints {");
-    WriteLine("creaseAngle ", std::max(0.0f, object.GetSmoothAngle()));
+    WriteLine("creaseAngle ", GetSmoothAngle(object, m_scene));
     WriteLine("vertexOrdering UNKNOWN_ORDERING");
     WriteLine("faceType UNKNOWN_FACE_TYPE"); // may be concave
     Close();
@@ -249,7 +249,11 @@ void CWriter::WriteMaterials(const Materials& materials) {
         for (const C3DMaterial* material : materials) WriteLine((material->*getFactor)(0), ",");
         WriteLine("]");
     };
-    Open("Material {");
+    const CString& name = materials.front()->GetName();
+    const bool isMadeUp = name.IsEmpty() || materials.front()->GetMaterialID() == 0;
+    const bool hasOneName = std::ranges::all_of(materials, [&](auto* each) { return each->GetName() == name; });
+    if (!hasOneName) m_warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_MATERIAL_NAMES));
+    Open(hasOneName && !isMadeUp ? "DEF " + ToUtf8(MakeDefName(name)) + ' ' : "", "Material {");
     writeColors("diffuseColor", GetSeenColor);
     writeColors("ambientColor", [](const C3DMaterial& material) { return material.GetAmbientColor(); });
     writeColors("specularColor", [](const C3DMaterial& material) { return material.GetSpecularColor(); });
@@ -282,7 +286,8 @@ void CWriter::WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces) {
         m_hasTextureCoordinates = true;
     }
     if (plain.empty()) return;
-    if (std::exchange(m_hasTextureCoordinates, false)) WriteSmallNode("TextureCoordinate2", "point", "[ ]");
+    // Without such a node the texture would be laid over the whole object.
+    if (std::exchange(m_hasTextureCoordinates, false) || map) WriteSmallNode("TextureCoordinate2", "point", "[ ]");
     WriteFaceSet(object, plain, nullptr, {});
 }
 

@@ -135,23 +135,11 @@ void CWriter::WritePoints(C3DGeomObject& object) {
 }
 
 CWrittenChannel CWriter::WriteNormals(C3DGeomObject& object) {
-    const CSpecNormalChannel* const own = object.GetChannels()->GetSpecNormalChannel();
-    if (HasSmoothAngle(object, m_scene)) {
-        object.OwnContent();
-        if (!own) object.AddChannel(new CSpecNormalChannel);
-        CompleteNormals(*object.GetChannels()->GetSpecNormalChannel(), object, m_scene);
-    } else if (!own) {
-        return {};
-    } else if (own->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0) {
-        object.OwnContent();
-        const CGeomInfo geom(&object);
-        object.GetChannels()->GetSpecNormalChannel()->GenerateNormals(
-            &geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED, object.GetSmoothAngle(),
-            object.GetSmoothMode());
-    }
-    const CSpecNormalChannel& channel = *object.GetChannels()->GetSpecNormalChannel();
-    const std::span<const C3DTVector<float>> normals = std::as_const(*channel.GetNormalVectorList()).GetPoints();
-    CWrittenChannel written(channel, m_nextNormal);
+    CompleteNormals(object, m_scene);
+    const CSpecNormalChannel* const channel = object.GetChannels()->GetSpecNormalChannel();
+    if (!channel) return {};
+    const std::span<const C3DTVector<float>> normals = std::as_const(*channel->GetNormalVectorList()).GetPoints();
+    CWrittenChannel written(*channel, m_nextNormal);
     WriteText("\n# Normals\n");
     WriteLines(normals.size(), [&](CLines& lines, size_t i) {
         if (!written.IsWritten(i)) return;

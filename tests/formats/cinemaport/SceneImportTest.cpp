@@ -229,6 +229,21 @@ TEST_F(CinemaTest, TagsBecomeChannelsWhenTheyFit) {
     EXPECT_THAT(GetWarnings(), HasSubstr("don't fit the mesh were left out of: Mesh"));
 }
 
+TEST_F(CinemaTest, OnlyMeshesWithAPhongTagAreSmooth) {
+    const auto limit = [](Node& object) {
+        Node& tag = object.Append(TAGS, TAG_PHONG);
+        tag.Set(PHONG_LIMITED, Int(1));
+        tag.Set(PHONG_ANGLE, Real(1));
+    };
+    limit(AddMesh(root, L"Mesh"));
+    limit(AddCube(root, L"Cube"));
+    AddMesh(root, L"Flat mesh");
+    AddCube(root, L"Flat cube");
+    const auto scene = Import();
+    for (const wchar_t* name : {L"Mesh", L"Cube"}) EXPECT_EQ(GetMesh(*scene, name).GetSmoothAngle(), 1);
+    for (const wchar_t* name : {L"Flat mesh", L"Flat cube"}) EXPECT_EQ(GetMesh(*scene, name).GetSmoothAngle(), 0);
+}
+
 TEST_F(CinemaTest, WhatIsLeftOutIsNamed) {
     MarkAsGenerator(AddObject(root, 5116, L"Extrusion"));
     EXPECT_FALSE(Import());

@@ -1,3 +1,4 @@
+#include "formats/common/WriterTools.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -61,5 +62,85 @@ TEST_F(WriterTools, KeepsTheFirstTextureCoordinatesWhenNoMaterialNamesAny) {
         ASSERT_EQ(object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), 1);
         const auto* channel = static_cast<const CUVWChannel*>(object.GetChannelByIndex(0, CHANNEL_UVW));
         EXPECT_EQ(channel->GetUVWPointList()->GetPoints()[0], CUVWPoint(0.25f, 0.5f, 0));
+    }
+}
+
+TEST_F(WriterTools, KeepsUpToWhichAngleAMeshIsSmooth) {
+    constexpr float kAngle = 1; // more than the fold has, which is more than the usual angle
+    for (const bool isOfMaterial : {false, true})
+        for (const char* name : {"a.obj", "a.x", "a.xsi", "a.lxo", "a.wrl", "a.c4d", "a.cob", "a.lwo", "a.ma"}) {
+            SCOPED_TRACE(name + std::string(isOfMaterial ? ", by the material" : ", by the object"));
+            const CRef<C3DScene> scene(C3DScene::Create());
+            C3DMaterial& material = *scene->CreateNewMaterial();
+            C3DObject* fold = MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 0, 0.8f}}, {{0, 1, 2}, {1, 3, 2}});
+            std::ranges::fill(fold->GetFaceList()->GetMaterials(), material.GetMaterialID());
+            isOfMaterial ? material.SetSmoothAngle(0, kAngle) : fold->SetSmoothAngle(kAngle);
+            AddNode(*scene, L"Fold", fold);
+            ASSERT_TRUE(Save(*scene, folder.File(name)));
+
+            const CRef<C3DScene> back = Read(folder.File(name));
+            ASSERT_TRUE(back);
+            C3DGeomObject* object = nullptr;
+            C3DNodePos pos = back->GetFirstNode(OBJECT_POLYGON);
+            back->GetNextNode(object, pos);
+            CompleteNormals(*object, *back);
+            const CSpecNormalChannel* normals = object->GetChannels()->GetSpecNormalChannel();
+            ASSERT_TRUE(normals);
+            int bent = 0;
+            for (size_t face = 0; face < 2; face++) {
+                const auto points = std::as_const(*object->GetPointList()).GetPoints();
+                const auto corners = std::as_const(*object->GetFaceList()).GetCorners(face);
+                C3DTVector<float> out = Cross(points[size_t(corners[1])] - points[size_t(corners[0])],
+                                              points[size_t(corners[2])] - points[size_t(corners[0])]);
+                out.Normalize();
+                for (const int corner : std::as_const(*normals->GetFaceList()).GetCorners(face)) {
+                    const float cosine = Dot(*normals->GetNormalVectorList()->ElementAt(corner), out);
+                    EXPECT_GT(cosine, 0.8f);
+                    bent += cosine < 0.99f;
+                }
+            }
+            EXPECT_EQ(bent, 4);
+        }
+}
+
+TEST_F(WriterTools, MakesUpNeitherSmoothnessNorHighlights) {
+    for (const char* name : {"a.stl", "a.dxf", "a.skp", "a.wrl", "a.c4d", "a.cob", "a.lwo"}) {
+        SCOPED_TRACE(name);
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DObject* square = MakeSquare();
+        square->SetSmoothAngle(0);
+        AddNode(*scene, L"Square", square);
+        ASSERT_TRUE(Save(*scene, folder.File(name)));
+        const CRef<C3DScene> back = Read(folder.File(name));
+        ASSERT_TRUE(back);
+        ASSERT_TRUE(Save(*back, folder.File("back.obj")));
+        const bool hasNormals = folder.Read("back.obj").find("vn ") != std::string::npos;
+        EXPECT_EQ(hasNormals, std::string_view(name) == "a.stl"); // which always has them
+        EXPECT_NE(folder.Read("back.mtl").find("Ks 0.000000 0.000000 0.000000"), std::string::npos);
+    }
+}
+
+TEST_F(WriterTools, KeepsNamesOfMaterialsOrSaysThatTheyGetLost) {
+    const std::tuple<const char*, bool, bool> cases[] = {
+        {"a.wrl", false, false}, {"a.wrl", true, true}, {"a.cob", false, true}}; // file, several materials, warning
+    for (const auto& [name, hasSeveral, isWarned] : cases) {
+        SCOPED_TRACE(name);
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DObject* square = MakeSquare();
+        for (const size_t face : {0, 1}) {
+            C3DMaterial& material = *scene->CreateNewMaterial();
+            material.SetName(face ? L"Grout" : L"Tiles");
+            if (face == 0 || hasSeveral)
+                std::ranges::fill(square->GetFaceList()->GetMaterials().subspan(face), material.GetMaterialID());
+        }
+        AddNode(*scene, L"Square", square);
+        CSceneExportOptions options;
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning).Trim()),
+                  isWarned ? "The format can't hold this of the materials: names" : "");
+        if (isWarned) continue;
+        const CRef<C3DScene> back = Read(folder.File(name));
+        unsigned pos = back->GetFirstMaterial();
+        EXPECT_EQ(back->GetNextMaterial(pos)->GetName(), L"Tiles");
     }
 }

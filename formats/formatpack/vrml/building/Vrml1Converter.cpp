@@ -163,7 +163,7 @@ void CConverter::Visit(const CVrmlNode& node, C3DSceneNode* group) {
 void CConverter::VisitSeparator(const CVrmlNode& node, C3DSceneNode* group) {
     const bool isForTransforms = m_state.Add(node);
     const CVrml1State::Level before = m_state.GetLevel();
-    m_scene.PassOverName(node);
+    m_scene.PassOverName(node.name);
     if (node.Is("Separator")) group = m_scene.AddNode(group, new C3DGroup, FromNarrowText(node.name));
     VisitAll(node.children, group);
     isForTransforms ? m_state.RestoreTransforms(before) : m_state.Restore(before);
@@ -209,8 +209,9 @@ void CConverter::ConvertIndexedFaceSet(const CVrmlNode& shape, C3DSceneNode* gro
                    ordering == "CLOCKWISE");
     if (mesh.IsEmpty()) return;
     mesh.GetObject().SetFaceMode(ordering.ends_with("CLOCKWISE") ? FACE_MODE_DEFAULT : FACE_MODE_TWO_SIDED);
-    if (const CVrmlNode* hints = m_state.GetTop(CVrml1State::SHAPE_HINTS))
-        mesh.GetObject().SetSmoothAngle(hints->Get("creaseAngle").reals[0]);
+    constexpr float kUsualAngle = 0.5f; // without the node the same as with an empty one
+    const CVrmlNode* hints = m_state.GetTop(CVrml1State::SHAPE_HINTS);
+    mesh.GetObject().SetSmoothAngle(hints ? hints->Get("creaseAngle").reals[0] : kUsualAngle);
     BindMaterials(mesh, shape);
     AddTextureCoordinates(mesh, shape);
     AddShape(group, mesh.Detach(), shape.name);
@@ -258,10 +259,15 @@ bool CConverter::BindColors(CVrmlMesh& mesh, const CVrmlNode& shape, bool isInde
 void CConverter::AddTextureCoordinates(CVrmlMesh& mesh, const CVrmlNode& shape) {
     const std::span values = GetPoints(CVrml1State::TEXTURE_COORDINATES);
     const std::span indices = shape.Get("textureCoordIndex").integers;
-    if (values.empty()) return;
-    if (indices.size() != shape.Get("coordIndex").integers.size())
-        return m_scene.Warn(VRML_VALUES_LEFT_OUT, "TextureCoordinate");
-    if (!mesh.AddTextureCoordinates(indices, values, m_channel, m_state.GetTextureMatrix())) return;
+    if (!m_state.GetTop(CVrml1State::TEXTURE_COORDINATES)) {
+        if (!GetTextureName()) return;
+        mesh.AddDefaultTextureCoordinates(m_channel, m_state.GetTextureMatrix());
+    } else {
+        if (values.empty()) return;
+        if (indices.size() != shape.Get("coordIndex").integers.size())
+            return m_scene.Warn(VRML_VALUES_LEFT_OUT, "TextureCoordinate");
+        if (!mesh.AddTextureCoordinates(indices, values, m_channel, m_state.GetTextureMatrix())) return;
+    }
     mesh.GetObject().SetGlobalUVWChannel(m_channel);
     for (const auto& [id, faceCount] : *mesh.GetObject().GetMaterialsHashMap())
         if (CMaterialMap* map = id == 0 ? nullptr : m_scene.Get().GetMaterialByID(id)->GetDiffuseMaps())
@@ -314,7 +320,10 @@ const CString* CConverter::GetTextureName() {
 uint32_t CConverter::AddMaterial(const Looks& looks, std::string_view name) {
     m_scene.SpendVisit();
     const auto [entry, isNew] = m_materials.try_emplace(looks);
-    if (!isNew) return entry->second;
+    if (!isNew) {
+        m_scene.PassOverName(name);
+        return entry->second;
+    }
     C3DMaterial& material = m_scene.AddMaterial(name);
     material.SetAmbientFactor(0, 0.2f);
     if (looks.ambient) material.SetAmbientColor(0, {looks.ambient->data(), 3});

@@ -112,6 +112,9 @@ C3DBaseObject* CVrml97Converter::ConvertFaceSet(Place faceSet, uint32_t material
                    getValues("color", "Color", "color"), isColorPerFace);
     mesh.AddTextureCoordinates(getCorners("texCoordIndex"), getValues("texCoord", "TextureCoordinate", "point"),
                                kTextureChannel);
+    if (material != 0 && m_scene.Get().GetMaterialByID(material)->GetDiffuseMaps() &&
+        !m_world.GetNode(faceSet, "texCoord"))
+        mesh.AddDefaultTextureCoordinates(kTextureChannel);
     const CVrmlMesh::Reals normals = getValues("normal", "Normal", "vector");
     if (getIntegers("normalPerVertex")[0])
         mesh.AddNormals(getCorners("normalIndex"), normals);

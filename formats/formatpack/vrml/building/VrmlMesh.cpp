@@ -7,6 +7,7 @@
 
 #include <climits>
 #include <numeric>
+#include <ranges>
 
 namespace {
 
@@ -105,6 +106,33 @@ bool CVrmlMesh::AddTextureCoordinates(Indices indices, Reals values, unsigned ch
             const C3DTPoint<float> value(C3DTPoint<float>(values[2 * i], values[2 * i + 1], 0), transform);
             return CUVWPoint(value.x, 1 - value.y, 0);
         });
+}
+
+void CVrmlMesh::AddDefaultTextureCoordinates(unsigned channel, const C4x4TMatrix<float>& transform) {
+    const C3DFaceList& mesh = *m_object->GetFaceList();
+    const std::span points = std::as_const(*m_object->GetPointList()).GetPoints();
+    m_scene.Spend(kBytesPerIndex * mesh.GetCornerCount());
+    std::array<std::pair<float, int>, 3> sides; // with their axes
+    C3DTPoint<float> min;
+    for (int axis = 0; axis < 3; axis++) {
+        const auto [first, last] =
+            std::ranges::minmax(points | std::views::transform([&](auto& p) { return p[axis]; }));
+        min[axis] = first;
+        sides[size_t(axis)] = {last - first, axis};
+    }
+    std::ranges::stable_sort(sides, std::greater(), &std::pair<float, int>::first);
+    const float longest = sides[0].first > 0 ? sides[0].first : 1;
+
+    CRef uvs(new CUVWChannel(channel));
+    uvs->GetFaceList()->SetCornerCounts(m_sizes);
+    for (size_t face = 0; face < m_sizes.size(); face++)
+        std::ranges::copy(mesh.GetCorners(face), uvs->GetFaceList()->GetCorners(face).begin());
+    SetValues(*uvs->GetUVWPointList(), points, [&](const C3DTPoint<float>& point) {
+        const auto along = [&](int axis) { return (point[axis] - min[axis]) / longest; };
+        const C3DTPoint<float> value(C3DTPoint<float>(along(sides[0].second), along(sides[1].second), 0), transform);
+        return CUVWPoint(value.x, 1 - value.y, 0);
+    });
+    m_object->AddChannel(uvs.Detach());
 }
 
 void CVrmlMesh::AddNormals(Indices indices, Reals values) {

@@ -33,6 +33,8 @@ public:
     /// They point up in files, and go through the file's own transformation first. False when no face has any.
     bool AddTextureCoordinates(Indices indices, Reals values, unsigned channel,
                                const C4x4TMatrix<float>& transform = C4x4TMatrix<float>());
+    /// As a texture lies when the file gives none: along the two longest sides of the mesh.
+    void AddDefaultTextureCoordinates(unsigned channel, const C4x4TMatrix<float>& transform = C4x4TMatrix<float>());
     void AddNormals(Indices indices, Reals values);
     /// With `isPerFace` there is one index for each face; without indices, then, one colour.
     void AddColors(Indices indices, Reals values, bool isPerFace);

@@ -103,9 +103,9 @@ void CVrmlScene::PassOver(const CVrmlNode& node, std::string_view field) {
     m_passedOver.insert(GetShownName(node) + L'.' + FromNarrowText(field));
 }
 
-void CVrmlScene::PassOverName(const CVrmlNode& group) {
-    Spend(group.name.size() * sizeof(wchar_t));
-    m_groupNames.insert(FromNarrowText(group.name));
+void CVrmlScene::PassOverName(std::string_view name) {
+    Spend(name.size() * sizeof(wchar_t));
+    m_otherNames.insert(FromNarrowText(name));
 }
 
 C3DSceneNode* CVrmlScene::AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name) {
@@ -126,7 +126,7 @@ void CVrmlScene::SetMatrix(C3DSceneNode& node, const Matrix& matrix) {
 
 C3DMaterial& CVrmlScene::AddMaterial(std::string_view name) {
     Spend(kMaterialBytes + name.size() * sizeof(wchar_t));
-    C3DMaterial& material = *m_scene->CreateNewMaterial();
+    C3DMaterial& material = AddMatteMaterial(*m_scene);
     material.SetName(FromNarrowText(name));
     return material;
 }
@@ -139,6 +139,7 @@ CMaterialMap* CVrmlScene::AddTexture(C3DMaterial& material, const CString& file,
 C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, const VrmlParts& parts,
                                            uint32_t material) {
     constexpr int kSegments = 16;
+    constexpr float kSmoothAngle = 0.8f; // joins the segments, but not the sides and the lids
     if (!node.nodeClass->isBuiltIn) return nullptr;
     const C3DTPoint<float> origin(0, 0, 0);
     std::unique_ptr<C3DSceneNode> made;
@@ -160,6 +161,7 @@ C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlR
     Spend(kFaceBytes * size_t(made->GetGeomObject()->GetFaceNbr()));
     if (!parts.sides || !parts.top || !parts.bottom) RemoveOtherParts(*made->GetGeomObject(), parts);
     if (material != 0 && m_scene->GetMaterialByID(material)->GetDiffuseMaps()) Warn(VRML_TEXTURED_PRIMITIVE);
+    made->GetGeomObject()->SetSmoothAngle(kSmoothAngle);
     made->GetBaseObject()->AddRef();
     return made->GetBaseObject();
 }

@@ -30,7 +30,7 @@ public:
     C3DScene& Get() { return *m_scene; }
     C3DScene* Detach() {
         NoteLeftOut(*m_scene, m_passedOver);
-        NoteNamesLeftOut(*m_scene, m_groupNames);
+        NoteNamesLeftOut(*m_scene, m_otherNames);
         return m_scene.Detach();
     }
 
@@ -48,8 +48,8 @@ public:
     /// The same for what is no part of a model: that is told when the file is to be replaced.
     void PassOver(const CVrmlNode& node);
     void PassOver(const CVrmlNode& node, std::string_view field);
-    /// For a group, which will not be written.
-    void PassOverName(const CVrmlNode& group);
+    /// For a group, which will not be written, or a material that looks like another.
+    void PassOverName(std::string_view name);
 
     /// The node takes the object.
     C3DSceneNode* AddNode(C3DSceneNode* parent, C3DBaseObject* object, const CString& name = {});
@@ -66,7 +66,7 @@ public:
 private:
     CRef<C3DScene> m_scene;
     CWarnings m_warnings;
-    std::set<CString> m_passedOver, m_groupNames;
+    std::set<CString> m_passedOver, m_otherNames;
     uint64_t m_allowance = uint64_t(256) << 20;
     CLargeArray<int> m_places;
 };

@@ -204,6 +204,12 @@ TEST_F(Vrml97, ShowsTheColorOfWhatOnlyGlows) {
     EXPECT_EQ(GetMaterial().GetDiffuseColor(), CRGBColor(255, 0, 0));
 }
 
+TEST_F(Vrml97, ATextureWithoutCoordinatesLiesOverTheLongestSides) {
+    ASSERT_TRUE(ReadText(kHeader + R"(Shape { appearance Appearance { texture ImageTexture { url "a.png" } }
+        geometry IndexedFaceSet { coord Coordinate { point [0 5 1, 0 5 5, 0 7 5] } coordIndex [0 1 2] } })"));
+    EXPECT_EQ(GetUVs(GetObject(), 0), (Numbers{0, 1, 1, 1, 1, 0.5}));
+}
+
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     ASSERT_TRUE(ReadText(kHeader + R"(Shape { geometry Box { } appearance Appearance {
         material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 } texture ImageTexture { url [ "asset:a.png" "b" ] }

@@ -181,6 +181,16 @@ TEST_F(Vrml1, ColorsOfCornersLeaveFacesTheirTexture) {
     }
 }
 
+TEST_F(Vrml1, ATextureWithoutCoordinatesLiesOverTheLongestSides) {
+    const std::string upright =
+        kHeader + "Texture2 { filename a.png } Coordinate3 { point [0 5 1, 0 5 5, 0 7 5, 0 7 1] }";
+    ASSERT_TRUE(ReadText(upright + kFaces + "}"));
+    EXPECT_EQ(GetUVs(GetObject(), 0), (Numbers{0, 1, 1, 1, 1, 0.5}));
+    EXPECT_EQ(GetMaterial().GetDiffuseMaps()->GetChannelID(), GetObject().GetGlobalUVWChannel());
+    ASSERT_TRUE(ReadText(upright + "TextureCoordinate2 { point [ ] }" + kFaces + "}"));
+    EXPECT_EQ(GetUVs(GetObject(), 0), Numbers{});
+}
+
 TEST_F(Vrml1, TexturesFindTheirCoordinates) {
     const std::string textured =
         kSquare + "Texture2 { filename a.png } TextureCoordinate2 { point [0 0, 0.25 0.75] }" + kFaces;
@@ -235,8 +245,11 @@ TEST_F(Vrml1, KnowsWhatAReplacedFileLoses) {
     ASSERT_TRUE(Save(*scene, folder.File("copy.wrl")));
     scene = Read(folder.File("copy.wrl"));
     EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts());
-    ASSERT_TRUE(ReadText(kHeader + "DEF Car Separator { DEF Wheel Separator { Cube { } } }"));
-    EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts{L"names of objects and materials"});
+    for (const char* nodes : {"DEF Car Separator { DEF Wheel Separator { Cube { } } }",
+                              "DEF Tiles Material { } Cube { } DEF Grout Material { } Cube { }"}) {
+        ASSERT_TRUE(ReadText(kHeader + nodes));
+        EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts{L"names of objects and materials"}) << nodes;
+    }
 }
 
 TEST_F(Vrml1, TracesOnlyWhenAsked) {
