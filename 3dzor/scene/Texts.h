@@ -44,7 +44,6 @@ enum CommonText : unsigned {
     TEXT_TEXTURE_NAMES_CUT, ///< the first name, before and after
     TEXT_OTHER_TEXTURES,
     TEXT_OTHER_PLACES, ///< of textures
-    TEXT_FILE_HAS_CHANGED,
     TEXT_IS_NO_PICTURE,
     TEXT_TOO_MANY_COPIES,
     TEXT_MULTIPLIES,
@@ -75,7 +74,8 @@ enum CommonText : unsigned {
     TEXT_PIVOTS = 9205,
     TEXT_MATERIAL_NAMES,
     TEXT_OBJECT = 9210,
-    TEXT_NAMES_CUT, ///< the first name, before and after
+    TEXT_NAMES_CUT,          ///< the first name, before and after
+    TEXT_NUMBERS_CUT = 9234, ///< the first
     TEXT_SAVING_SETTINGS = 9253,
     TEXT_CURVE = 9325,
     TEXT_DEFAULT_MATERIAL,

@@ -31,6 +31,8 @@ constexpr TextEntry kTexts[] = {
     {TEXT_CANNOT_BE_READ, L"files of this kind cannot be read; these can: %s",
      L"les fichiers de ce genre ne peuvent pas être lus ; ceux-ci le peuvent : %s"},
     {TEXT_NO_FOLDER, L"the folder %s cannot be made", L"le dossier %s ne peut pas être créé"},
+    {TEXT_MODEL_REPLACED, L"%s has replaced a model that another program had made.",
+     L"%s a remplacé un modèle créé par un autre programme."},
     {TEXT_SHARED_BORDER_OPTION, L"%s and %s share an open edge and may crack there; --borders fix keeps objects tight.",
      L"%s et %s partagent un bord ouvert et peuvent s'y séparer ; --borders fix garde les objets joints."},
     {TEXT_SYMMETRIC_EDGES, L"Symmetric edges: %d", L"Arêtes symétriques : %d"},

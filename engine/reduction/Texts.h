@@ -19,7 +19,8 @@ enum : unsigned {
     TEXT_NO_MODELS,
     TEXT_CANNOT_BE_READ,
     TEXT_NO_FOLDER,
-    TEXT_SHARED_BORDER_OPTION = 3193, ///< with the name that the command line has for the remedy
+    TEXT_MODEL_REPLACED,
+    TEXT_SHARED_BORDER_OPTION, ///< with the name that the command line has for the remedy
     TEXT_SYMMETRIC_EDGES,
     TEXT_SHARED_BORDER,
     TEXT_NO_GEOMETRY,

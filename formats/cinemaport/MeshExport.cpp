@@ -81,11 +81,11 @@ public:
         ExportPhong();
         int selections = 0;
         for (int i = 0; CChannel* channel = m_mesh.GetChannelByIndex(i, CHANNEL_UVW); i++) {
-            if (!keepsTextures) ExportMaterialRuns(channel, selections);
+            if (!keepsTextures) ExportMaterials(channel, selections);
             const std::vector<c4d::Triple> uvws = GetUvws(static_cast<const CUVWChannel&>(*channel));
             SetUvws(GetTag(c4d::TAG_UVW, channel->GetChannelID(), L"uvw0", keepsTextures), uvws);
         }
-        if (!keepsTextures) ExportMaterialRuns(nullptr, selections);
+        if (!keepsTextures) ExportMaterials(nullptr, selections);
         const bool isAllKept = RemoveOldTags(keepsTextures);
         c4d::RemoveIndexedChunks(m_object);
         m_mesh.GetFaceList() ? ExportPolygons(*m_mesh.GetFaceList(), m_object) : AddPolygons(m_object, {});
@@ -175,20 +175,22 @@ private:
         }
     }
 
-    /// A selection and a texture tag for each run whose material lies by that channel. Its UVW tag comes next.
-    void ExportMaterialRuns(const CChannel* uvChannel, int& selections) {
-        VisitRuns([&](unsigned id, const c4d::Range& run) {
+    /// A selection and a texture tag for each material that lies by that channel. Its UVW tag comes next.
+    void ExportMaterials(const CChannel* uvChannel, int& selections) {
+        std::map<unsigned, std::vector<c4d::Range>> runs;
+        VisitRuns([&](unsigned id, const c4d::Range& run) { runs[id].push_back(run); });
+        for (const auto& [id, ranges] : runs) {
             const auto material = m_context.materialOfId.find(id);
             const C3DMaterial* ofScene = m_scene.GetMaterialByID(id);
-            if (material == m_context.materialOfId.end() || !ofScene) return;
+            if (material == m_context.materialOfId.end() || !ofScene) continue;
             const CChannel* own = GetTextureChannel(m_mesh, GetLeadingMap(*ofScene));
-            if ((own ? own : m_mesh.GetChannelByIndex(0, CHANNEL_UVW)) != uvChannel) return;
+            if ((own ? own : m_mesh.GetChannelByIndex(0, CHANNEL_UVW)) != uvChannel) continue;
             c4d::Texture texture = ExportMapping(*ofScene);
             texture.material = material->second;
             texture.restriction = L"PolySel." + std::to_wstring(selections++);
-            AddPolygonSelection(m_object, texture.restriction, {&run, 1});
+            AddPolygonSelection(m_object, texture.restriction, ranges);
             m_context.idOfTag[&AddTexture(m_object, texture)] = id;
-        });
+        }
     }
 
     bool RemoveOldTags(bool keepsTextures) {

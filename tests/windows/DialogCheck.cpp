@@ -21,6 +21,7 @@
 #include <QTabWidget>
 #include <QToolBar>
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -69,6 +70,13 @@ bool SticksOut(const QWidget* widget) {
     return false;
 }
 
+/// The key that goes to a widget, or to the one that a label stands for.
+QKeySequence GetKey(const QWidget* widget) {
+    const auto* label = qobject_cast<const QLabel*>(widget);
+    const auto* button = qobject_cast<const QAbstractButton*>(widget);
+    return QKeySequence::mnemonic(label && label->buddy() ? label->text() : button ? button->text() : QString());
+}
+
 QList<QWidget*> GetTabStops(QWidget& window, qsizetype most) {
     QList<QWidget*> stops;
     for (qsizetype i = 0; i < most; i++) {
@@ -115,7 +123,10 @@ QStringList FindLayoutFaults(QWidget& window) {
                       .arg(widget->metaObject()->className(), QString::number(GetControlId(widget)), GetName(widget),
                            fault);
     };
+    std::set<QKeySequence> keys;
     for (QWidget* widget : widgets) {
+        if (const QKeySequence key = GetKey(widget); !key.isEmpty() && !keys.insert(key).second)
+            report(widget, "has the key of another");
         if (IsCut(widget) || SticksOut(widget)) report(widget, "is cut or squeezed");
         if (TakesKeys(widget) && GetName(widget).isEmpty()) report(widget, "has no name");
     }

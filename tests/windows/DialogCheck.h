@@ -10,8 +10,8 @@
 
 class QWidget;
 
-/// What is wrong with a window on screen: cut texts, and controls that are squeezed, have no accessible name or that
-/// Tab does not reach.
+/// What is wrong with a window on screen: cut texts, and controls that are squeezed, have no accessible name, share
+/// their key or that Tab does not reach.
 QStringList FindLayoutFaults(QWidget& window);
 
 /// The language, font size and colours of the windows that are made while it lives.

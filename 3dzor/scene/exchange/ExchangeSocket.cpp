@@ -57,7 +57,10 @@ CDescriptor OpenSocket(const Folder& folder, const std::string& name, int flags,
 
 CString FindClosedExchangeFolder() {
     const Folder folder = OpenFolder();
-    return folder.descriptor ? CString() : FromUtf8(folder.path);
+    const std::string trial = "trial-" + std::to_string(getpid());
+    const CDescriptor socket = OpenSocket(folder, trial, 0, bind);
+    if (socket) unlinkat(folder.descriptor.Get(), trial.c_str(), 0);
+    return socket ? CString() : FromUtf8(folder.path);
 }
 
 CDescriptor::~CDescriptor() {

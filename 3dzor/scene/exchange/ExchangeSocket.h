@@ -12,7 +12,7 @@
 // lie in a folder that only the user can enter: "ombrevax" in $XDG_RUNTIME_DIR, or else "ombrevax-<user id>" among the
 // temporary files.
 
-/// That folder if it cannot serve, since it is missing or others can enter it; else empty.
+/// That folder if it cannot serve, since it is missing, others can enter it or it takes no new files; else empty.
 CString FindClosedExchangeFolder();
 
 /// Closes a file descriptor when it goes.

@@ -37,8 +37,9 @@ constexpr TextEntry kTexts[] = {
      L"3ds Max files can only be read and written by a running 3ds Max with the Kalmivor plugin.",
      L"Les fichiers 3ds Max ne peuvent être lus et écrits que par 3ds Max, lancé avec le module Kalmivor."},
     {TEXT_NEEDS_PRIVATE_FOLDER,
-     L"Maya files are converted through the folder %s, which has to exist and be open to you alone.",
-     L"Les fichiers Maya sont convertis à travers le dossier %s, qui doit exister et n'être ouvert qu'à vous."},
+     L"Maya files are converted through the folder %s, which has to exist, take new files and be open to you alone.",
+     L"Les fichiers Maya sont convertis à travers le dossier %s, qui doit exister, accepter de nouveaux fichiers et "
+     L"n'être ouvert qu'à vous."},
 };
 const CTextTable kTable(kTexts);
 

@@ -12,6 +12,7 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/Notices.h"
 #include "zortools/foundation/user/UserInterface.h"
@@ -45,6 +46,9 @@ struct SStartingPoint {
     _UP_AXIS_MODE upAxis;
     size_t log;
 };
+
+/// A record may hold other entries, such as those that its owner adds for a dialog.
+bool HasStoredOptions(const CCustomData& record) { return record.HasData("FLAG"_4cc); }
 
 /// The proposal of the format counts until the user has stored options for it; its needs always count.
 template <class Options> void AddParserFlags(Options& options, bool hasStoredOptions) {
@@ -224,7 +228,7 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
         if (ask) options.InitFromData(GetCustomData());
     }
     parser.LoadDefaultOptions(options);
-    AddParserFlags(options, GetCustomData().HasData());
+    AddParserFlags(options, HasStoredOptions(GetCustomData()));
 
     if (ask) {
         if (!parser.LoadOptionsDialog(options)) {
@@ -291,7 +295,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         options.GetData() = GetCustomData();
         if (ask) options.InitFromData(GetCustomData());
     }
-    const bool hasStoredOptions = GetCustomData().HasData() || options.GetData().HasData();
+    const bool hasStoredOptions = HasStoredOptions(GetCustomData()) || HasStoredOptions(options.GetData());
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
     options.m_fileName = FollowLink(GetCompleteName());
@@ -397,7 +401,7 @@ bool C3DIo::ShowDialog(unsigned classCode, bool loading, CCustomData* data, CWnd
     const auto show = [&](auto& options, auto setDefaults, auto dialog) {
         if (data) options.InitFromData(*data);
         (io.GetParser()->*setDefaults)(options);
-        AddParserFlags(options, (data ? *data : io.GetCustomData()).HasData());
+        AddParserFlags(options, HasStoredOptions(data ? *data : io.GetCustomData()));
         const bool accepted = (io.GetParser()->*dialog)(options);
         if (data && accepted) *data = options.SaveToData();
         return accepted;

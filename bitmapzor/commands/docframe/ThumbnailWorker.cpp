@@ -21,7 +21,7 @@ std::unique_ptr<NTBitmap> CThreadImagesCtrlInfo::GetNTBitmapFromLayer(const CLay
                                                                       unsigned frame, const CSize& size) {
     if (!image || (frame != kDefaultPart && frame != image->GetFileCurrentFrame())) return nullptr;
     const Bitmap* const source = layer == kDefaultPart ? image->GetStandardLayer(true) : image->GetLayer(layer);
-    const CRef<Bitmap> copy(source ? source->Copy() : nullptr);
+    const CRef<Bitmap> copy(source ? image->GetSeen(*source)->Copy() : nullptr);
     if (!copy || !copy->Scale(size.cx, size.cy, true)) return nullptr;
     return std::make_unique<NTBitmap>(&*copy, true);
 }

@@ -24,9 +24,10 @@ bool CFrameFitting::Fit(Bitmap& picture) const {
     return kept == m_size || picture.CenterBitmap(m_size.cx, m_size.cy, m_background);
 }
 
-CRef<indexedBitmap> CFrameFitting::ReduceColors(Bitmap& picture) const {
+CRef<indexedBitmap> CFrameFitting::ReduceColors(Bitmap& picture, int reserved) const {
+    const int colors = std::min(m_colors, indexedBitmap::kMaxColors - reserved);
     auto* indexed = dynamic_cast<indexedBitmap*>(&picture);
-    if (indexed && indexed->GetType() == BITMAP_INDEXED && indexed->GetColorNbr() <= m_colors)
+    if (indexed && indexed->GetType() == BITMAP_INDEXED && indexed->GetColorNbr() <= colors)
         return CRef<indexedBitmap>::Share(indexed);
-    return CRef(indexedBitmap::Create(&picture, false, m_colors, m_paletteFlags));
+    return CRef(indexedBitmap::Create(&picture, false, colors, m_paletteFlags));
 }

@@ -12,8 +12,9 @@ public:
 
     /// Resizes or crops the picture, and centres it on the background; false when that fails.
     bool Fit(Bitmap& picture) const;
-    /// The picture itself when its palette is small enough; null when the options allow no palette for it.
-    CRef<indexedBitmap> ReduceColors(Bitmap& picture) const;
+    /// The picture itself when its palette is small enough; null when the options allow no palette for it. At best,
+    /// `reserved` entries stay free.
+    CRef<indexedBitmap> ReduceColors(Bitmap& picture, int reserved = 0) const;
 
 private:
     CSize m_size;

@@ -4,8 +4,11 @@
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/io/Texts.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
+#include "platform/core/SafeFile.h"
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/foundation/user/UserInterface.h"
@@ -19,12 +22,17 @@ bool HaveSameValue(const CCustomData& a, const CCustomData& b, uint32_t id) {
     return ofA.IsEqual(ofB);
 }
 
-/// Whether it has transparent pixels, which the user has not given up.
-bool IsTransparent(const CLayerBitmap& image) {
+bool HaveOtherColors(const Bitmap& a, const Bitmap& b) {
+    return !std::ranges::equal(a.As<rgbBitmap>()->GetPixels(), b.As<rgbBitmap>()->GetPixels());
+}
+
+/// Whether it has transparent pixels, or with `half` those that shine through, which the user has not given up.
+bool IsTransparent(const CLayerBitmap& image, bool half) {
     const Bitmap* transparency = image.GetTransparency();
     if (!transparency || GetUIntOr(image.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifOpaque) return false;
     const auto alpha = transparency->As<alphaBitmap>();
-    return alpha && std::ranges::any_of(alpha->GetPixels(), [](g8Pixel pixel) { return pixel.g != 0; });
+    return alpha && std::ranges::any_of(alpha->GetPixels(),
+                                        [=](g8Pixel pixel) { return pixel.g != 0 && !(half && pixel.g == 255); });
 }
 
 }
@@ -37,11 +45,12 @@ public:
             if (frame->DetachBitmap(layer)) layer->DeleteBitmap();
     }
 
-    bool Add(CLayerBitmap& frame, BitmapType type) {
+    /// Null when that fails.
+    const Bitmap* Add(CLayerBitmap& frame, BitmapType type) {
         CRef<Bitmap> layer(frame.GetLayerByType(BITMAP_PICTURE_TYPES)->CopyAsType(type));
-        if (frame.AddLayer(layer.Get()) < 0) return false;
-        m_added.emplace_back(&frame, layer.Detach());
-        return true;
+        if (frame.AddLayer(layer.Get()) < 0) return nullptr;
+        m_added.emplace_back(&frame, layer.Get());
+        return layer.Detach();
     }
 
 private:
@@ -93,6 +102,7 @@ IoBitmapResult C2DIo::PrepareReading() { return Reported(OpenForReading()); }
 IoBitmapResult C2DIo::OpenForReading() {
     if (!fileExists(GetCompleteName())) return SetIoError(IO_CANNOT_OPEN), IO_BITMAP_FAILED;
     if (!InitParser()) return IO_BITMAP_FAILED;
+    m_file = CFileStamp(GetCompleteName());
     const IoShowDialog dialog = MustShowDialog(nullptr);
     if (dialog == IO_DIALOG_REQUIRED && IsSilentMode()) return SetIoError(IO_WRONG_OPTIONS), IO_BITMAP_FAILED;
     if (dialog != IO_NO_DIALOG && !GetParser()->LoadOptionsDialog()) return IO_BITMAP_STOPPED;
@@ -114,6 +124,7 @@ CLayerBitmap* C2DIo::Read(int frame) {
     while (m_parser) {
         if (CLayerBitmap* image = Guard([&] { return GetParser()->Read(GetCompleteName(), frame); })) {
             image->SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
+            if (m_file) image->NoteFile(*m_file);
             image->GetCustomData().SetUInt(ATTRIBUTE_ALPHA, image->GetTransparency() ? kHasTransparency : 0);
             return image;
         }
@@ -199,15 +210,26 @@ void C2DIo::SetParserParametersToBitmap(CFrameBitmap* frames, IoShowDialog shown
 /// What the file will lack, one thing a line.
 CString C2DIo::ListLosses(const CFrameBitmap& frames) const {
     const uint32_t storable = GetParser()->GetStorableLayers();
+    const PictureLimits limits = GetParser()->GetLimits();
     std::vector<CString> losses;
     const auto add = [&](const CString& loss) {
         if (std::ranges::find(losses, loss) == losses.end()) losses.push_back(loss);
     };
     for (const CLayerBitmap* frame : frames) {
-        if (!(storable & BITMAP_ALPHA) && IsTransparent(*frame)) add(LoadStringW(ImageIoText::kTransparency));
+        if (!(storable & BITMAP_ALPHA) && IsTransparent(*frame, false))
+            add(LoadStringW(ImageIoText::kTransparency));
+        else if (!limits.halfTransparency && IsTransparent(*frame, true))
+            add(LoadStringW(ImageIoText::kHalfTransparency));
         for (const Bitmap* layer : *frame)
             if (CString name; !(layer->GetType() & (storable | BITMAP_ALPHA))) layer->GetTypeName(name), add(name);
         if (GetUIntOr(frame->GetCustomData(), ATTRIBUTE_DEPTH, 8) > 8) add(LoadStringW(ImageIoText::kFineColors));
+        if (limits.size != CSize() && limits.size != CSize(frame->GetWidth(), frame->GetHeight()))
+            add(FormatString(ImageIoText::kOtherSize, limits.size.cx, limits.size.cy));
+        uint32_t formerClass = 0;
+        frame->GetCustomData().GetUInt(ATTRIBUTE_FILE_CLASS, formerClass);
+        if (!limits.orientation && GetClass() != formerClass &&
+            GetUIntOr(frame->GetCustomData(), ATTRIBUTE_ORIENTATION, 0) > 1)
+            add(LoadStringW(ImageIoText::kOrientation));
     }
     if (m_imageCount == 1 && frames.GetFrameNbr() == 1 && frames.GetFrame(0)->GetFileFrameNbr() > 1)
         add(FormatString(ImageIoText::kOtherImages, frames.GetFrame(0)->GetFileFrameNbr() - 1));
@@ -227,7 +249,7 @@ bool C2DIo::AgreesToLosses(const CFrameBitmap& frames, bool converts) const {
 }
 
 bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converted) {
-    std::vector<std::pair<CLayerBitmap*, BitmapType>> conversions;
+    bool losesColors = false;
     for (CLayerBitmap* frame : frames) {
         int convertTo = 0, neededLayers = 0;
         const BitmapExport verdict = GetParser()->CheckBitmap(*frame, convertTo, neededLayers);
@@ -235,10 +257,12 @@ bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converte
         if (verdict == EXPORT_IMPOSSIBLE || !frame->HasNeededLayers(neededLayers) ||
             !frame->GetLayerByType(BITMAP_PICTURE_TYPES) || CLayerBitmap::NeededLayerNbr(convertTo) != 1)
             return false;
-        conversions.emplace_back(frame, BitmapType(convertTo & BITMAP_PICTURE_TYPES));
+        const Bitmap* layer = converted.Add(*frame, BitmapType(convertTo & BITMAP_PICTURE_TYPES));
+        if (!layer) return false;
+        losesColors = losesColors || layer->GetType() == BITMAP_CMYK || // of which a file may hold one ink
+                      HaveOtherColors(*layer, *frame->GetLayerByType(BITMAP_PICTURE_TYPES));
     }
-    return AgreesToLosses(frames, !conversions.empty()) &&
-           std::ranges::all_of(conversions, [&](const auto& c) { return converted.Add(*c.first, c.second); });
+    return AgreesToLosses(frames, losesColors);
 }
 
 bool C2DIo::WriteFrames(CFrameBitmap& frames, int firstIndex) {
@@ -257,6 +281,19 @@ bool C2DIo::Save(CLayerBitmap& image, int firstIndex) {
 
 bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
     if (!m_parser) return false;
+    const auto hasChanged = [&](const CString& path) {
+        return std::ranges::any_of(frames, [&](const CLayerBitmap* frame) { return frame->HasFileChanged(path); });
+    };
+    const bool wasChanged = hasChanged(GetCompleteName()); // then whoever saves knows
+    if (wasChanged && !IsSilentMode() &&
+        CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, GetName()), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) !=
+            IDYES) {
+        SetIoError(IO_CANCELLED);
+        return false;
+    }
+    const CFilesOfOneSave files([&](const CString& path) {
+        if (!wasChanged && hasChanged(path)) throw std::runtime_error(ToUtf8(LoadStringW(TEXT_FILE_HAS_CHANGED)));
+    });
     CConvertedLayers converted;
     if (!Guard([&] { return PrepareBitmapToSave(frames, converted); })) {
         SetIoError(LoadStringW(ImageIoText::kCannotExport));
@@ -271,8 +308,10 @@ bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
     CLayerBitmap stamp;
     stamp.SetFilename(CFileNameSpec(GetCompleteName(), GetClass()));
     frames.GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
-    for (CLayerBitmap* frame : frames)
+    for (CLayerBitmap* frame : frames) {
         frame->GetCustomData().Copy(stamp.GetCustomData(), CCustomData::overwritePresent);
+        frame->NoteFile(CFileStamp(GetCompleteName()));
+    }
     return true;
 }
 

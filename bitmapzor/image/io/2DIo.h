@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bitmapzor/image/io/2DParser.h"
+#include "zortools/foundation/files/FileStamp.h"
 
 /// The one door for files of pictures; an object serves one reading or one saving, on any thread. `InitBitmapZor` comes
 /// first. Failures are kept as its result, and told to the user unless it is silent.
@@ -24,7 +25,8 @@ public:
     IoBitmapResult PrepareSaving(CFrameBitmap& frames, int count);
     IoBitmapResult PrepareSaving(CLayerBitmap& image, int count);
     /// Where a file holds one image and several were announced, the files are numbered from `firstIndex` on. The frames
-    /// then know their file. Unless silent, the user is asked before anything of them is lost.
+    /// then know their file. Unless silent, the user is asked before anything of them is lost, and before what another
+    /// program has saved meanwhile is replaced.
     bool Save(CFrameBitmap& frames, int firstIndex);
     bool Save(CLayerBitmap& image, int firstIndex);
     /// Whether one file of this format takes all frames.
@@ -63,5 +65,6 @@ private:
     IoBitmapResult Reported(IoBitmapResult result);
 
     CSize m_neededSize{-1, -1};
+    std::optional<CFileStamp> m_file; // as it was when the reading began
     int m_imageCount = 0;
 };

@@ -16,6 +16,15 @@ enum BitmapExport { EXPORT_UNCHANGED = 1, EXPORT_CONVERTED = 2, EXPORT_IMPOSSIBL
 /// The record in a format's options that carries attributes between an image and the writer's dialog.
 constexpr uint32_t kBitmapParameters = "2DBP"_4cc;
 
+/// What a format holds of every picture. A colour type other than none is the one that pictures are converted to, and
+/// a size other than 0 by 0 the one they are brought to.
+struct PictureLimits {
+    BitmapType colors = BITMAP_NONE;
+    CSize size{};
+    bool halfTransparency = true;
+    bool orientation = false; ///< which photographs have that were taken on the side
+};
+
 /// Base of the readers and writers of pictures, those of plug-ins included; `C2DIo` calls them. They state a failure
 /// with `SetIoError` of the front end.
 class C2DParser : public CFileParser {
@@ -43,6 +52,7 @@ public:
     }
     /// The types of layers that a file can hold; the user hears of what it leaves out.
     virtual uint32_t GetStorableLayers() const { return BITMAP_ALL_TYPES; }
+    virtual PictureLimits GetLimits() const { return {}; }
     virtual IoBitmapResult PrepareSaving(const CString& /*path*/, CFrameBitmap& /*frames*/, int /*count*/) {
         return IO_BITMAP_READY;
     }

@@ -52,6 +52,11 @@ constexpr TextEntry kTexts[] = {
     {kFineColors, L"Colors with more than 8 bits per channel", L"Les couleurs de plus de 8 bits par canal"},
     {kForeignColors, L"Colors that the format does not have", L"Les couleurs que le format n'a pas"},
     {kOtherImages, L"The other images of its file: %d", L"Les autres images de son fichier : %d"},
+    {kHalfTransparency, L"Half transparency: pixels are either transparent or opaque",
+     L"La demi-transparence : les pixels sont soit transparents, soit opaques"},
+    {kOtherSize, L"Its size, which becomes %d x %d pixels", L"Sa taille, qui devient %d x %d pixels"},
+    {kOrientation, L"Its orientation: other programs may show the photo lying on its side",
+     L"Son orientation : d'autres programmes peuvent afficher la photo couchée"},
 };
 const CTextTable table(kTexts);
 

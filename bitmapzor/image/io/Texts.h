@@ -26,5 +26,8 @@ enum : unsigned {
     kFineColors,
     kForeignColors,
     kOtherImages,
+    kHalfTransparency,
+    kOtherSize,
+    kOrientation,
 };
 }

@@ -1,15 +1,19 @@
 #include "bitmapzor/image/layers/LayerBitmap.h"
 
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileStamp.h"
 
 #include <bit>
 
 CLayerBitmap::CLayerBitmap(const CLayerBitmap* source, bool attributesOnly) {
     if (!source) return;
-    if (attributesOnly)
-        m_attributes = source->m_attributes;
-    else
+    if (!attributesOnly) {
         *this = *source;
+        return;
+    }
+    m_attributes = source->m_attributes;
+    m_file = source->m_file;
 }
 
 CLayerBitmap& CLayerBitmap::operator=(const CLayerBitmap& other) {
@@ -18,6 +22,7 @@ CLayerBitmap& CLayerBitmap::operator=(const CLayerBitmap& other) {
     for (const Bitmap* layer : other)
         if (Bitmap* copy = layer->Copy()) copies.push_back(copy);
     m_attributes = other.m_attributes;
+    m_file = other.m_file;
     swap(copies);
     return *this;
 }
@@ -27,6 +32,7 @@ void CLayerBitmap::SmartCopy(const CLayerBitmap& other) {
     RemoveAll();
     Append(other);
     m_attributes = other.m_attributes;
+    m_file = other.m_file;
 }
 
 CLayerBitmap* CLayerBitmap::Copy(uint32_t mask) const {
@@ -108,6 +114,19 @@ Bitmap* CLayerBitmap::GetTransparency() const {
     const auto found = std::ranges::find_if(
         *this, [](const Bitmap* layer) { return layer->GetType() & BITMAP_PICTURE_TYPES && layer->HasAlpha(); });
     return found == end() ? nullptr : *found;
+}
+
+const Bitmap* CLayerBitmap::GetTransparencyOf(const Bitmap& layer) const {
+    if (layer.HasAlpha()) return &layer;
+    const Bitmap* mask = layer.GetType() & BITMAP_PICTURE_TYPES ? GetTransparency() : nullptr;
+    return mask && mask->GetWidth() == layer.GetWidth() && mask->GetHeight() == layer.GetHeight() ? mask : nullptr;
+}
+
+CRef<const Bitmap> CLayerBitmap::GetSeen(const Bitmap& layer) const {
+    const Bitmap* mask = GetTransparencyOf(layer);
+    if (!mask || mask == &layer) return CRef<const Bitmap>::Share(&layer);
+    return CRef<const Bitmap>(
+        rgbaBitmap::CreateRGBABitmap(layer.As<rgbBitmap>().Get(), mask->As<alphaBitmap>().Get(), false));
 }
 
 Bitmap* CLayerBitmap::KeepStandardLayer(bool fallback) {
@@ -211,4 +230,21 @@ bool CLayerBitmap::Reverse(bool leftToRight, bool upsideDown) {
 
 bool CLayerBitmap::Rotate(double degrees, uint32_t cornerColor, bool keepSize, bool crop) {
     return Reorient([=](Bitmap& layer) { return layer.Rotate(degrees, cornerColor, keepSize, crop); });
+}
+
+void CLayerBitmap::TakeFileOf(const CLayerBitmap& other) {
+    SetFilename(other.GetFilename());
+    SetFileFrameInfo(other.GetFileCurrentFrame(), other.GetFileFrameNbr());
+    m_file = other.m_file;
+}
+
+void CLayerBitmap::NoteFile(const CFileStamp& file) {
+    if (m_file && fileIsSameFile(file.GetPath(), m_file->GetPath()))
+        *m_file = file;
+    else
+        m_file = std::make_shared<CFileStamp>(file);
+}
+
+bool CLayerBitmap::HasFileChanged(const CString& path) const {
+    return m_file && m_file->IsOutdated() && fileIsSameFile(path, m_file->GetPath());
 }

@@ -4,6 +4,7 @@
 #include "bitmapzor/image/pixels/Bitmap.h"
 #include "zortools/foundation/filetypes/FileNameSpec.h"
 
+class CFileStamp;
 class CTagInfo;
 class CTags;
 
@@ -54,6 +55,11 @@ public:
     Bitmap* GetStandardLayer(bool fallback) const;
     /// The layer that tells the picture's transparency: a mask, or else one of colours and alpha; null without either.
     Bitmap* GetTransparency() const;
+    /// What makes a layer of this size transparent: its own alpha, or the picture's where it has only colours; null for
+    /// neither.
+    const Bitmap* GetTransparencyOf(const Bitmap& layer) const;
+    /// The layer as the picture shows it, with that transparency.
+    CRef<const Bitmap> GetSeen(const Bitmap& layer) const;
     /// Removes all others, unless there is none.
     Bitmap* KeepStandardLayer(bool fallback);
     Bitmap* DetachStandardLayer(bool fallback);
@@ -95,6 +101,12 @@ public:
     void SetFileFrameInfo(unsigned current, unsigned count);
     unsigned GetFileCurrentFrame() const;
     unsigned GetFileFrameNbr() const;
+    /// Stands for the same frame of the same file as the other from now on.
+    void TakeFileOf(const CLayerBitmap& other);
+    /// The state of the file that it was read from or saved as; its copies learn of a newer state of that file.
+    void NoteFile(const CFileStamp& file);
+    /// Whether another program has changed the file of that name since.
+    bool HasFileChanged(const CString& path) const;
 
     /// False when the attribute is unknown or absent, or cannot take the wanted form. `parameters` are a tag's.
     static bool GetImageAttribute(const CCustomData& record, uint32_t code, CTagValue& value, _TAGDATA_INFO wanted,
@@ -133,4 +145,5 @@ private:
     template <class Change> bool Reorient(Change change);
 
     CCustomData m_attributes;
+    std::shared_ptr<CFileStamp> m_file; // shared with copies; null when there is none
 };

@@ -47,7 +47,7 @@ CommandResult CHistoryCommand::OnApplyCommand() {
 CommandResult C2DCopy::OnApplyCommand() {
     const Bitmap* layer = Viewer().GetCurrentLayerBitmap();
     if (!layer) return COMMAND_FAILED;
-    QGuiApplication::clipboard()->setImage(ToQImage(*layer));
+    QGuiApplication::clipboard()->setImage(ToQImage(*Viewer().GetCurrentBitmap()->GetSeen(*layer)));
     return COMMAND_DONE;
 }
 

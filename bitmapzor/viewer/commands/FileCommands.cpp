@@ -133,9 +133,11 @@ CommandResult C2DSaveAs::OnApplyCommand() {
     if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
     C2DIo io(viewer.GetCurrentFilePath(), FILE_PARSER_SHOW_DIALOG, &viewer);
     if (!io.FileDialogBox(C2DFrameViewer::kFileKinds)) return COMMAND_CANCELLED;
+    const CLayerBitmap source(viewer.GetCurrentBitmap(), true);
     if (!SaveImage(viewer, io)) return COMMAND_FAILED;
     viewer.InvalidateFile(viewer.GetCurrentFilePath(), true);
     const bool isShown = ShowSaved(viewer, {io.GetCompleteName(), io.GetClass()});
+    if (!isShown) viewer.GetCurrentBitmap()->TakeFileOf(source); // which is still the one to be edited
     viewer.SetHelp(isShown ? ViewerText::kSaved : ViewerText::kSavedUnreadable, true);
     return COMMAND_DONE;
 }
@@ -146,7 +148,8 @@ CommandResult C2DPrint::OnApplyCommand() {
     const Bitmap* layer = Viewer().GetCurrentLayerBitmap();
     if (!layer) return COMMAND_FAILED;
     CLayerBitmap image(Viewer().GetCurrentBitmap(), true);
-    if (image.AddLayer(MakePrintable(*layer, Viewer().IsAlphaChannelShown())) < 0) return COMMAND_FAILED;
+    const auto seen = Viewer().GetCurrentBitmap()->GetSeen(*layer);
+    if (image.AddLayer(MakePrintable(*seen, Viewer().IsAlphaChannelShown())) < 0) return COMMAND_FAILED;
 
     CPrintBitmapHandler handler(&image);
     CPrintBitmapPage page(&image, &handler);

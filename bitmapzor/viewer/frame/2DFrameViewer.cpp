@@ -104,10 +104,7 @@ int C2DFrameViewer::GetLayers(CUIntArray& layers, ActiveLayerMode mode) const {
 
 void C2DFrameViewer::SetCurrentBitmap(CLayerBitmap* image, unsigned layer) {
     if (!image) return;
-    if (m_image && image != m_image.get()) { // or Save would take one page for the whole file
-        image->SetFilename(m_image->GetFilename());
-        image->SetFileFrameInfo(GetCurrentFrame(), GetCurrentFrameNbr());
-    }
+    if (m_image && image != m_image.get()) image->TakeFileOf(*m_image); // or Save would take one page for the file
     ReplaceImage(image, layer == kUnchanged ? m_layer : layer);
     if (GetFileBar()) GetFileBar()->InvalidateFile(GetCurrentFilePath(), image);
 }
@@ -128,9 +125,11 @@ void C2DFrameViewer::InvalidateCurrentBitmap() { SetCurrentBitmap(m_image.get(),
 
 void C2DFrameViewer::InvalidateNTBitmap() {
     SetSettingsFlag(SETTINGS_READY_PREVIEW, false);
-    const Bitmap* shown = m_preview ? m_preview.Get() : GetCurrentLayerBitmap();
-    if (GetView())
-        GetView()->SetBitmap(shown ? new NTBitmap(shown, IsSettingsFlagSet(SETTINGS_SHOW_ALPHA)) : nullptr, true);
+    if (!GetView()) return;
+    const Bitmap* layer = m_preview ? m_preview.Get() : GetCurrentLayerBitmap();
+    const bool withAlpha = IsSettingsFlagSet(SETTINGS_SHOW_ALPHA);
+    const auto shown = layer && m_image && withAlpha ? m_image->GetSeen(*layer) : CRef<const Bitmap>::Share(layer);
+    GetView()->SetBitmap(shown ? new NTBitmap(shown.Get(), withAlpha) : nullptr, true);
 }
 
 bool C2DFrameViewer::LoadCurrentBitmap(CString path, unsigned layer, unsigned frame) {
@@ -213,7 +212,8 @@ void C2DFrameViewer::SetPreviewNTBitmap(NTBitmap* picture, bool owned) {
 }
 
 bool C2DFrameViewer::CanShowAlphaChannel() const {
-    return !IsSettingsFlagSet(SETTINGS_READY_PREVIEW) && GetCurrentLayerBitmap() && GetCurrentLayerBitmap()->HasAlpha();
+    const Bitmap* layer = GetCurrentLayerBitmap();
+    return !IsSettingsFlagSet(SETTINGS_READY_PREVIEW) && layer && m_image->GetTransparencyOf(*layer);
 }
 
 bool C2DFrameViewer::IsAlphaChannelShown() const {

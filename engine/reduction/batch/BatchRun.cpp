@@ -54,6 +54,12 @@ void InitExportOptions(CSceneExportOptions& options, const CBatchSettings& setti
     options.m_flags |= settings.GetExportFlags();
 }
 
+/// As far as the format tells.
+bool IsModelOfOthers(const CString& path) {
+    const uint64_t size = fileGetSize(path);
+    return size > 0 && size != UINT64_MAX && TellsItsMaker(path) && !IsOurModel(path);
+}
+
 struct CElements {
     double all = 0, removable = 0, left = 0;
 };
@@ -279,9 +285,11 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
             written.Add(path);
             return false;
         };
+        const bool replacesOthers = IsModelOfOthers(result) && !fileIsSameFile(result, file);
         CString reason;
         const bool isSaved =
             m_host.save(false, !m_settings.hiddenNodes, result, options, reduced, reason, m_host.userData);
+        if (isSaved && replacesOthers) Tell(OmbrevaxProgressInfo::LineWarning, TEXT_MODEL_REPLACED, result);
         for (const CString& path : written) m_results.Add(path);
         if (!isSaved && !IsCancelled()) Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, result, reason);
     }
@@ -359,10 +367,10 @@ CString CBatchRun::MakeResultName(const CString& file, double level) {
     if (m_claims && !folder.IsEmpty()) fileCreateDirectory(folder, true); // whoever writes there tells when it failed
     if (IsResultNamed()) return plain;
 
-    const bool isBesideSource = fileIsSameDir(plain, file);
+    // A name with a level is taken for ours where the format cannot tell.
+    const bool sparesOthers = fileIsSameDir(plain, file) && (m_settings.levels.size() == 1 || TellsItsMaker(plain));
     const auto isKept = [&](const CString& path) {
-        return !fileIsPlainOrFree(path) || IsProtected(path) ||
-               (isBesideSource && fileExists(path) && !IsOurModel(path));
+        return !fileIsPlainOrFree(path) || IsProtected(path) || (sparesOthers && fileExists(path) && !IsOurModel(path));
     };
     const bool isAmongModels = isKept(plain); // where "car-2.obj" may be a model, too
     const auto isTaken = [&](const CString& path) {

@@ -8,6 +8,7 @@
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/WaitCursor.h"
 
@@ -136,6 +137,11 @@ bool IsOurModel(const CString& fileName) {
     std::ifstream file(ToUtf8(fileName), std::ios::binary);
     file.read(start, sizeof start);
     return std::string_view(start, size_t(file.gcount())).find(kMark) != std::string_view::npos;
+}
+
+bool TellsItsMaker(const CString& fileName) {
+    constexpr std::wstring_view kExtensions[] = {L".obj", L".ply", L".stl", L".wrl", L".iv", L".lxo", L".ma", L".xsi"};
+    return std::ranges::count(kExtensions, fileGetExtension(fileName).MakeLower().Str()) > 0;
 }
 
 CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,

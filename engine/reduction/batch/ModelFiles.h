@@ -23,6 +23,9 @@ CString ListModelFormats(unsigned ability);
 /// Whether one of our writers made the file. Some formats have no place to say so.
 bool IsOurModel(const CString& fileName);
 
+/// Whether files with that extension have such a place, so that any other was made by another program.
+bool TellsItsMaker(const CString& fileName);
+
 /// The files in a folder that some 3D format claims to read, as paths, in the order of their names. With `enters` also
 /// those in its sub-folders: it is asked before each folder, and false passes that over. So it can show the search and
 /// stop it. Links, pipes, and hidden files and folders are left alone. `unread` receives the folders that could not be

@@ -24,6 +24,12 @@ CElementCount Count(const C3DGeomObject& object) {
     return {size_t(CountTriangles(*object.GetFaceList())), size_t(object.GetPointNbr())};
 }
 
+bool IsFrozen(const C3DGeomObject& object, int point, unsigned mode) {
+    const C3DPointList& points = *object.GetPointList();
+    return mode & (points.GetPoints()[size_t(point)].IsFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION
+                                                                               : OPTIMIZE_FREEZE_INVERT_SELECTION);
+}
+
 /// Calls visit(object, node, stretch) for each object of a class, with the first node that shows it and how far the
 /// nodes stretch it at most.
 template <class Object, class Visitor> void VisitPlaced(const C3DScene* scene, const Visitor& visit) {
@@ -72,11 +78,7 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode&, 
 }
 
 bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode) {
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
-    const auto isFrozen = [&](int point) {
-        return mode & (points[size_t(point)].IsFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION
-                                                                       : OPTIMIZE_FREEZE_INVERT_SELECTION);
-    };
+    const auto isFrozen = [&](int point) { return IsFrozen(object, point, mode); };
     C3DFaceList& faces = *object.GetFaceList();
     bool areAllFrozen = true;
     for (uint32_t face = 0; face < uint32_t(faces.GetSize()); ++face) {
@@ -119,7 +121,8 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
         before.push_back({&object, Count(object)});
         if (!rule.rule || MarkFrozenFaces(object, settings.optimizeMode)) {
             const bool merges = settings.mergeDistance >= 0;
-            if ((merges || (heals && HasTornSeams(object))) && runPart(begin, middle, [&] {
+            const auto isFrozen = [&](int point) { return IsFrozen(object, point, settings.optimizeMode); };
+            if ((merges || (heals && AlignTornSeams(object, isFrozen))) && runPart(begin, middle, [&] {
                     return object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL,
                                                {rule});
                 })) {

@@ -88,6 +88,7 @@ private:
     void PutOffEdges(uint32_t point, CEdge judged);
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
+    bool MakesSpike(const CPair& pair) const;
     bool PutOffPinch(CEdge& edge);
     float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);

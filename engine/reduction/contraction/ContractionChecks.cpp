@@ -56,8 +56,9 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     if (mirror != EMirror::Itself) KeepVolume(pair, target);
     // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
     // price, too, which forbids nothing.
-    const EVerdict verdict = JudgeFaces(pair, target);
-    const float least = std::min(m_areaChange, m_rules.GetHighestCost());
+    EVerdict verdict = JudgeFaces(pair, target);
+    constexpr float kSpikeFactor = 3;
+    const float least = std::min((MakesSpike(pair) ? kSpikeFactor : 1) * m_areaChange, m_rules.GetHighestCost());
     if (edge.GetCost() < least) {
         edge.SetCost(least);
         return false;
@@ -81,6 +82,13 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as the
     // edge is long.
     if (!followed && !edge.Has(CEdge::BrokenFeature)) edge.Add(CEdge::BrokenFeature, Dot(side, side));
+    // A thin face does less harm than the loss of what stands out, so it has a price, which forbids nothing.
+    if (verdict == EVerdict::Thin && !m_rules.autoStop) {
+        constexpr float kShare = 0.1f;
+        const float room = std::max(m_rules.GetHighestCost() - edge.GetCost(), 0.0f);
+        if (!edge.Has(CEdge::ThinFace)) edge.Add(CEdge::ThinFace, std::min(kShare * Dot(side, side), room));
+        verdict = EVerdict::Good;
+    }
     if (edge != before) return false;
     if (pinches && PutOffPinch(edge)) return false;
 
@@ -98,6 +106,17 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     else
         edge = CEdge::StruckOff();
     return false;
+}
+
+/// Whether two corners of a border become one while the surface goes on behind them: a long arm would lose its width.
+bool CContractionBlock::MakesSpike(const CPair& pair) const {
+    const auto isCorner = [&](uint32_t point) { return m_points[point].GetFactor() == MOVE_FACTOR_CORNER; };
+    if (!isCorner(pair.removed) || !isCorner(pair.kept) || m_collapsing.size() != 1) return false;
+    const uint32_t third = m_corners[m_collapsing[0].GetThirdCorner()];
+    int faces = 0;
+    for (uint32_t corner = m_nodes[third].firstCorner; corner != kNone; corner = m_links[corner])
+        faces += m_corners[corner] == third;
+    return faces > 2; // a quad on its own has no more
 }
 
 /// Makes an edge that pinches dearer, unless holding out costs clearly more than giving in. A few such edges can wait
@@ -197,7 +216,9 @@ void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const 
     if (GetError(target, kept, removed) <= 0) return;
 
     const CWorkPoint* const points = m_points.data();
-    const auto position = [](const CWorkPoint& point) { return Float4(Int4(LoadPosition(point)) & Int4{-1, -1, -1, 0}); };
+    const auto position = [](const CWorkPoint& point) {
+        return Float4(Int4(LoadPosition(point)) & Int4{-1, -1, -1, 0});
+    };
     const auto turn = [](Float4 v) { return __builtin_shuffle(v, Int4{1, 2, 0, 3}); };
     // These sums lie as the products do that make up a normal: a turn puts their coordinates in order.
     Float4 normals = {}, squares = {}, volumes = {};

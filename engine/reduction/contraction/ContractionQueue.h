@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-/// What a contraction would do to the faces that stay. Better ones go first, whatever they cost.
+/// What a contraction would do to the faces that stay. Edges with better ones go first, whatever they cost.
 enum class EVerdict : uint64_t { Good = 1, Thin = 2, Flipped = 3 };
 
 /// A cost, which is never negative, as a number of the same order.
@@ -16,7 +16,7 @@ inline uint32_t ToSortable(float cost) { return std::bit_cast<uint32_t>(cost); }
 class CEdge {
 public:
     /// What has been added to the cost, so that it isn't added again.
-    enum EPenalty : uint64_t { BrokenFeature = 1 << 28, Pinch = 1 << 29 };
+    enum EPenalty : uint64_t { ThinFace = 1 << 27, BrokenFeature = 1 << 28, Pinch = 1 << 29 };
 
     CEdge() = default;
     CEdge(float cost, uint32_t neighbour) : CEdge(EVerdict::Good, cost, neighbour) {}
@@ -45,7 +45,7 @@ public:
 private:
     friend class CQueueEntry;
     static constexpr unsigned kVerdictShift = 62, kCostShift = 30;
-    static constexpr uint64_t kBelowCost = (1ull << kCostShift) - 1, kNeighbour = BrokenFeature - 1;
+    static constexpr uint64_t kBelowCost = (1ull << kCostShift) - 1, kNeighbour = ThinFace - 1;
 
     explicit CEdge(uint64_t bits) : m_bits(bits) {}
     CEdge(EVerdict verdict, float cost, uint64_t rest)

@@ -5,7 +5,7 @@
 #include "3dzor/scene/tree/Scene.h"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -48,14 +48,48 @@ std::vector<CEdge> GetOpenEdges(const C3DGeomObject& object) {
 
 }
 
-bool HasTornSeams(const C3DGeomObject& object) {
-    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
+bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFrozen) {
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
     const std::vector<uint32_t> balance = GetBalance(object);
-    std::vector<std::array<float, 3>> border;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (balance[i] != 0) border.push_back({points[i].x, points[i].y, points[i].z});
+
+    // What lies close together does so on any line, too; on a slanting one few other points do.
+    std::vector<std::pair<double, uint32_t>> border;
+    for (uint32_t i = 0; i < points.size(); ++i) {
+        const double place = 0.5477 * points[i].x + 0.6133 * points[i].y + 0.5690 * points[i].z;
+        if (balance[i] != 0 && std::isfinite(place)) border.push_back({place, i});
+    }
+    // Rounding moves points by far less than most edges are long, whatever lies far away from the rest.
+    std::vector<double> lengths;
+    ForEachEdge(object, [&](uint32_t from, uint32_t to) {
+        if (balance[from] != 0 && balance[to] != 0) lengths.push_back(Distance(points[from], points[to]));
+    });
+    if (lengths.empty()) return false;
+    const auto median = lengths.begin() + ptrdiff_t(lengths.size() / 2);
+    std::ranges::nth_element(lengths, median);
+    C3DTPoint<float> min, max;
+    object.GetPointList()->GetBoundingBox(min, max);
+    const double reach = std::min<double>(1e-6 * Distance(min, max), 1e-3 * *median);
+
     std::ranges::sort(border);
-    return std::ranges::adjacent_find(border) != border.end();
+    std::vector<std::pair<uint32_t, uint32_t>> moves;
+    std::vector<bool> isJoined(border.size());
+    bool isTorn = false;
+    for (size_t i = 0; i < border.size(); ++i) {
+        if (isJoined[i]) continue;
+        const auto& [place, point] = border[i];
+        for (size_t j = i + 1; j < border.size() && border[j].first - place <= reach; ++j) {
+            const uint32_t other = border[j].second;
+            if (Distance(points[point], points[other]) > reach) continue;
+            isTorn = isJoined[j] = true;
+            if (points[point] != points[other] && !isFrozen(int(other))) moves.push_back({other, point});
+        }
+    }
+    if (moves.empty()) return isTorn;
+    object.OwnContent();
+    const std::span<C3DTPoint<float>> moved = object.GetPointList()->GetPoints();
+    for (const auto& [from, to] : moves)
+        moved[from].x = moved[to].x, moved[from].y = moved[to].y, moved[from].z = moved[to].z;
+    return true;
 }
 
 std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -8,8 +9,9 @@ class C3DScene;
 class C3DSceneNode;
 
 /// Whether points of open borders lie on one another. Many files hold a point once for each of its texture coordinates
-/// or normals, which tears the mesh along its seams; reduced like that, the seams would gape.
-bool HasTornSeams(const C3DGeomObject& object);
+/// or normals, which tears the mesh along its seams; reduced like that, the seams would gape. Where such points differ
+/// by no more than rounding, those that aren't frozen move to the same place.
+bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFrozen);
 
 /// Two nodes whose meshes have an open edge at the same place in the scene, where a reduction may part them.
 std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene);

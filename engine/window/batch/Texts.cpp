@@ -9,7 +9,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_SOURCES_TITLE, L"1. Which models?", L"1. Quels modèles ?"},
     {TEXT_SOURCES_HINT, L"Choose some files, or a folder to take the models in it.",
      L"Choisissez des fichiers, ou un dossier pour prendre ses modèles."},
-    {TEXT_CURRENT_SELECTION, L"Current &selection", L"&Sélection actuelle"},
+    {TEXT_CURRENT_SELECTION, L"Current &selection", L"Sélection a&ctuelle"},
     {TEXT_SELECT, L"Select...", L"Sélectionner..."},
     {TEXT_SELECTED_DIRECTORY, L"S&elected directory", L"D&ossier choisi"},
     {TEXT_MODELS_FOUND, L"Models: %d", L"Modèles : %d"},

@@ -17,6 +17,7 @@
 #include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/foundation/user/UserInterface.h"

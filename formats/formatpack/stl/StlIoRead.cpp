@@ -170,6 +170,8 @@ public:
 
     /// Whether the text ended within a facet.
     bool IsCutShort() const { return m_isInFacet; }
+    /// The first coordinate that holds more than its number, as "1,5" does; else empty.
+    std::string_view GetCutNumber() const { return m_cutNumber; }
 
     void ReadInto(C3DScene& scene, const CStdioFileEx& file) {
         CString name;
@@ -187,7 +189,7 @@ public:
                 m_loop.clear();
                 m_normal = C3DTVector<float>();
             } else if (IsSameWord(word, "vertex")) {
-                m_loop.push_back(ReadVector());
+                m_loop.push_back(ReadCorner());
             } else if (m_withNormals && IsSameWord(word, "normal")) {
                 m_normal = ReadVector();
             } else if (IsSameWord(word, "endloop") && !AddLoop()) {
@@ -202,6 +204,17 @@ private:
     C3DTPoint<float> ReadVector() {
         float values[3] = {};
         for (float& value : values) m_words.ReadNumber(value);
+        return {values[0], values[1], values[2]};
+    }
+
+    C3DTPoint<float> ReadCorner() {
+        float values[3] = {};
+        for (float& value : values) {
+            const std::string_view word = m_words.NextWord();
+            const char* const end = word.data() + word.size();
+            const ptrdiff_t rest = end - ParseNumber(word.data(), end, value);
+            if (rest > 1 && m_cutNumber.empty()) m_cutNumber = word; // one character only separates
+        }
         return {values[0], values[1], values[2]};
     }
 
@@ -228,6 +241,7 @@ private:
     Words m_words;
     bool m_withNormals;
     bool m_isInFacet = false;
+    std::string_view m_cutNumber;
     C3DTVector<float> m_normal;               // of the facet
     std::vector<C3DTVector<float>> m_normals; // of the solid
     std::vector<C3DTPoint<float>> m_loop;
@@ -257,6 +271,8 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
         CTextReader reader(text, allChannels);
         reader.ReadInto(*scene, file.GetTextFile());
         isCutShort = reader.IsCutShort();
+        if (const std::string_view number = reader.GetCutNumber(); !number.empty())
+            options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_NUMBERS_CUT, FromUtf8(number)));
     }
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     if (isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));

@@ -24,17 +24,27 @@ unsigned GetBits(double red, double green, double blue) {
     return kHasColor | five(blue) << 10 | five(green) << 5 | five(red);
 }
 
-/// Whether the corners of a face have different normals, which no facet holds.
-bool HasSmoothFaces(const C3DGeomObject& object) {
-    const CChannel* channel = object.GetChannels()->GetSpecNormalChannel();
-    if (!channel) return false;
-    const CFaceList& faces = *channel->GetFaceList();
+/// Whether the corners of a face differ, which no facet holds.
+template <class Differ> bool HasMixedFaces(const CFaceList& faces, const Differ& differ) {
     for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
         const std::span<const int> corners = faces.GetCorners(face);
-        if (faces.IsValid(face) && std::ranges::adjacent_find(corners, std::not_equal_to()) != corners.end())
-            return true;
+        if (faces.IsValid(face) && std::ranges::adjacent_find(corners, differ) != corners.end()) return true;
     }
     return false;
+}
+
+/// The types of the channels that facets hold in part at most.
+unsigned GetLostChannels(const C3DGeomObject& object) {
+    unsigned lost = CHANNEL_UVW;
+    const CChannel* normals = object.GetChannels()->GetSpecNormalChannel();
+    if (normals && HasMixedFaces(*normals->GetFaceList(), std::not_equal_to())) lost |= CHANNEL_SPEC_NORMAL;
+    float factor;
+    CVCFaceList* faces = nullptr;
+    CVCPointList* colors = nullptr;
+    object.GetChannels()->GetVCChannelByID(object.GetGlobalVCChannel(factor), faces, colors);
+    const auto differ = [&](int a, int b) { return colors->GetPoints()[a].color != colors->GetPoints()[b].color; };
+    if (faces && HasMixedFaces(*faces, differ)) lost |= CHANNEL_VC;
+    return lost;
 }
 
 /// Writes the facets of a mesh of triangles.
@@ -112,7 +122,7 @@ bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     C3DGeomObject* object = nullptr;
     C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
     scene->GetNextNode(object, pos); // the preparation made one object of all
-    ReportLostChannels(*object, CHANNEL_UVW | (HasSmoothFaces(*object) ? CHANNEL_SPEC_NORMAL : CHANNEL_NONE), options);
+    ReportLostChannels(*object, GetLostChannels(*object), options);
     ReportLostMaterials(*scene, options);
     const CFacetWriter facets(*scene, *object);
     std::string text(kOurName);

@@ -64,6 +64,7 @@ struct Block {
     std::set<std::string> otherStatements{}; // by their keywords, in lower case
     std::set<std::string> otherGroups{};     // that faces are in beside their first
     double lostDecimals = 0;                 // see GetLostDecimals
+    std::string cutNumber{};                 // see CWavefrontText::ReadCoordinate
 };
 
 const C3DTPoint<float> kNoColor(-1, -1, -1);
@@ -358,7 +359,8 @@ void CReader::ReadBlock(Block& block) {
 
 void CReader::ReadPoint(CWavefrontText& text, Block& block, size_t point) {
     C3DTPoint<float>& value = m_points.GetValues()[point];
-    for (float* coordinate : {&value.x, &value.y, &value.z}) text.ReadCoordinate(*coordinate, block.lostDecimals);
+    for (float* coordinate : {&value.x, &value.y, &value.z})
+        text.ReadCoordinate(*coordinate, block.lostDecimals, block.cutNumber);
     // One more number would be a weight, which polygons don't need; three or four are a colour.
     C3DTPoint<float> color;
     if (!text.ReadNumber(color.x) || !text.ReadNumber(color.y) || !text.ReadNumber(color.z)) return;
@@ -397,6 +399,8 @@ void CReader::ReportInvalidValues(CSceneImportOptions& options) const {
     CWarnings warnings(options);
     for (const Mesh& mesh : m_meshes)
         if (mesh.invalidFaces > 0) warnings.Add(TEXT_INVALID_VALUES, mesh.name, int(mesh.invalidFaces));
+    const auto cut = std::ranges::find_if(m_blocks, [](const Block& block) { return !block.cutNumber.empty(); });
+    if (cut != m_blocks.end()) warnings.AddFailure(TEXT_NUMBERS_CUT, FromUtf8(cut->cutNumber));
 }
 
 void CReader::CollectColors() {

@@ -80,15 +80,18 @@ public:
         SkipWord();
         return isNumber;
     }
-    /// The same for a coordinate. Far from the origin, `lost` grows to what single precision takes from it.
-    bool ReadCoordinate(float& value, double& lost) {
+    /// The same for a coordinate. Far from the origin, `lost` grows to what single precision takes from it; `cut`
+    /// becomes the first word that holds more than its number, as "1,5" does.
+    bool ReadCoordinate(float& value, double& lost, std::string& cut) {
         constexpr float kFar = 1 << 14, kHalfStep = FLT_EPSILON / 4; // at least, between numbers
         if (!NextWord()) return false;
         const char* const start = m_at;
-        const bool isNumber = ReadNumber(value);
+        const char* const end = m_at = ParseNumber(start, m_end, value);
+        SkipWord();
+        if (m_at - end > 1 && cut.empty()) cut.assign(start, m_at); // one character only separates
         if (const float distance = std::abs(value); distance >= kFar && distance * kHalfStep > lost)
             lost = std::max(lost, GetLostDecimals({start, m_at}));
-        return isNumber;
+        return end != start;
     }
     /// All words that are left, as one text.
     std::string ReadText() {

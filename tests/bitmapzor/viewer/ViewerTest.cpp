@@ -219,6 +219,33 @@ TEST_F(Viewer, PastedTransparencySurvivesSavingAndAFullDiskLosesNothing) {
     EXPECT_EQ(folder.Read("pasted.png"), file);
 }
 
+TEST_F(Viewer, AMaskIsSeenAndCopiedAndTheFileOfAnotherProgramStays) {
+    const Image masked = MakeGradient(64, 48);
+    masked->AddLayer(new alphaBitmap(64, 48));
+    std::memset(masked->GetLayer(1)->GetLine(0), 255, 64 * 24);
+    Open("masked.gif", masked);
+    ASSERT_FALSE(viewer->GetCurrentLayerBitmap()->HasAlpha());
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_TRUE(viewer->IsAlphaChannelShown());
+    SaveScreenshot(*viewer, "viewer-mask");
+    PressKey(Qt::Key_C, Qt::ControlModifier);
+    const QImage copied = QApplication::clipboard()->image();
+    EXPECT_EQ(qAlpha(copied.pixel(5, 5)), 0);
+    EXPECT_EQ(qAlpha(copied.pixel(5, 40)), 255);
+
+    folder.Write("masked.gif", "theirs");
+    auto* inverted = new CLayerBitmap(*viewer->GetCurrentBitmap()); // as commands hand over their results
+    inverted->GetLayer(0)->Invert(false);
+    viewer->SetCurrentBitmap(inverted, 0);
+    viewer->SetModifiedFlag(true);
+    CModalAnswers answers;
+    answers.Press(IDOK).Press(IDNO); // the format's options, the question
+    EXPECT_FALSE(viewer->RunCommand(Id::kSave));
+    EXPECT_TRUE(viewer->GetModifiedFlag());
+    EXPECT_EQ(folder.Read("masked.gif"), "theirs");
+    viewer->SetModifiedFlag(false);
+}
+
 TEST_F(Viewer, SaveAsksForAnotherNameRatherThanDropPages) {
     for (const char* name : {"pages.tif", "sizes.ico"}) {
         SaveFrames(name, 3);

@@ -65,21 +65,21 @@ TEST_F(CinemaTest, SavedSceneReadsBackWhereItWas) {
     EXPECT_FALSE(Find(*back, L"Instance")->IsFlagSet(NODE_HIDDEN));
 }
 
-TEST_F(CinemaTest, RunsOfMaterialsBecomeSelections) {
+TEST_F(CinemaTest, MaterialsBecomeSelections) {
     const CRef<C3DScene> scene(new C3DScene);
     scene->CreateNewMaterial(3)->AddMaterialMap(L"./tex\\wood.jpg", 1, MAP_DIFFUSE, PROJECTION_UV);
     const CString png = folder.Write("pictures/leaf.png", "\x89PNG" + std::string(21, ' ') + "\x06");
     scene->CreateNewMaterial(5)->AddMaterialMap(png, 1, MAP_DIFFUSE, PROJECTION_UV);
-    C3DObject* strip = MakeStrip(7);
+    C3DObject* strip = MakeStrip(8);
     const unsigned none = C3DFaceList::kNoMaterial;
-    std::ranges::copy(std::vector<unsigned>{3, 3, none, 5, 5, 5, none}, strip->GetFaceList()->GetMaterials().begin());
+    std::ranges::copy(std::vector<unsigned>{3, 3, none, 5, 5, 5, none, 3}, strip->GetFaceList()->GetMaterials().begin());
     AddNode(*scene, nullptr, strip, L"Strip");
 
     const auto written = Export(*scene);
     const std::vector<Node*>& tags = written->GetRoot().GetList(CHILDREN)[0]->GetList(TAGS);
     ASSERT_THAT(GetTypes(tags), ElementsAre(TAG_PHONG, TAG_POLYGON_SELECTION, TAG_TEXTURE, TAG_POLYGON_SELECTION,
                                             TAG_TEXTURE, TAG_POLYGONS, TAG_POINTS));
-    EXPECT_THAT(GetSelection(*tags[1]), ElementsAre(Range{0, 1}));
+    EXPECT_THAT(GetSelection(*tags[1]), ElementsAre(Range{0, 1}, Range{7, 7}));
     EXPECT_THAT(GetSelection(*tags[3]), ElementsAre(Range{3, 5}));
     EXPECT_EQ(tags[3]->GetName(), L"PolySel.1");
     EXPECT_EQ(GetTexture(*tags[4]).restriction, L"PolySel.1");

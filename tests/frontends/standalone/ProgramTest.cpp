@@ -211,6 +211,8 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     }
     EXPECT_TRUE(exists(folder.Path() / "a-0.2.obj"));
     EXPECT_FALSE(exists(folder.Path() / "a-0.2-2.obj")) << "which is ours";
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"a.obj", ".", "--format", "3ds", "--ratio", "0.5,0.2"}).status, 0);
+    EXPECT_FALSE(exists(folder.Path() / "a-0.5-2.3ds")) << "a format that cannot tell";
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
     EXPECT_NE(folder.Read("a.obj"), before);
 }
@@ -241,10 +243,16 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
     const std::string artists = "# by hand\n" + MakeField(1);
     folder.Write("car.obj", artists);
     folder.Write("lods/car.obj", artists);
-    for (const char* target : {".", "lods"})
-        EXPECT_EQ(Run({"car.stl", "--to", target, "--format", "obj", "--ratio", "1"}).status, 0);
+    const auto runInto = [&](const char* target) {
+        const Result result = Run({"car.stl", "--to", target, "--format", "obj", "--ratio", "1"});
+        EXPECT_EQ(result.status, 0);
+        return result.errors;
+    };
+    EXPECT_EQ(runInto("."), "");
     EXPECT_EQ(folder.Read("car.obj"), artists);
+    EXPECT_EQ(runInto("lods"), "ombrevax: lods/car.obj has replaced a model that another program had made.\n");
     EXPECT_NE(folder.Read("lods/car.obj"), artists) << "a folder of results is replaced";
+    EXPECT_EQ(runInto("lods"), "") << "which is ours now";
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"car.stl", "--to", ".", "--format", "ply", "--ratio", "1"}).status, 0);
     EXPECT_THAT(GetFiles(), ElementsAre("car-2.mtl", "car-2.obj", "car.obj", "car.ply", "car.stl", "lods"));
 
@@ -292,6 +300,19 @@ TEST_F(ProgramTest, KnowsASourceThroughASecondMount) {
     EXPECT_EQ(std::system(command.c_str()), 0);
     EXPECT_EQ(folder.Read("models/a.obj"), model);
     EXPECT_TRUE(exists(folder.Path() / "models/a-2.obj"));
+}
+
+TEST_F(ProgramTest, NamesTheFolderWhereNoConverterCanBeReached) {
+    if (std::system("unshare -m true 2> /dev/null") != 0) GTEST_SKIP() << "mounts need more rights";
+    folder.Write("a.ma", "//Maya ASCII 2011 scene\n");
+    create_directory(home.Path() / "ombrevax");
+    permissions(home.Path() / "ombrevax", std::filesystem::perms::owner_all);
+    const std::string at = "'" + home.Path().native() + "'";
+    const std::string command = "cd '" + folder.Path().native() + "' && XDG_RUNTIME_DIR=" + at + " HOME=" + at +
+                                " unshare -m sh -c 'mount --bind \"$HOME\" \"$HOME\" && mount -o remount,ro,bind "
+                                "\"$HOME\" && exec " PROGRAM " a.ma b.obj --ratio 1' 2> errors";
+    EXPECT_NE(std::system(command.c_str()), 0);
+    EXPECT_THAT(folder.Read("errors"), HasSubstr(home.Path().native() + "/ombrevax, which has to"));
 }
 
 TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
@@ -419,6 +440,8 @@ TEST_F(ProgramTest, WarnsOnceOfEachLoss) {
         {"smoothing groups beside normals", points + "s 1\nf 1//1 2//1 3//1\n", "protect", nullptr},
         {"no smoothing", points + "s off\nf 1 2 3\ns 0\nf 1 3 4\n", "protect", nullptr},
         {"far and fine", far, "protect", "single precision"},
+        {"decimal commas", "v 0 0 0\nv 1,5 0 0\nv 0 1,25 0\nf 1 2 3\n", "protect", "such as 1,5 were"},
+        {"commas between", "v 0, 0, 0\nv 1.5, 0, 0\nv 0, 1, 0\nf 1 2 3\n", "protect", nullptr},
         {"far but coarse", "v 5000000 0 0\nv 5001000 0 0\nv 5000000 1000 0\nf 1 2 3\n", "protect", nullptr},
     };
     for (const auto& [name, model, borders, warning] : cases) {

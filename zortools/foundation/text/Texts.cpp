@@ -97,6 +97,11 @@ constexpr TextEntry kTexts[] = {
      L"Le disque est plein : le fichier %s n'a pas été enregistré."},
     {TEXT_MAY_NOT_READ, L"The file %s may not be read.", L"La lecture du fichier %s n'est pas autorisée."},
     {TEXT_MAY_NOT_WRITE, L"The file %s may not be written.", L"L'écriture du fichier %s n'est pas autorisée."},
+    {TEXT_CHANGED_MEANWHILE,
+     L"Another program has changed %s since it was opened here. Replace the file and lose those changes?",
+     L"Un autre programme a modifié %s depuis son ouverture ici. Remplacer le fichier et perdre ces modifications ?"},
+    {TEXT_FILE_HAS_CHANGED, L"Another program has changed the file since it was read",
+     L"Un autre programme a modifié le fichier depuis sa lecture"},
 };
 
 const CTextTable table(kTexts);

@@ -22,10 +22,9 @@ bool gifIO::SaveOptionsDialog(CFrameBitmap* frames, int count) {
 }
 
 BitmapExport gifIO::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
-    CMagickParser::CheckBitmap(image, convertTo, neededLayers);
+    const BitmapExport verdict = CMagickParser::CheckBitmap(image, convertTo, neededLayers);
     if (GetUIntOr(image.GetCustomData(), ATTRIBUTE_ALPHA, 0) == kGifOpaque) neededLayers = 0;
-    convertTo = LAYERS_NEED_ONE | BITMAP_INDEXED;
-    return m_imageCount > 1 || image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
+    return m_imageCount > 1 ? EXPORT_UNCHANGED : verdict;
 }
 
 IoBitmapResult gifIO::PrepareSaving(const CString&, CFrameBitmap&, int count) {
@@ -47,7 +46,7 @@ bool gifIO::Save(const CString& path, CFrameBitmap& frames, int) {
         auto frame = std::make_unique<CLayerBitmap>(frames.GetFrame(i), false);
         if (PrepareBitmap(frame.get())) animation.AddTailFrame(frame.release());
     }
-    progress.reset();
+    progress->SetPos(frames.GetFrameNbr());
     if (animation.IsEmpty()) return GetIoMgr().SetIoError(LoadStringW(ImageIoText::kNoGifFrames)), false;
     return CMagickParser::Save(path, animation, 0);
 }
@@ -65,7 +64,7 @@ bool gifIO::PrepareBitmap(CLayerBitmap* frame) {
     frame->RemoveAll();
     frame->RemoveAttribute(ATTRIBUTE_PAGE_X); // every frame fills the canvas
     if (!picture || !fitting.Fit(*picture)) return false;
-    const CRef<indexedBitmap> indexed = fitting.ReduceColors(*picture);
+    const CRef<indexedBitmap> indexed = fitting.ReduceColors(*picture, keepsAlpha);
     if (!indexed) return false;
     frame->AddLayer(CRef(indexed).Detach());
     if (!keepsAlpha && choice != kGifTransparent) return true;

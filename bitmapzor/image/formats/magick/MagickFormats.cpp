@@ -24,6 +24,9 @@ constexpr std::string_view kOnlyWritten = "BMP2 BMP3 CIP CLIP CUR EPS2 EPS3 ICO 
 
 constexpr std::string_view kCommon = "BMPM FPX GIF ICB JPEG PCD PDF PNG TIF TIFF";
 constexpr std::string_view kWithOptions = "EPS3 FPX GIF JP2 JPC JPEG MNG PDF PNG PSB PSD";
+/// Those written formats whose files give all their images back. ImageMagick says the same of others, which keep one.
+constexpr std::string_view kWithSeveralImages =
+    "AVS DCX GIF ICON MNG MTV PALM PAM PBM PDF PDFA PGM PNM PPM PS PS2 PS3 PTIF RAS TIF6 TIFF VIFF";
 constexpr unsigned kSeveralImages = FILE_ANIMATION | 0x400;
 
 unsigned ToCode(std::string_view name) {
@@ -68,9 +71,11 @@ void AddFormat(std::vector<MagickType>& types, const MagickCore::MagickInfo& for
 
     auto found = std::ranges::find_if(types, [&](const MagickType& t) { return t.type.m_description == description; });
     if (found == types.end()) {
+        const bool holdsSeveral =
+            abilities & FILE_WRITABLE ? IsAmongClasses(code, kWithSeveralImages) : format.adjoin != 0;
         const unsigned kind = FILE_IMAGE | (IsAmongClasses(code, kCommon) ? FILE_MAIN_FORMAT : 0u) |
                               (IsAmongClasses(code, kWithOptions) ? FILE_SAVE_OPTIONS : 0u) |
-                              (format.adjoin ? kSeveralImages : 0u);
+                              (holdsSeveral ? kSeveralImages : 0u);
         found = types.insert(found, MagickType{{description, {}, code, kind}, {}});
     }
     CFileExt& type = found->type;

@@ -18,6 +18,7 @@
 #include "zortools/foundation/user/UserInterface.h"
 
 #include <Magick++/STL.h>
+#include <array>
 #include <atomic>
 #include <cstdio>
 #include <utility>
@@ -28,6 +29,21 @@ constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
 constexpr std::string_view kWithTransparency =
     "A AI AVS BGRA BMPM CMYA CUR DCX DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PCX PDF PDFA PNG PNG2 "
     "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
+constexpr std::string_view kWithOrientation = "DPX JPEG PTIF TIF6 TIFF";
+/// Found by writing pictures and reading them again.
+constexpr struct {
+    std::string_view classes;
+    PictureLimits limits;
+} kLimits[] = {
+    {"BIE CAL FAX GROU MONO OTB PBM WBMP", {.colors = BITMAP_MONOCHROME}},
+    {"CIP FITS FTS GRAY PGM VICA", {.colors = BITMAP_G8}},
+    {"CMYK C M Y K", {.colors = BITMAP_CMYK}},
+    {"PM", {.colors = BITMAP_INDEXED}},
+    {"GIF PNG8 XPM", {.colors = BITMAP_INDEXED, .halfTransparency = false}},
+    {"PNG2", {.halfTransparency = false}},
+    {"HRZ", {.size = {256, 240}}},
+    {"PCD", {.size = {768, 512}}},
+};
 constexpr unsigned kGhostscriptNotice = 3500;
 constexpr uint32_t kUsedWhenPresent = 0x40000000; // in a mask of layers: no requirement
 
@@ -123,6 +139,53 @@ void CompleteFrames(std::vector<Magick::Image>& frames) {
     Magick::coalesceImages(&frames, parts.begin(), parts.end());
 }
 
+/// Gives the transparent pixels a colour of their own, where the palette has room. Without one the writer of GIFs would
+/// choose all colours once more, which takes many times as long as the rest.
+void ReserveTransparentColor(Magick::Image& image) {
+    constexpr size_t kMostColors = 256;
+    image.modifyImage();
+    MagickCore::Image& core = *image.image();
+    if (!core.matte || core.storage_class != MagickCore::PseudoClass || core.colors > kMostColors) return;
+    std::array<bool, kMostColors> isUsed{};
+    const auto forEachRow = [&](auto step) {
+        const CMagickErrors errors;
+        for (ssize_t y = 0; y < ssize_t(core.rows); y++) {
+            const auto* pixels = errors.Check(MagickCore::GetAuthenticPixels(&core, 0, y, core.columns, 1, errors));
+            MagickCore::IndexPacket* indices = MagickCore::GetAuthenticIndexQueue(&core);
+            for (size_t x = 0; x < core.columns; x++) step(pixels[x].opacity != 0, indices[x]);
+            MagickCore::SyncAuthenticPixels(&core, errors);
+        }
+    };
+    forEachRow([&](bool isTransparent, MagickCore::IndexPacket index) {
+        if (!isTransparent && index < kMostColors) isUsed[index] = true;
+    });
+    const size_t free = size_t(std::ranges::find(isUsed, false) - isUsed.begin());
+    if (free == kMostColors) return;
+    if (free >= core.colors) {
+        auto* colors = static_cast<MagickCore::PixelPacket*>(
+            MagickCore::ResizeQuantumMemory(core.colormap, free + 1, sizeof *core.colormap));
+        if (!colors) throw std::bad_alloc();
+        core.colormap = colors;
+        core.colors = free + 1;
+    }
+    core.colormap[free] = {};
+    core.colormap[free].opacity = MagickCore::Quantum(kQuantumRange);
+    forEachRow([&](bool isTransparent, MagickCore::IndexPacket& index) {
+        if (isTransparent) index = MagickCore::IndexPacket(free);
+    });
+}
+
+/// A JPEG file has no other place for the orientation, and ImageMagick writes it only where there is Exif data already.
+void KeepOrientation(Magick::Image& image) {
+    using namespace std::string_view_literals;
+    if (image.orientation() <= MagickCore::TopLeftOrientation || image.profile("exif").length() > 0) return;
+    std::string exif("Exif\0\0MM\0\x2A\0\0\0\x08"                         // one directory
+                     "\0\x01\x01\x12\0\x03\0\0\0\x01\0\0\0\0\0\0\0\0"sv); // with one entry, the orientation
+    constexpr size_t kValue = 25;
+    exif[kValue] = char(image.orientation());
+    image.profile("exif", Magick::Blob(exif.data(), exif.size()));
+}
+
 /// Takes away what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
@@ -132,6 +195,8 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
         image.compressType() == MagickCore::JPEGCompression)
         image.compressType(MagickCore::LZWCompression); // a photo must not lose more than it has already
     if (format == "PALM") image.matte(false);
+    if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
+    if (format.starts_with("GIF")) ReserveTransparentColor(image);
     // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
     if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
     if (format == "DIB") image.compressType(MagickCore::NoCompression); // else runs that it does not read itself
@@ -342,14 +407,10 @@ CString CMagickParser::GetParametersInfo() {
 }
 
 BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
-    const unsigned fileClass = GetIoMgr().GetClass();
     const Bitmap* first = image.GetLayerByType(BITMAP_PICTURE_TYPES);
-    BitmapType type = first ? first->GetType() : BITMAP_RGB;
-    neededLayers = kUsedWhenPresent | BITMAP_ALPHA;
-    if (IsAmongClasses(fileClass, "BIE FAX MONO WBMP")) type = BITMAP_MONOCHROME, neededLayers = 0;
-    if (IsAmongClasses(fileClass, "FITS FTS GRAY VICA")) type = BITMAP_G8, neededLayers = 0;
-    if (IsAmongClasses(fileClass, "CMYK C M Y K")) type = BITMAP_CMYK;
-    if (fileClass == "PM  "_4cc) type = BITMAP_INDEXED;
+    BitmapType type = GetLimits().colors;
+    neededLayers = type & (BITMAP_MONOCHROME | BITMAP_G8) ? 0 : int(kUsedWhenPresent | BITMAP_ALPHA);
+    if (type == BITMAP_NONE) type = first ? first->GetType() : BITMAP_RGB;
     convertTo = int(LAYERS_NEED_ONE | type);
     return image.HasNeededLayers(convertTo) ? EXPORT_UNCHANGED : EXPORT_CONVERTED;
 }
@@ -357,6 +418,15 @@ BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int
 uint32_t CMagickParser::GetStorableLayers() const {
     const unsigned format = GetMagickFormatCode(GetFormatToWrite(GetIoMgr()));
     return BITMAP_PICTURE_TYPES | (IsAmongClasses(format, kWithTransparency) ? BITMAP_ALPHA : 0u);
+}
+
+PictureLimits CMagickParser::GetLimits() const {
+    const unsigned fileClass = GetIoMgr().GetClass();
+    PictureLimits limits;
+    for (const auto& entry : kLimits)
+        if (IsAmongClasses(fileClass, entry.classes)) limits = entry.limits;
+    limits.orientation = IsAmongClasses(fileClass, kWithOrientation);
+    return limits;
 }
 
 void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
@@ -388,6 +458,7 @@ bool CMagickParser::Save(const CString& path, CFrameBitmap& frames, int) {
         Images images;
         for (CLayerBitmap* frame : frames) AddImageToWrite(images, *frame);
         if (images.empty()) return GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE), false;
+        if (io.GetClass() == "JPEG"_4cc) KeepOrientation(images.front());
         const auto bytes = Encode(images, GetFormatToWrite(io));
         CSafeFile file(path);
         file.Write(bytes.data(), bytes.size());

@@ -30,6 +30,7 @@ public:
     bool SaveOptionsDialog(CFrameBitmap* frames, int count) override;
     BitmapExport CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) override;
     uint32_t GetStorableLayers() const override;
+    PictureLimits GetLimits() const override;
     bool Save(const CString& path, CFrameBitmap& frames, int index) override;
 
     // Pictures in memory. `format` is an extension without its dot, such as "jpg".

@@ -16,7 +16,8 @@ class CUser : public CUserInterface {
 public:
     CUser() {
         SetUserInterface(this);
-        SetPromptHook([this](const Prompt& prompt) { return messages.push_back(ToUtf8(prompt.text)), answer; });
+        SetPromptHook(
+            [this](const Prompt& prompt) { return messages.push_back(ToUtf8(prompt.text)), onPrompt(), answer; });
     }
     ~CUser() override {
         SetUserInterface(nullptr);
@@ -32,6 +33,7 @@ public:
 
     bool accepts = true;
     int answer = IDYES;
+    std::function<void()> onPrompt = [] {};
     CString chosen;
     std::vector<std::string> messages;
     std::vector<unsigned> dialogs, notices;
@@ -265,6 +267,17 @@ TEST_F(ImageFileTest, FramesGoIntoOneFileOrIntoNumberedOnes) {
     }
     EXPECT_FALSE(Read("pages.tif", 5));
     EXPECT_EQ(result, IO_SUCCESS);
+
+    // ImageMagick says that these hold several.
+    for (const char* extension : {"sgi", "ipl", "fax"}) {
+        ASSERT_TRUE(Save(std::string("page1.") + extension, frames)) << extension << resultText;
+        EXPECT_TRUE(Read(std::string("page0001.") + extension) && Read(std::string("page0003.") + extension));
+    }
+    CFrameBitmap pages; // whose resolution makes another kind of MNG
+    for (int i = 0; i < 3; i++) pages.AddTailFrame(Read("pages.tif", i).release());
+    ASSERT_TRUE(Save("pages.mng", pages)) << resultText;
+    const Image last = Read("pages.mng", 2);
+    EXPECT_TRUE(last && GetColor(*last, 0, 0).b == 30);
 }
 
 TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
@@ -337,6 +350,68 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
     EXPECT_TRUE(Save("b.png", image, FILE_PARSER_DEFAULT_OPTIONS));
     EXPECT_THAT(user.messages, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Z-Buffer"),
                                                                    testing::HasSubstr("other images of its file: 2"))));
+}
+
+TEST_F(ImageFileTest, TheUserHearsOfColoursSizeAndOrientationOnce) {
+    CLayerBitmap image;
+    image.AddLayer(MakeGradient(30, 20)->GetLayer(0)->CopyAsType(BITMAP_RGBA));
+    static_cast<rgbaBitmap*>(image.GetLayer(0))->GetPixels()[0].a = 100;
+    image.GetCustomData().SetUInt(ATTRIBUTE_ORIENTATION, 6);
+    const char *colors = "- Colors that", *half = "- Half transparency", *turn = "- Its orientation";
+    const std::pair<const char*, std::vector<std::string>> cases[] = {{"a.pgm", {colors, turn}},
+                                                                      {"a.pbm", {colors}},
+                                                                      {"a.otb", {colors}},
+                                                                      {"a.xpm", {half, colors}},
+                                                                      {"a.png8", {half, colors}},
+                                                                      {"a.png24", {half, turn}},
+                                                                      {"a.png", {turn}},
+                                                                      {"a.gif", {half, colors}},
+                                                                      {"a.hrz", {"size", "256 x 240"}},
+                                                                      {"a.pcd", {"768 x 512", turn}},
+                                                                      {"a.tif", {}},
+                                                                      {"a.jpg", {"- Transparency"}}};
+    CUser user;
+    for (const auto& [name, losses] : cases) {
+        user.messages.clear();
+        ASSERT_TRUE(Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
+        EXPECT_EQ(user.messages.empty(), losses.empty()) << name;
+        for (const std::string& loss : losses) EXPECT_THAT(user.messages[0], testing::HasSubstr(loss)) << name;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        const bool isTold = !user.messages.empty() && user.messages[0].find(turn) != std::string::npos;
+        EXPECT_EQ(isTold, GetUIntOr(back->GetCustomData(), ATTRIBUTE_ORIENTATION, 0) != 6) << name;
+        user.messages.clear();
+        ASSERT_TRUE(Save(name, *back, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
+        EXPECT_THAT(user.messages, testing::IsEmpty()) << name;
+    }
+}
+
+TEST_F(ImageFileTest, WhatAnotherProgramSavedMeanwhileIsReplacedOnlyWithLeave) {
+    ASSERT_TRUE(Save("a.bmp", *MakeGradient(8, 8)));
+    const Image image = Read("a.bmp");
+    CLayerBitmap changed;
+    changed.AddLayer(image->GetLayer(0)->CopyAsType(BITMAP_RGBA));
+    static_cast<rgbaBitmap*>(changed.GetLayer(0))->GetPixels()[0].a = 100;
+    changed.TakeFileOf(*image);
+    const auto saveElsewhere = [&] { folder.Write("a.bmp", "theirs"); };
+    saveElsewhere();
+
+    CUser user;
+    user.answer = IDNO;
+    EXPECT_FALSE(Save("a.bmp", changed, FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_EQ(result, IO_CANCELLED);
+    EXPECT_EQ(folder.Read("a.bmp"), "theirs");
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_THAT(user.messages[0], testing::HasSubstr("Another program has changed a.bmp"));
+    user.answer = IDYES;
+    EXPECT_TRUE(Save("b.bmp", changed, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.size() == 1) << "a new file";
+    EXPECT_TRUE(Save("a.bmp", *image, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.size() == 2);
+    EXPECT_TRUE(Save("a.bmp", *image, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.size() == 2) << "its own file";
+
+    ASSERT_TRUE(Save("a.jpg", changed));
+    user.onPrompt = [&] { folder.Write("a.jpg", "theirs"); }; // while the loss of transparency is asked about
+    EXPECT_FALSE(Save("a.jpg", changed, FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_EQ(folder.Read("a.jpg"), "theirs");
 }
 
 TEST_F(ImageFileTest, AttributesSurviveTheirFileAndReachNoOther) {

@@ -56,6 +56,8 @@ TEST(LayerBitmap, ChoosesAndJoinsWhatIsShown) {
 
     EXPECT_FALSE(MakeDocument({BITMAP_G8}).MakeRGBALayer(false));
     CLayerBitmap masked = MakeDocument({BITMAP_G8, BITMAP_ALPHA});
+    EXPECT_EQ(ColorAt(*masked.GetSeen(*masked.GetLayer(0)), 3, 0).a, 3);
+    EXPECT_EQ(masked.GetSeen(*masked.GetLayer(1)).Get(), masked.GetLayer(1));
     EXPECT_TRUE(masked.MakeRGBALayer(false));
     EXPECT_EQ(ColorAt(*masked.GetStandardLayer(false), 3, 0).a, 3);
     EXPECT_TRUE(masked.MakeRGBALayer(true));

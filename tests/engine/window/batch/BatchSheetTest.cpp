@@ -1,4 +1,5 @@
 #include "engine/window/batch/BatchSheet.h"
+#include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
 #include "engine/window/batch/BatchListDlg.h"
@@ -320,6 +321,38 @@ TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTh
     CSceneExportOptions kept;
     kept.InitFromData(stored);
     EXPECT_EQ(kept.m_flags & (EXPORT_KEEP_MATERIALS | EXPORT_HIDDEN_OBJECTS), EXPORT_KEEP_MATERIALS);
+}
+
+TEST_F(BatchSheetTest, AcceptedOptionsOfAFormatAreItsProposal) {
+    options.flags |= BATCH_WITHOUT_LIST;
+    options.files = {folder.Write("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n")};
+    std::vector<unsigned> formats;
+    CModalAnswers answers;
+    answers.Then([&](QWidget& wizard) {
+        Click(Next(wizard));
+        Click(Next(wizard));
+        auto* list = static_cast<QComboBox*>(OnPage(wizard, CDlgFormatSelection::kFormatList));
+        for (int i = 0; i < list->count(); ++i) {
+            list->setCurrentIndex(i);
+            formats.push_back(list->currentData().toUInt());
+            answers.Press(IDOK);
+            Click(OnPage(wizard, CDlgFormatSelection::kProperties));
+        }
+        Click(Next(wizard));
+    });
+    ASSERT_TRUE(DoBatchOptimization(options));
+    EXPECT_THAT(formats, testing::Contains(fileFindParser(L".3ds", FILE_3D)));
+    for (const unsigned format : formats) {
+        CCustomData stored;
+        EXPECT_TRUE(CBatchSettings(record).formatOptions.GetCustomData(format, stored));
+        CSceneExportOptions accepted, proposed;
+        accepted.InitFromData(stored);
+        C3DIo io(format, FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
+        ASSERT_TRUE(io.PrepareSaving());
+        io.GetParser()->SaveDefaultOptions(proposed);
+        EXPECT_EQ(accepted.m_flags & proposed.m_defaultFlags, proposed.m_defaultFlags)
+            << ToUtf8(fileGetMainExtension(format));
+    }
 }
 
 TEST_F(BatchSheetTest, CancelEndsTheRunAndLeavesItsList) {

@@ -63,6 +63,9 @@ TEST_F(StlIo, ReadsEveryFormThatIsAround) {
          "Ding", 1, 3},
         {"text with two solids", "solid a\n" + facet + "endsolid a\nsolid b\n" + facet + "endsolid b\n", "a b", 2, 6},
         {"text cut within a facet", "solid a\n" + facet + facet.substr(0, 60), "a", 1, 3, false},
+        {"text with decimal commas",
+         "solid a\nfacet\nouter loop\nvertex 0 0 0\nvertex 1,5 0 0\nvertex 0 1,5 0\nendloop\nendfacet\nendsolid", "a",
+         1, 3, false},
         {"text without normals",
          "solid a\nfacet\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 1 1 0\nvertex 0 1 0\n"
          "endloop\nendfacet\nendsolid",
@@ -145,6 +148,17 @@ TEST_F(StlIo, GivesFacetsTheirNormalsUnlessTheCallerWantsNone) {
     EXPECT_EQ(GetMesh(*lean).GetChannels()->GetChannelsNumber(CHANNEL_VC | CHANNEL_SPEC_NORMAL, true), 0);
     EXPECT_EQ(lean->GetMaterialByID(GetMesh(*lean).GetFaceList()->GetMaterials()[0])->GetDiffuseColor(),
               (CRGBColor{0, 255, 0}));
+}
+
+TEST_F(StlIo, TellsWhenTheCornersOfAFacetLoseTheirColours) {
+    const std::pair<const char*, bool> cases[] = {{"1 0 0", false}, {"0 0 1", true}};
+    for (const auto& [last, isLost] : cases) {
+        const std::string text = std::string("v 0 0 0 1 0 0\nv 1 0 0 1 0 0\nv 0 1 0 ") + last + "\nf 1 2 3\n";
+        const CRef<C3DScene> scene = Read(folder.Write("model.obj", text));
+        CSceneExportOptions options;
+        ASSERT_TRUE(C3DIo({folder.File("model.stl"), 0}, FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(options.GetLogText(IoLogInfo::warning).IsEmpty(), !isLost) << last;
+    }
 }
 
 TEST_F(StlIo, WritesTheWholeSceneAsTrianglesInPlace) {
