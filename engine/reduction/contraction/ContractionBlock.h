@@ -89,6 +89,7 @@ private:
     void GatherFaces(const CPair& pair);
     bool CanFeaturesFollow(const CPair& pair) const;
     bool MakesSpike(const CPair& pair) const;
+    size_t CountFaces(uint32_t point) const;
     bool PutOffPinch(CEdge& edge);
     float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);

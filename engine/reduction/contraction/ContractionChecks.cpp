@@ -112,11 +112,14 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
 bool CContractionBlock::MakesSpike(const CPair& pair) const {
     const auto isCorner = [&](uint32_t point) { return m_points[point].GetFactor() == MOVE_FACTOR_CORNER; };
     if (!isCorner(pair.removed) || !isCorner(pair.kept) || m_collapsing.size() != 1) return false;
-    const uint32_t third = m_corners[m_collapsing[0].GetThirdCorner()];
-    int faces = 0;
-    for (uint32_t corner = m_nodes[third].firstCorner; corner != kNone; corner = m_links[corner])
-        faces += m_corners[corner] == third;
-    return faces > 2; // a quad on its own has no more
+    return CountFaces(m_corners[m_collapsing[0].GetThirdCorner()]) > 2; // a quad on its own has no more
+}
+
+size_t CContractionBlock::CountFaces(uint32_t point) const {
+    size_t faces = 0;
+    for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone; corner = m_links[corner])
+        faces += m_corners[corner] == point;
+    return faces;
 }
 
 /// Makes an edge that pinches dearer, unless holding out costs clearly more than giving in. A few such edges can wait
@@ -309,9 +312,12 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
         going += std::sqrt(Dot(normal, normal));
     }
     m_area = Sum(area) + going;
-    // The last face of a part leaves all of its place empty: other parts should rather lose detail.
+    // The last face of a part leaves all of its place empty: other parts should rather lose detail. The last but one
+    // costs as much, or leaves and other cards would all be cut in half before any goes.
     constexpr float kLastFace = 50;
-    m_areaChange = count == 0 ? kLastFace * going : std::abs(Sum(growth) - going);
+    const bool isLast = count == 0 || (count == 1 && CountFaces(m_moving[0].next) + CountFaces(m_moving[0].previous) <=
+                                                         2 + m_collapsing.size());
+    m_areaChange = isLast ? kLastFace * going : std::abs(Sum(growth) - going);
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }

@@ -369,10 +369,9 @@ TEST(Reduction, AThinMastStandsAsLongAsItCounts) {
     EXPECT_TRUE(std::ranges::any_of(GetPoints(*object), [](const CPoint& p) { return p.z > 0.99f * kTop; }));
 }
 
-TEST(Reduction, NoPartIsLostWhileOthersHaveDetail) {
-    CTestMesh mesh = MakeBall(6); // 432 faces
-    constexpr int kSheets = 20;
-    for (int i = 0; i < kSheets; ++i) {
+/// Parts of two faces each, side by side.
+void AddCards(CTestMesh& mesh, int count) {
+    for (int i = 0; i < count; ++i) {
         const int first = int(mesh.points.size());
         const float x = 2 + 0.5f * float(i);
         for (const float y : {-0.1f, 0.1f}) {
@@ -382,12 +381,26 @@ TEST(Reduction, NoPartIsLostWhileOthersHaveDetail) {
         mesh.faces.push_back({first, first + 1, first + 3});
         mesh.faces.push_back({first, first + 3, first + 2});
     }
+}
+
+TEST(Reduction, NoPartIsLostWhileOthersHaveDetail) {
+    CTestMesh mesh = MakeBall(6); // 432 faces
+    constexpr int kCards = 20;
+    AddCards(mesh, kCards);
     const auto object = mesh.Make();
     Reduce(*object, 0.15);
     std::set<int> left;
     for (const CPoint& p : GetPoints(*object))
         if (p.x > 1.5f) left.insert(int((p.x - 1.9f) / 0.5f));
-    EXPECT_EQ(left.size(), size_t(kSheets));
+    EXPECT_EQ(left.size(), size_t(kCards));
+}
+
+TEST(Reduction, CardsGoAsAWhole) {
+    CTestMesh mesh;
+    AddCards(mesh, 20);
+    const auto object = mesh.Make();
+    Reduce(*object, 0.5);
+    EXPECT_EQ(GetPoints(*object).size(), 40u); // halves would have more
 }
 
 TEST(Reduction, WhatBringsNoErrorPassesAnyCeiling) {
