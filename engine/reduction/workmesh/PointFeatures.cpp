@@ -282,10 +282,15 @@ private:
                 m_courses.Add(index, edge[0].neighbour);
             if ((features & (NormalBreak | Fold)) == NormalBreak && IsFold(edge)) features |= Fold;
         };
-        if (!ForEachEdgeOfFan(corners, look)) {
+        const bool isFlat = IsFlat(point.quadric);
+        const auto forEachEdge = [&](auto visit) {
+            if (ForEachEdgeOfFan(corners, visit)) return;
             CollectSpokes(index, spokes, [](uint32_t) { return true; });
-            ForEachEdge(spokes, look);
-        }
+            ForEachEdge(spokes, visit);
+        };
+        forEachEdge(look);
+        if (isFlat && !(features & (Border | Seam)) && IsTextureTip(corners))
+            forEachEdge([&](std::span<const CSpoke> edge) { AddWall(point, edge, kMirroredHeight); });
         if (!m_mesh.materials.empty())
             for (const uint32_t corner : corners)
                 if (m_mesh.materials[FaceAt(corner)] != m_mesh.materials[FaceAt(corners[0])]) features |= Frontier;
@@ -359,6 +364,29 @@ private:
             if (end == CWorkChannel::kNoValue) return false;
             const CVector along = from(end);
             return Cross(along, a).z * Cross(along, b).z > 0;
+        });
+    }
+
+    static bool IsFlat(const CSymMatrix& planes) {
+        constexpr double kLittle = 1e-5;
+        const double* q = planes.q;
+        const double outside = q[0] * q[4] - q[1] * q[1] + q[0] * q[7] - q[2] * q[2] + q[4] * q[7] - q[5] * q[5];
+        return outside <= kLittle * planes.CountPlanes() * planes.CountPlanes();
+    }
+
+    /// Whether the picture ends at an inner point, as in the middle of a lid, so that none of its neighbours could show
+    /// what it shows.
+    bool IsTextureTip(std::span<const uint32_t> corners) const {
+        return std::ranges::any_of(m_mesh.channels, [&](const CWorkChannel& channel) {
+            if (channel.kind != CWorkChannel::Texture) return false;
+            const auto from = [&](uint32_t corner) {
+                const uint32_t start = ValueAt(channel, corner), end = ValueAt(channel, NextCorner(corner));
+                if (std::max(start, end) == CWorkChannel::kNoValue) return CVector{};
+                const CWorkChannel::CValue &origin = channel.values[start], &value = channel.values[end];
+                return CVector{double(value[0]) - origin[0], double(value[1]) - origin[1], 0};
+            };
+            const CVector first = from(corners[0]);
+            return std::ranges::all_of(corners, [&](uint32_t corner) { return Dot(first, from(corner)) > 0; });
         });
     }
 

@@ -296,6 +296,14 @@ TEST(Reduction, AMirroredTextureKeepsItsFold) {
     }
 }
 
+TEST(Reduction, AFlatLidKeepsTheMiddleOfItsPicture) {
+    CTestMesh mesh = MakeSheet(10);
+    mesh.texture = [](const CPoint& p, int) { return CUVWPoint(p.x / 4, std::hypot(p.x, p.y), 0); };
+    const auto sheet = mesh.Make();
+    Reduce(*sheet, 0.1);
+    EXPECT_TRUE(std::ranges::any_of(GetPoints(*sheet), [](const CPoint& p) { return std::hypot(p.x, p.y) < 1e-3f; }));
+}
+
 TEST(Reduction, ABallKeepsItsVolume) {
     const auto getVolume = [](const C3DExtObject& object) {
         double sum = 0;
