@@ -177,6 +177,9 @@ bool C3DIo::Run(CIoOptions& options, const std::function<void()>& operation) {
         return false;
     } catch (const std::exception& error) {
         return fail(IO_EXCEPTION, error);
+    } catch (...) { // a format from elsewhere may throw anything
+        SetIoError(IO_EXCEPTION, &options, IoLogInfo::error);
+        return false;
     }
 }
 

@@ -167,6 +167,7 @@ TEST_F(C3DIoTest, EachFailedReadHasItsCode) {
         {"memory", throws(std::bad_alloc()), IO_NO_MEMORY},
         {"forbidden", throws(CFileException(CFileException::accessDenied)), IO_ACCESS_REFUSED},
         {"anything else", throws(std::logic_error("?")), IO_EXCEPTION},
+        {"what is no exception", throws(0), IO_EXCEPTION},
         {"only a camera", [](CFileIo&, CSceneImportOptions&) { return MakeScene(new C3DCamera); }, IO_NO_INFORMATION},
         {"only bad faces",
          [](CFileIo&, CSceneImportOptions&) {
