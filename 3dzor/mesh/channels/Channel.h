@@ -22,7 +22,6 @@ enum _Channel3DType : uint32_t {
     CHANNEL_SPEC_NORMAL = 64,
 };
 constexpr uint32_t CHANNEL_ALL = 0xFFFF;
-constexpr uint32_t CHANNEL_ALL_NORMALS = CHANNEL_POINT_NORMAL | CHANNEL_FACE_NORMAL | CHANNEL_SPEC_NORMAL;
 
 enum _CHANNEL_PROPERTIES : uint32_t {
     CHANNEL_INVALID = 0x1,            // no longer matches its mesh
