@@ -222,7 +222,7 @@ void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const 
     const auto position = [](const CWorkPoint& point) {
         return Float4(Int4(LoadPosition(point)) & Int4{-1, -1, -1, 0});
     };
-    const auto turn = [](Float4 v) { return __builtin_shuffle(v, Int4{1, 2, 0, 3}); };
+    const auto turn = [](Float4 v) { return __builtin_shufflevector(v, v, 1, 2, 0, 3); };
     // These sums lie as the products do that make up a normal: a turn puts their coordinates in order.
     Float4 normals = {}, squares = {}, volumes = {};
     const auto addFaces = [&](Float4 own, const auto& faces, auto getOthers) {

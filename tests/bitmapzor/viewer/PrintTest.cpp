@@ -419,9 +419,10 @@ TEST_F(Printing, EachButtonHasAKeyOfItsOwn) {
                 std::map<QString, QString> texts;
                 for (const auto* button : sheet.findChildren<QAbstractButton*>())
                     if (const QString key = QKeySequence::mnemonic(button->text()).toString();
-                        button->isVisible() && !key.isEmpty())
+                        button->isVisible() && !key.isEmpty()) {
                         EXPECT_TRUE(texts.emplace(key, button->text()).second)
                             << texts[key].toStdString() << " / " << button->text().toStdString();
+                    }
                 EXPECT_TRUE(texts.contains(printKey));
             }
             static_cast<QDialog&>(sheet).reject();

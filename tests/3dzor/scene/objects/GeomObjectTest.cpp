@@ -215,7 +215,9 @@ TEST(GeomObject, ConcatenatedFacesFindTheirTextureCoordinates) {
             const CChannel* channel = sum->GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
             EXPECT_TRUE(channel && channel->GetFaceList()->IsValid(face)) << face;
         }
-        if (!materialsFollow) EXPECT_EQ(materials[0]->GetDiffuseMaps()->GetChannelID(), 1u);
+        if (!materialsFollow) {
+            EXPECT_EQ(materials[0]->GetDiffuseMaps()->GetChannelID(), 1u);
+        }
     }
 }
 

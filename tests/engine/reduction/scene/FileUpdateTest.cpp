@@ -115,7 +115,9 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
     };
     for (const auto& c : cases) {
         const std::string losses = GetLosses(folder.Write(c.name, c.content));
-        if (c.lost.empty()) EXPECT_EQ(losses, "") << c.content;
+        if (c.lost.empty()) {
+            EXPECT_EQ(losses, "") << c.content;
+        }
         for (const char* const name : c.lost) EXPECT_THAT(losses, testing::HasSubstr(name)) << c.content;
     }
 }
