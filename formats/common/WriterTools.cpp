@@ -196,6 +196,14 @@ CRGBColor GetSeenColor(const C3DMaterial& material) {
     return seen;
 }
 
+CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene) {
+    const CMaterialMap* map = material.GetDiffuseMaps();
+    if (!map || !material.IsFlagSet(MATERIAL_UNTINTED) || map->GetBitmapPath(&scene).IsEmpty())
+        return GetSeenColor(material);
+    const float glow = material.IsFlagSet(MATERIAL_GLOWS) ? material.GetAmbientFactor() : 0;
+    return CRGBColor(255, 255, 255) * std::min(material.GetDiffuseFactor() + glow, 1.0f);
+}
+
 void ReportSecondCoordinates(const C3DScene& scene, CIoOptions& log) {
     C3DGeomObject* object = nullptr;
     for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {

@@ -60,6 +60,8 @@ void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTextu
 
 /// The diffuse colour, for formats that keep no share of light that a material reflects.
 CRGBColor GetSeenColor(const C3DMaterial& material);
+/// The same for formats whose textures are multiplied by it: a grey below a texture that hides the colour.
+CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene);
 
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);

@@ -27,7 +27,7 @@ XColor ToXColor(const CRGBColor& color) {
 
 XMaterial ToXMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName) {
     XMaterial result;
-    result.diffuse = ToXColor(GetSeenColor(material));
+    result.diffuse = ToXColor(GetTint(material, scene));
     result.diffuse[3] = GetOpacity(material);
     material.GetSpecularColor().Normalize(result.specular[0], result.specular[1], result.specular[2]);
     result.power = material.GetSpecularFactor();

@@ -15,7 +15,7 @@ namespace {
 
 XsiMaterial ToXsiMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName) {
     XsiPlainMaterial plain;
-    GetSeenColor(material).GetColor4(plain.diffuse.data(), 255);
+    GetTint(material, scene).GetColor4(plain.diffuse.data(), 255);
     plain.diffuse[3] = GetOpacity(material);
     material.GetAmbientColor().Normalize(plain.ambient[0], plain.ambient[1], plain.ambient[2]);
     material.GetSpecularColor().Normalize(plain.specular[0], plain.specular[1], plain.specular[2]);

@@ -62,6 +62,7 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
     const auto [r, g, b] = lambert->transparency;
     material->SetTransparencyFactor(0, float((r + g + b) / 3));
     if (texture) {
+        material->SetFlag(MATERIAL_UNTINTED);
         CMaterialMap* const map = material->AddMaterialMap(FromNarrowText(file), channel, MAP_DIFFUSE, PROJECTION_UV);
         if (const CMayaNode* const placement = texture->GetSource("uv"); map && placement)
             ReadTexturePlacement(*placement, *map);

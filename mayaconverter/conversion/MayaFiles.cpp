@@ -96,6 +96,7 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
         ReportOtherTextures(scene, log);
+        ReportLostTints(scene, log);
         file.Save(path, isWanted);
     });
 }

@@ -229,7 +229,7 @@ void CSceneWriter::WriteMaterials() {
     for (size_t i = 0; i < materials.size(); i++) {
         std::string& written = m_materialNames[materials[i]->GetMaterialID()] =
             TakeName(materials[i]->GetName(), names[i], kMaterialNameLength);
-        WriteStudioMaterial(*this, *materials[i], written);
+        WriteStudioMaterial(*this, m_scene, *materials[i], written);
     }
 }
 

@@ -143,7 +143,8 @@ void ReadStudioMaterial(CStudioReader& reader, CByteReader& in, C3DScene& scene)
     material.SetName(name);
 }
 
-void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const std::string& name) {
+void WriteStudioMaterial(CStudioWriter& out, const C3DScene& scene, const C3DMaterial& material,
+                         const std::string& name) {
     const auto writeColor = [&](StudioChunk id, const CRGBColor& color) {
         out.Write(id, [&] { out.Write(COLOR_24, [&] { out.Put(color.r, color.g, color.b); }); });
     };
@@ -154,7 +155,7 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DMaterial& material, const 
     out.Write(MATERIAL, [&] {
         writeValue(MATERIAL_NAME, name);
         writeColor(AMBIENT, material.GetAmbientColor());
-        writeColor(DIFFUSE, GetSeenColor(material));
+        writeColor(DIFFUSE, GetTint(material, scene));
         writeColor(SPECULAR, material.GetSpecularColor());
         writeFraction(SHININESS, material.GetSpecularFactor());
         writeFraction(TRANSPARENCY, material.GetTransparencyFactor());

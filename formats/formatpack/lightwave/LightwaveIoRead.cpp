@@ -79,19 +79,20 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
     const C3DMaterial* source =
         surface.source.empty() ? nullptr : m_scene.GetMaterialByName(FromNarrowText(surface.source));
     C3DMaterial& material = *(look.material = m_scene.CreateNewMaterial());
+    material.SetFlag(MATERIAL_UNTINTED | MATERIAL_GLOWS);
     if (source) material = *source;
 
     for (const LwoTexture& texture : surface.colorTextures.empty() ? surface.diffuseTextures : surface.colorTextures) {
         const auto image = m_object.stillImages.find(texture.clip);
         if (!texture.isImageMap || image == m_object.stillImages.end() || image->second.empty()) continue;
         if (!texture.uvMap.empty()) look.uvMap = texture.uvMap;
+        if (!material.GetDiffuseMaps()) material.SetFlag(MATERIAL_UNTINTED, texture.hidesColor);
         AddLwoTexture(material, texture, image->second, kTextureChannel);
         material.GetDiffuseMaps()->SetFlag(MAP_IGNORE_ALPHA, !surface.hasOpacityTexture);
     }
     if (surface.textureCount > (material.GetDiffuseMaps() ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
 
     material.SetName(GetUniqueName(m_materialNames, FromNarrowText(surface.name), kLongestMaterialName));
-    material.SetFlag(MATERIAL_UNTINTED | MATERIAL_GLOWS);
     const CRGBColor color(surface.color[0], surface.color[1], surface.color[2], 255.f);
     material.SetDiffuseColor(0, color);
     material.SetDiffuseFactor(0, surface.diffuse);

@@ -13,6 +13,7 @@ enum LwoProjection : uint16_t { LWO_PLANAR, LWO_CYLINDRICAL, LWO_SPHERICAL, LWO_
 struct LwoTexture {
     std::string ordinal;
     bool isImageMap = false;
+    bool hidesColor = false; ///< of the surface, rather than being mixed with it
     uint32_t clip = kIffNone;
     uint16_t projection = LWO_PLANAR;
     uint16_t axis = 0;

@@ -33,10 +33,13 @@ void ReadBlock(CByteReader& block, LwoSurface& surface, LwoObject& object) {
     texture.isImageMap = header.id == "IMAP"_4cc;
     texture.ordinal = ReadIffString(header.body);
     uint32_t channel = 0;
+    bool isOpaque = true;
     ForEachSubChunk(header.body, [&](uint32_t id, CByteReader& in) {
         if (id == "CHAN"_4cc) channel = in.U32();
-        if (id == "OPAC"_4cc && texture.isImageMap && (in.U16() != 0 || in.F32() != 1)) object.skipped.insert(id);
+        if (id == "OPAC"_4cc) isOpaque = in.U16() == 0 && in.F32() == 1;
     });
+    if (!isOpaque && texture.isImageMap) object.skipped.insert("OPAC"_4cc);
+    texture.hidesColor = isOpaque && channel == "COLR"_4cc;
     if (header.body.Failed()) block.Fail("texture header too short");
     surface.hasOpacityTexture |= channel == "TRAN"_4cc;
     if (channel != "COLR"_4cc && channel != "DIFF"_4cc) return;
@@ -168,6 +171,7 @@ void ReadLwobSurface(CByteReader& body, LwoObject& object) {
             surface.textureCount++;
             texture = &(id == "CTEX"_4cc ? surface.colorTextures : surface.diffuseTextures)
                            .emplace_back(MakeOldTexture(in.Text(in.Size())));
+            texture->hidesColor = id == "CTEX"_4cc;
             break;
         case "STEX"_4cc:
         case "RTEX"_4cc:

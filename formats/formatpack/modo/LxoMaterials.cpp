@@ -22,6 +22,7 @@ CQuaternion Invert(const CQuaternion& q) { return {-q.x, -q.y, -q.z, q.w}; }
 void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, unsigned uvChannel) {
     material.SetName(FromNarrowText(source.tagName));
     material.SetFlag(MATERIAL_GLOWS);
+    material.SetFlag(MATERIAL_UNTINTED, source.hidesColor);
     material.SetAmbientColor(0, ToColor(source.lumiColor));
     material.SetDiffuseColor(0, ToColor(source.diffColor));
     material.SetSpecularColor(0, ToColor(source.specColor));

@@ -134,7 +134,7 @@ void CWriter::AddMaterial(const C3DMaterial& material, const Material& use) {
     Add('p'); // Phong shading
     Add('a'); // smooth up to the angle
     Add(use.smoothDegrees);
-    const CRGBColor diffuse = GetSeenColor(material), specular = material.GetSpecularColor();
+    const CRGBColor diffuse = GetTint(material, m_scene), specular = material.GetSpecularColor();
     Add({diffuse.r / 255.0f, diffuse.g / 255.0f, diffuse.b / 255.0f, 1 - material.GetTransparencyFactor(),
          material.GetAmbientFactor(), std::max({specular.r, specular.g, specular.b}) / 255.0f,
          material.GetSpecularFactor(), 1});

@@ -86,7 +86,7 @@ private:
     void WriteCurve(const C3DGeomObject& object);
     void WriteMesh(const C3DGeomObject& object);
     void WriteObjectMaterials(const C3DFaceList& mesh, Faces faces, std::vector<size_t>& positions);
-    void WriteMaterials(const Materials& materials);
+    void WriteMaterials(const Materials& materials, bool hasTexture);
     /// Faces of one material.
     void WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces);
     void WriteTexture(const CMaterialMap* map);
@@ -230,10 +230,10 @@ void CWriter::WriteObjectMaterials(const C3DFaceList& mesh, Faces faces, std::ve
     }
     if (materials.size() < 2) positions = {};
     if (std::ranges::any_of(materials, &C3DMaterial::GetDiffuseMaps)) m_warnings.Add(VRML_TEXTURE_NOT_WRITTEN);
-    WriteMaterials(materials);
+    WriteMaterials(materials, false);
 }
 
-void CWriter::WriteMaterials(const Materials& materials) {
+void CWriter::WriteMaterials(const Materials& materials, bool hasTexture) {
     WriteSmallNode("MaterialBinding", "value", materials.size() > 1 ? "PER_FACE_INDEXED" : "OVERALL");
     if (materials.empty()) return;
     const auto writeColors = [&](std::string_view field, auto getColor) {
@@ -254,7 +254,9 @@ void CWriter::WriteMaterials(const Materials& materials) {
     const bool hasOneName = std::ranges::all_of(materials, [&](auto* each) { return each->GetName() == name; });
     if (!hasOneName) m_warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_MATERIAL_NAMES));
     Open(hasOneName && !isMadeUp ? "DEF " + ToUtf8(MakeDefName(name)) + ' ' : "", "Material {");
-    writeColors("diffuseColor", GetSeenColor);
+    writeColors("diffuseColor", [&](const C3DMaterial& material) {
+        return hasTexture ? GetTint(material, m_scene) : GetSeenColor(material);
+    });
     writeColors("ambientColor", [](const C3DMaterial& material) { return material.GetAmbientColor(); });
     writeColors("specularColor", [](const C3DMaterial& material) { return material.GetSpecularColor(); });
     writeFactors("transparency", &C3DMaterial::GetTransparencyFactor);
@@ -267,7 +269,7 @@ void CWriter::WriteRun(const C3DGeomObject& object, std::span<uint32_t> faces) {
     const C3DMaterial* material = GetMaterialOrDefault(m_scene, mesh.GetMaterials()[faces.front()]);
     const CMaterialMap* map = material->GetDiffuseMaps();
     WriteTexture(map);
-    WriteMaterials({material});
+    WriteMaterials({material}, true);
 
     const CChannel* channel = GetTextureChannel(object, map);
     if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_UVW);

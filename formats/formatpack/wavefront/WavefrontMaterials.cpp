@@ -332,7 +332,7 @@ std::string MakeWavefrontLibrary(const C3DScene& scene, const CString& fileName)
         };
         text += "newmtl " + ToLineText(material.GetName()) + '\n';
         appendColor("Ka", material.GetAmbientColor());
-        appendColor("Kd", GetSeenColor(material));
+        appendColor("Kd", GetTint(material, scene));
         appendColor("Ks", material.GetSpecularColor());
         append("d", {1 - material.GetTransparencyFactor()});
         append("Ns", {material.GetSpecularFactor() * kFullShininess});

@@ -218,6 +218,8 @@ void LxoLoader::OnChannel(std::string_view name, const LxoValue& value) {
     } else if (m_kind == CONSTANT) {
         if (name == "enable") m_constants.back().isEnabled = value.integer != 0;
         if (name == "opacity") m_constants.back().opacity = std::clamp(value.real, 0.0f, 1.0f);
+    } else if (m_kind == IMAGE_MAP) {
+        if (name == "opacity") m_imageMaps.back().opacity = value.real;
     } else if (m_kind == LOCATOR) {
         LXtTextureLocator& locator = m_locators[m_id];
         if (name == "projType") locator.projectionType = ParseProjection(value.text);
@@ -339,6 +341,7 @@ void LxoLoader::BindImages() {
         material.textureCount++;
         material.hasOpacityMap |= map.givesOpacity;
         if (!map.givesColor) continue;
+        material.hidesColor = map.opacity == 1;
         for (const uint32_t link : map.links) {
             if (const std::string_view* file = Find(m_videoStills, link)) material.imageFile = *file;
             if (const LXtTextureLocator* locator = Find(m_locators, link)) material.locator = *locator;

@@ -45,8 +45,8 @@ struct LXtMaterialData {
     float transparencyAmount = 0, diffuseAmount = 1, specularAmount = 0, radiance = 0;
     std::string imageFile;
     LXtTextureLocator locator;
-    int textureCount = 0; ///< its image maps, whatever their effect
-    bool hasOpacityMap = false;
+    int textureCount = 0;                           ///< its image maps, whatever their effect
+    bool hasOpacityMap = false, hidesColor = false; ///< the latter by its image
 };
 
 /// What a modo file holds of a polygon scene. Tags, those of polygons too, are indices of `tags`.
@@ -93,6 +93,7 @@ private:
         uint32_t mask = kIffNone;
         std::vector<uint32_t> links;
         bool givesColor = false, givesOpacity = false;
+        float opacity = 1;
     };
     /// What it doesn't say, it takes from its source.
     struct TransformItem {
