@@ -7,6 +7,9 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/WriterTools.h"
 
+#include <array>
+#include <iterator>
+#include <map>
 #include <unordered_map>
 
 namespace {
@@ -15,6 +18,7 @@ namespace {
 struct Written {
     const CChannel* channel;
     std::string name;
+    std::map<uint32_t, uint32_t> gaps{}; ///< indices for faces without values, by material
 };
 
 /// Whether a face of the mesh has values in a channel.
@@ -24,40 +28,48 @@ bool HasValues(const CFaceList& mesh, const CFaceList& faces, size_t face) {
 
 void AddFloats(XsiValues& values, const auto& p) { values.floats.insert(values.floats.end(), {p.x, p.y, p.z}); }
 
-/// Every corner needs an index, so where faces have no values, one more follows the channel's: the origin of the
-/// texture, white, or a normal without length.
-Written AddValues(XsiMesh& mesh, const std::string& name, const CChannel& channel, const CFaceList& faces) {
-    bool hasGaps = false;
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++)
-        hasGaps = hasGaps || (faces.IsValid(face) && !HasValues(faces, *channel.GetFaceList(), face));
+/// Every corner needs an index, so where faces have no values, more follow the channel's, one for each material: the
+/// origin of the texture, the material's colour, or a normal without length.
+Written AddValues(XsiMesh& mesh, const std::string& name, const CChannel& channel, const C3DFaceList& faces,
+                  const C3DScene& scene) {
     const auto addList = [&name](std::vector<XsiValues>& lists, const char* kind) -> XsiValues& {
         return lists.emplace_back(XsiValues{name + kind + std::to_string(lists.size()), {}});
     };
-    const auto finish = [&](XsiValues& values, std::initializer_list<float> none) {
-        if (hasGaps) values.floats.insert(values.floats.end(), none);
-        return Written{&channel, values.name};
+    const CPointList& points = *channel.GetPointList();
+    const auto finish = [&](XsiValues& values, const auto& getNone) {
+        Written written{&channel, values.name};
+        for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
+            if (!faces.IsValid(face) || HasValues(faces, *channel.GetFaceList(), face)) continue;
+            const uint32_t material = faces.GetMaterials()[face], next = uint32_t(points.GetSize());
+            if (!written.gaps.try_emplace(material, next + uint32_t(written.gaps.size())).second) continue;
+            std::ranges::copy(getNone(material), std::back_inserter(values.floats));
+        }
+        return written;
     };
 
-    const CPointList& points = *channel.GetPointList();
     if (channel.GetType() == CHANNEL_UVW) {
         XsiValues& values = addList(mesh.textureSets, "-texcoord");
         for (const CUVWPoint& p : static_cast<const CUVWPointList&>(points).GetPoints())
             values.floats.insert(values.floats.end(), {p.u, 1 - p.v});
-        return finish(values, {0, 1});
+        return finish(values, [](uint32_t) { return std::array{0.f, 1.f}; });
     }
     if (channel.GetType() == CHANNEL_VC) {
         XsiValues& values = addList(mesh.colors, "-color");
         for (const CVCPoint& p : static_cast<const CVCPointList&>(points).GetPoints())
             for (int i = 0; i < 4; i++) values.floats.push_back(p.color[i] / 255.f);
-        return finish(values, {1, 1, 1, 1});
+        return finish(values, [&scene](uint32_t id) {
+            const C3DMaterial* material = scene.GetMaterialByID(id);
+            const CRGBColor color = material ? GetTint(*material, scene) : CRGBColor{255, 255, 255};
+            return std::array{color.r / 255.f, color.g / 255.f, color.b / 255.f, 1.f};
+        });
     }
     XsiValues& values = addList(mesh.normals, "-normal");
     for (const C3DTVector<float>& normal : static_cast<const C3DVectorList&>(points).GetPoints())
         AddFloats(values, normal.IsOneFlagSet(POINT_UNSET) ? C3DTVector<float>() : normal);
-    return finish(values, {0, 0, 0});
+    return finish(values, [](uint32_t) { return std::array{0.f, 0.f, 0.f}; });
 }
 
-void AddFace(XsiFaceList& list, const CFaceList& mesh, size_t face, std::span<const Written> channels) {
+void AddFace(XsiFaceList& list, const C3DFaceList& mesh, size_t face, std::span<const Written> channels) {
     const std::span<const int> corners = mesh.GetCorners(face);
     list.sizes.push_back(static_cast<uint32_t>(corners.size()));
     list.points.insert(list.points.end(), corners.begin(), corners.end());
@@ -67,7 +79,7 @@ void AddFace(XsiFaceList& list, const CFaceList& mesh, size_t face, std::span<co
         if (HasValues(mesh, faces, face))
             indices.insert(indices.end(), faces.GetCorners(face).begin(), faces.GetCorners(face).end());
         else
-            indices.resize(list.points.size(), static_cast<uint32_t>(channels[i].channel->GetPointList()->GetSize()));
+            indices.resize(list.points.size(), channels[i].gaps.at(mesh.GetMaterials()[face]));
     }
 }
 
@@ -84,12 +96,12 @@ XsiMesh ToXsiMesh(C3DGeomObject& object, const std::string& name, const C3DScene
 
     std::vector<Written> channels;
     for (const CChannel* channel : GetTextureChannels(object)) // materials are shown with the first
-        channels.push_back(AddValues(mesh, name, *channel, faces));
+        channels.push_back(AddValues(mesh, name, *channel, faces, scene));
     const auto getOther = [&](int rank) {
         return object.GetChannels()->GetChannelByIndex(rank, CHANNEL_VC | CHANNEL_SPEC_NORMAL, true);
     };
     for (int rank = 0; const CChannel* channel = getOther(rank); rank++)
-        channels.push_back(AddValues(mesh, name, *channel, faces));
+        channels.push_back(AddValues(mesh, name, *channel, faces, scene));
 
     std::unordered_map<uint32_t, size_t> firstListOf; // of a material: its triangles, then its polygons
     for (const auto& [id, users] : *object.GetMaterialsHashMap(true)) {

@@ -119,6 +119,7 @@ public:
         size_t vertexCount = 0;
         Vertex* next = nullptr;
         CCornerValues<CUVWPoint> textureCoordinates;
+        CRGBColor color; ///< of faces without colours in a mesh that has some
     };
 
     CPiece(const CMesh& mesh, size_t firstFace)
@@ -174,7 +175,7 @@ private:
                 const size_t corner = size_t(triangle[i]);
                 const int step = triangle[(i + 2) % 3] - triangle[(i + 1) % 3];
                 const bool isInner = step != 1 && step != 1 - int(corners.size());
-                const CRGBColor color = colors.empty() ? CRGBColor{255, 255, 255} : mesh.colors[colors[corner]].color;
+                const CRGBColor color = colors.empty() ? run.color : mesh.colors[colors[corner]].color;
                 const Point point = Place(m_points[size_t(corners[corner])]);
                 uint32_t normal = normals.empty() ? 0 : Turn(mesh.normals[normals[corner]]);
                 if (normal == 0 && !smoothNormals.empty()) normal = Turn(mesh.smoothNormals[smoothNormals[corner]]);
@@ -279,7 +280,11 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
             drawn->materials.push_back(material ? MakeMaterial(scene, *material) : CDrawScene::Material());
         }
         Vertex* const first = next;
-        for (CPiece::Run* const run : runs) run->next = std::exchange(next, next + run->vertexCount);
+        const auto& [red, green, blue, opacity] = drawn->materials.back().diffuse;
+        for (CPiece::Run* const run : runs) {
+            run->next = std::exchange(next, next + run->vertexCount);
+            run->color = {red, green, blue, 255.f};
+        }
         drawn->batches.push_back({drawn->materials.size() - 1, placing, hasColors,
                                   size_t(first - drawn->vertices.data()), size_t(next - first)});
     }

@@ -141,6 +141,7 @@ TEST_F(Xsi, WritesListsByMaterialWithAnIndexForEveryCorner) {
     std::ranges::fill(mesh->GetFaceList()->GetMaterials(), material.GetMaterialID());
     AddChannel<CUVWChannel, CUVWPoint>(*mesh, {{0.5, 0.25, 0}}, {{}, {0, 0, 0, 0}, {0, 0, 0}});
     AddChannel<CSpecNormalChannel, C3DTVector<float>>(*mesh, {{0, 0, 1}}, {{0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0}});
+    AddChannel<CVCChannel, CVCPoint>(*mesh, {CVCPoint({0, 0, 255})}, {{0, 0, 0}, {}, {0, 0, 0}});
     Move(AddNode(*scene, L"box", mesh), 0, 0, 3);
     ASSERT_TRUE(Save(*scene, folder.File("a.xsi")));
 
@@ -153,9 +154,12 @@ TEST_F(Xsi, WritesListsByMaterialWithAnIndexForEveryCorner) {
              R"(box-position{"POSITION","FLOAT3",4,0.0,0.0,3.0,)",
              R"(box-normal0{"NORMAL","FLOAT3",1,0.0,0.0,1.0,})",
              R"(box-texcoord0{"TEXCOORD","FLOAT2",2,0.5,0.75,0.0,1.0,})",
+             R"(box-color0{"COLOR","FLOAT4",2,0.0,0.0,1.0,1.0,1.0,0.0,0.0,1.0,})",
              R"(XSI_VertexList{1,"box-position",4,0,1,2,3,})",
-             R"(Listbox-Triangles{2,"box-texcoord0","box-normal0","red_paint",2,0,1,0,1,1,0,2,1,0,0,0,0,2,0,0,3,0,0,})",
-             R"(Listbox-Polygons{2,"box-texcoord0","box-normal0","red_paint",4,1,4,3,0,0,2,0,0,1,0,0,0,0,0,})",
+             R"(Listbox-Triangles{3,"box-texcoord0","box-normal0","box-color0","red_paint",)"
+             "2,0,1,0,0,1,1,0,0,2,1,0,0,0,0,0,0,2,0,0,0,3,0,0,0,}",
+             R"(Listbox-Polygons{3,"box-texcoord0","box-normal0","box-color0","red_paint",)"
+             "4,1,4,3,0,0,1,2,0,0,1,1,0,0,1,0,0,0,1,}",
          })
         EXPECT_THAT(text, HasSubstr(part));
 

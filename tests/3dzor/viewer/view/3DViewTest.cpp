@@ -1,5 +1,6 @@
 #include "3dzor/viewer/view/3DView.h"
 
+#include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/3DZor.h"
@@ -122,6 +123,20 @@ TEST_F(ViewTest, FacesWithoutNormalsAreSmoothBesideOthersThatHaveSome) {
     const auto drawn = CDrawSceneMaker().Make(*scene);
     ASSERT_EQ(drawn->vertices.size(), 6u);
     for (const CDrawScene::Vertex& vertex : drawn->vertices) EXPECT_NE(vertex.normalAndMarks << 2, 0u);
+}
+
+TEST_F(ViewTest, FacesWithoutColoursHaveThatOfTheirMaterial) {
+    folder.Write("model.mtl", "newmtl red\nKd 1 0 0\n");
+    const CRef<C3DScene> scene =
+        Read("v 0 0 0 0 0 1\nv 1 0 0 0 0 1\nv 1 1 0 0 0 1\nv 0 1 0 0 0 1\nusemtl red\nf 1 2 3\nf 1 3 4\n");
+    CFace face;
+    scene->GetChildNode()->GetGeomObject()->GetChannelByIndex(0, CHANNEL_VC)->GetFaceList()->GetFace(1, face);
+    face.SetSize(0);
+    face.SetFlags(FACE_SKIPPED);
+    const auto drawn = CDrawSceneMaker().Make(*scene);
+    ASSERT_EQ(drawn->vertices.size(), 6u);
+    EXPECT_EQ(CRGBColor(drawn->vertices[0].color, 4), CRGBColor(0, 0, 255));
+    EXPECT_EQ(CRGBColor(drawn->vertices[3].color, 4), CRGBColor(255, 0, 0));
 }
 
 TEST_F(ViewTest, PlacesInstancesAndTintsWhatIsLeftOut) {
