@@ -48,6 +48,9 @@ C3DCurve* MakeCurve(C3DPointList* points, uint32_t material = 0);
 /// A new material without highlights, which those of scenes have by themselves: for all that files say nothing about.
 C3DMaterial& AddMatteMaterial(C3DScene& scene);
 
+/// The exponent by which files give the sharpness of highlights, for a specular factor of 1.
+constexpr float kFullShininess = 1000;
+
 /// The node takes the object and becomes the parent's last child.
 C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject* object, const CString& name);
 

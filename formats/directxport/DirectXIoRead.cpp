@@ -100,7 +100,7 @@ uint32_t AddMaterial(C3DScene& scene, const XMaterial& from, const CStdioFileEx&
     material.SetAmbientColor(0, CRGBColor());
     material.SetSpecularColor(0, {from.specular[0], from.specular[1], from.specular[2], 255.f});
     SetOpacity(material, from.diffuse[3]);
-    material.SetSpecularFactor(0, std::isnan(from.power) ? 0 : from.power);
+    material.SetSpecularFactor(0, std::isnan(from.power) ? 0 : from.power / kFullShininess);
     material.AddMaterialMap(file.Decode(from.texture), unsigned(-1), MAP_DIFFUSE, PROJECTION_UV);
     return material.GetMaterialID();
 }

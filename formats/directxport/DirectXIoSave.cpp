@@ -6,6 +6,7 @@
 #include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/directxport/DirectXIo.h"
@@ -30,7 +31,7 @@ XMaterial ToXMaterial(const C3DMaterial& material, const C3DScene& scene, const 
     result.diffuse = ToXColor(GetTint(material, scene));
     result.diffuse[3] = GetOpacity(material);
     material.GetSpecularColor().Normalize(result.specular[0], result.specular[1], result.specular[2]);
-    result.power = material.GetSpecularFactor();
+    result.power = material.GetSpecularFactor() * kFullShininess;
     if (const CMaterialMap* map = material.GetDiffuseMaps())
         result.texture = ToNarrowText(GetTextureName(scene, *map, fileName));
     return result;

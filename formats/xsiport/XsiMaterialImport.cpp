@@ -10,8 +10,8 @@ namespace {
 
 CRGBColor ToColor(const XsiVector& rgb) { return {rgb[0], rgb[1], rgb[2], 255.f}; }
 
-void SetSpecularFactor(C3DMaterial& material, float factor) {
-    if (!std::isnan(factor)) material.SetSpecularFactor(0, factor);
+void SetShininess(C3DMaterial& material, float exponent) {
+    if (!std::isnan(exponent)) material.SetSpecularFactor(0, exponent / kFullShininess);
 }
 
 void SetColors(C3DMaterial& material, const XsiPlainMaterial& from) {
@@ -19,7 +19,7 @@ void SetColors(C3DMaterial& material, const XsiPlainMaterial& from) {
     material.SetDiffuseColor(0, {from.diffuse[0], from.diffuse[1], from.diffuse[2], 255.f});
     SetOpacity(material, from.diffuse[3]);
     material.SetSpecularColor(0, ToColor(from.specular));
-    SetSpecularFactor(material, from.specularDecay);
+    SetShininess(material, from.specularDecay);
 }
 
 /// The alpha of a shader's colours says nothing of opacity: the default shader has 0 there.
@@ -36,7 +36,7 @@ void SetColors(C3DMaterial& material, const XsiShader& shader, std::string_view 
     material.SetDiffuseColor(0, read("diffuse", material.GetDiffuseColor()));
     material.SetSpecularColor(0, read("specular", material.GetSpecularColor()));
     if (const auto found = shader.parameters.find(shininess); found != shader.parameters.end())
-        SetSpecularFactor(material, found->second);
+        SetShininess(material, found->second);
 }
 
 /// The file of the image at a shader's port; empty when there is none.

@@ -2,6 +2,7 @@
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/BlockFormats.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/xsiport/XsiMeshExport.h"
@@ -19,7 +20,7 @@ XsiMaterial ToXsiMaterial(const C3DMaterial& material, const C3DScene& scene, co
     plain.diffuse[3] = GetOpacity(material);
     material.GetAmbientColor().Normalize(plain.ambient[0], plain.ambient[1], plain.ambient[2]);
     material.GetSpecularColor().Normalize(plain.specular[0], plain.specular[1], plain.specular[2]);
-    plain.specularDecay = material.GetSpecularFactor();
+    plain.specularDecay = material.GetSpecularFactor() * kFullShininess;
     if (const CMaterialMap* map = material.GetDiffuseMaps())
         plain.texture = ToNarrowText(GetTextureName(scene, *map, fileName));
     return {ToUtf8(material.GetName()), plain, {}};

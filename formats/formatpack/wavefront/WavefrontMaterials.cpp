@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr float kFullShininess = 1000; // "Ns" for a specular factor of 1
-
 constexpr struct {
     const char* keyword;
     MapType type;

@@ -169,7 +169,7 @@ TEST_F(DirectXIo, WritesTextWithFacesSortedByMaterial) {
     EXPECT_THAT(text, HasSubstr("FrameSquare{Mesh{4;0.0;3.0;0.0;,1.0;3.0;0.0;,1.0;3.0;1.0;,0.0;3.0;1.0;;"
                                 "2;3;2,1,0;,3;3,2,0;;MeshTextureCoords{4;0.5;0.0000001;,"));
     EXPECT_THAT(text, HasSubstr("MeshMaterialList{2;2;0,1;MaterialDefault_material{"));
-    EXPECT_THAT(text, HasSubstr("Materialshiny_red{1.0;0.0;0.2;1.0;;0.5;0.0;0.0;1.0;;0.0;0.0;0.0;;"
+    EXPECT_THAT(text, HasSubstr("Materialshiny_red{1.0;0.0;0.2;1.0;;500.0;0.0;0.0;1.0;;0.0;0.0;0.0;;"
                                 "TextureFilename{\"a_b.png\";}}"));
 }
 

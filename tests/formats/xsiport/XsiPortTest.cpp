@@ -150,7 +150,7 @@ TEST_F(Xsi, WritesListsByMaterialWithAnIndexForEveryCorner) {
     std::erase_if(text, [](char c) { return c == ' ' || c == '\n'; });
     for (const char* part : {
              R"(SI_FileInfo{"","","","Kalmivor",}SI_Scene{"FRAMES",0.0,)",
-             "SI_Materialred_paint{1.0,0.0,0.0,0.75,0.5,0.0,0.0,1.0,0.0,0.0,0.0,2,0.0,0.2,0.0,SI_Texture2D{\"caf\xE9",
+             "SI_Materialred_paint{1.0,0.0,0.0,0.75,500.0,0.0,0.0,1.0,0.0,0.0,0.0,2,0.0,0.2,0.0,SI_Texture2D{\"caf\xE9",
              R"(box-position{"POSITION","FLOAT3",4,0.0,0.0,3.0,)",
              R"(box-normal0{"NORMAL","FLOAT3",1,0.0,0.0,1.0,})",
              R"(box-texcoord0{"TEXCOORD","FLOAT2",2,0.5,0.75,0.0,1.0,})",
