@@ -154,12 +154,12 @@ C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options
         }
     };
     addFrames(addFrames, nullptr, read.frames);
+    const auto glows = [](const XMaterial& material) { return material.emissive != XVector{}; };
+    if (std::ranges::any_of(read.materials, glows)) leftOut.insert(ToUtf8(LoadStringW(TEXT_GLOW)));
     ReportLeftOut(leftOut, options);
 
     std::set<CString> lost; // when it is written again
     for (const std::string& type : read.skipped) lost.insert(FromUtf8(type));
-    const auto glows = [](const XMaterial& material) { return material.emissive != XVector{}; };
-    if (std::ranges::any_of(read.materials, glows)) lost.insert(LoadStringW(TEXT_GLOW));
     if (read.hasPivots) lost.insert(LoadStringW(TEXT_PIVOTS));
     NoteLeftOut(*scene, lost);
     return scene.Detach();

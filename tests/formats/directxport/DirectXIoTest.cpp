@@ -82,7 +82,7 @@ TEST_F(DirectXIo, ReadsMeshesWithTheirFramesMaterialsAndAttributes) {
     EXPECT_EQ(object.GetGlobalUVWChannel(), object.GetChannelByIndex(0, CHANNEL_UVW)->GetChannelID());
     EXPECT_EQ(GetCorners(*object.GetChannelByIndex(0, CHANNEL_UVW)), GetFaces(object));
     EXPECT_EQ(GetValue<CVCPoint>(object, CHANNEL_VC, 0, 0).color, CRGBColor(255, 0, 0, 128));
-    EXPECT_THAT(GetLog(IoLogInfo::warning), HasSubstr("left out: AnimationSet, SkinWeights"));
+    EXPECT_THAT(GetLog(IoLogInfo::warning), HasSubstr("left out: AnimationSet, SkinWeights, glow of materials"));
 }
 
 TEST_F(DirectXIo, KeepsOnlyAttributesThatFit) {
