@@ -36,6 +36,7 @@ enum TilingFlags : uint16_t {
 };
 
 constexpr int16_t kFullStrength = 100; // of a texture
+constexpr int16_t kPhongShading = 3;   // with highlights
 constexpr double kDegree = std::numbers::pi / 180;
 
 void ReadColor(CStudioReader& reader, CByteReader& in, CRGBColor& color) {
@@ -169,7 +170,12 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DScene& scene, const C3DMat
                 writeValue(MAP_TILING, uint16_t(isTiled ? 0 : TILING_OFF));
             });
         }
-        out.PutBytes(GetKeptBytes(material, kStudioClass));
+        const std::string others = GetKeptBytes(material, kStudioClass);
+        out.PutBytes(others);
+        if (others.empty()) {
+            writeFraction(SHININESS_STRENGTH, 1);
+            writeValue(SHADING, kPhongShading);
+        }
     });
 }
 

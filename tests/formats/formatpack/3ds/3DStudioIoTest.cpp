@@ -340,8 +340,9 @@ TEST_F(StudioIo, WritesChunksInTheOrderThatOthersExpect) {
         return Chunk(id, Chunk(0x0011, Values(first, uint8_t(first + 1), uint8_t(first + 2))));
     };
     const auto fraction = [](uint16_t id, float value) { return Chunk(id, Chunk(0x0031, Values(value))); };
-    const std::string material = ColorMaterial("Gold", color(0xA010, 1) + color(0xA020, 4) + color(0xA030, 7) +
-                                                           fraction(0xA040, 0.5f) + fraction(0xA050, 0.25f));
+    const std::string material =
+        ColorMaterial("Gold", color(0xA010, 1) + color(0xA020, 4) + color(0xA030, 7) + fraction(0xA040, 0.5f) +
+                                  fraction(0xA050, 0.25f) + fraction(0xA041, 1) + Chunk(0xA100, Values(uint16_t(3))));
     const uint16_t triangle[] = {1, 0, 1, 2, 7};
     const std::string mesh = Object("A", PointArray({{5, 0, 0}, {6, 0, 0}, {5, 1, 0}}) + Axes(Shift({5, 0, 0})) +
                                              Chunk(0x4120, Values(triangle) + MaterialGroup("Gold", {0})));
