@@ -6,7 +6,6 @@
 #include "platform/c4d/Material.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
-#include "zortools/foundation/files/IoFile.h"
 
 namespace cinema {
 namespace {
@@ -24,17 +23,6 @@ CString FixTexturePath(const CString& path, const CString& fileName) {
 CString GetPictureName(const C3DScene& scene, const CString& name, const CString& fileName) {
     const CMaterialMap map(name, 0, MAP_DIFFUSE, PROJECTION_UV);
     return map.GetBitmapPath(&scene).IsEmpty() ? FixTexturePath(name, fileName) : GetTextureName(scene, map, fileName);
-}
-
-/// By the header of a PNG or Targa file: plug-ins open no pictures.
-bool HasAlphaChannel(const CString& path) {
-    constexpr size_t kPngColorType = 25, kTargaDescriptor = 17;
-    constexpr char kPngAlphaBit = 0x4, kTargaAlphaBits = 0xF;
-    char header[kPngColorType + 1];
-    IoFile file;
-    if (path.IsEmpty() || !file.OpenFile(path, true) || !file.FileRead(header, sizeof header)) return false;
-    if (std::string_view(header, 4) == "\x89PNG") return header[kPngColorType] & kPngAlphaBit;
-    return fileGetExtension(path).CompareNoCase(L".tga") == 0 && header[kTargaDescriptor] & kTargaAlphaBits;
 }
 
 void ExportChannels(const C3DMaterial& material, c4d::Node& written) {

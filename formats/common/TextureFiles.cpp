@@ -4,6 +4,7 @@
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/files/IoFile.h"
 
 #include <filesystem>
 
@@ -29,6 +30,16 @@ CString GetNameFrom(const CString& folder, const CString& path) {
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName) {
     const CString found = map.GetBitmapPath(&scene), folder = fileStripName(fileName);
     return found.IsEmpty() ? WithSlashes(map.GetFileName()) : GetNameFrom(folder, GetLastingTexturePath(found, folder));
+}
+
+bool HasAlphaChannel(const CString& path) {
+    constexpr size_t kPngColorType = 25, kTargaDescriptor = 17;
+    constexpr char kPngAlphaBit = 0x4, kTargaAlphaBits = 0xF;
+    char header[kPngColorType + 1];
+    IoFile file;
+    if (path.IsEmpty() || !file.OpenFile(path, true) || !file.FileRead(header, sizeof header)) return false;
+    if (std::string_view(header, 4) == "\x89PNG") return header[kPngColorType] & kPngAlphaBit;
+    return fileGetExtension(path).CompareNoCase(L".tga") == 0 && header[kTargaDescriptor] & kTargaAlphaBits;
 }
 
 void TextureFolderRemover::operator()(const CString* folder) const {

@@ -21,6 +21,9 @@ CString GetNameFrom(const CString& folder, const CString& path);
 /// that lies among the temporary files is copied to that folder first.
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName);
 
+/// By the header of a PNG or Targa file: plug-ins open no pictures.
+bool HasAlphaChannel(const CString& path);
+
 struct TextureFolderRemover {
     void operator()(const CString* folder) const;
 };

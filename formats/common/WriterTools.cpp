@@ -4,14 +4,17 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/common/Warnings.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
 #include <utility>
@@ -235,6 +238,58 @@ void ReportOtherTextures(const C3DScene& scene, CIoOptions& log, bool onlyAmbien
                 return log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_OTHER_TEXTURES));
 }
 
+namespace {
+
+/// Whether the object shows one of these textures, given by material, beyond a border where it doesn't repeat.
+bool LeavesPicture(const C3DGeomObject& object, const std::map<uint32_t, const CMaterialMap*>& textures) {
+    constexpr float kTolerance = 1e-3f;
+    const C3DFaceList& mesh = *object.GetFaceList();
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
+        const auto texture = textures.find(mesh.GetMaterials()[face]);
+        if (texture == textures.end() || !mesh.IsValid(face)) continue;
+        const CMaterialMap& map = *texture->second;
+        const CUVWChannel* channel = GetTextureChannel(object, &map);
+        if (!channel || face >= size_t(channel->GetFaceList()->GetSize()) || !channel->GetFaceList()->IsValid(face))
+            continue;
+        const C4x4TMatrix<float> matrix = GetTextureMatrix(map, 0);
+        for (const int corner : channel->GetFaceList()->GetCorners(face)) {
+            const CUVWPoint& value = channel->GetUVWPointList()->GetPoints()[size_t(corner)];
+            const C3DTPoint<float> place(C3DTPoint<float>(value.u, value.v, 0), matrix);
+            const auto isOutside = [](float part) { return std::abs(part - 0.5f) > 0.5f + kTolerance; };
+            if ((map.IsFlagSet(MAP_NO_TILING_U) && isOutside(place.x)) ||
+                (map.IsFlagSet(MAP_NO_TILING_V) && isOutside(place.y)))
+                return true;
+        }
+    }
+    return false;
+}
+
+}
+
+void ReportRepeats(const C3DScene& scene, CIoOptions& log) {
+    std::map<uint32_t, const CMaterialMap*> textures;
+    for (const C3DMaterial* material : GetMaterials(scene))
+        if (const CMaterialMap* map = material->GetDiffuseMaps();
+            map && (map->IsFlagSet(MAP_NO_TILING_U) || map->IsFlagSet(MAP_NO_TILING_V)))
+            textures.emplace(material->GetMaterialID(), map);
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos && !textures.empty();) {
+        scene.GetNextNode(object, pos);
+        if (LeavesPicture(*object, textures))
+            return log.AddLogInfo(IoLogInfo::warning,
+                                  FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_SINGLE_PICTURES)));
+    }
+}
+
+void ReportIgnoredAlpha(const C3DScene& scene, CIoOptions& log) {
+    const auto isIgnored = [&](const C3DMaterial* material) {
+        const CMaterialMap* map = material->GetDiffuseMaps();
+        return map && map->IsFlagSet(MAP_IGNORE_ALPHA) && HasAlphaChannel(map->GetBitmapPath(&scene));
+    };
+    if (std::ranges::any_of(GetMaterials(scene), isIgnored))
+        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_IGNORED_ALPHA)));
+}
+
 void ReportLostTints(const C3DScene& scene, CIoOptions& log) {
     const auto hasTint = [](const C3DMaterial* material) {
         const auto [r, g, b, a] = material->GetDiffuseColor();
@@ -253,5 +308,7 @@ void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTextu
                 warnings.List(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_TEXTURES));
     }
     warnings.Report();
-    if (keepsTexture) ReportOtherTextures(scene, log);
+    if (!keepsTexture) return;
+    ReportOtherTextures(scene, log);
+    ReportRepeats(scene, log);
 }

@@ -69,5 +69,9 @@ std::string ToLineText(const CString& name);
 /// For formats that are given only the texture of a material's colour: tells the user when there are others, or an
 /// ambient one where that alone gets lost.
 void ReportOtherTextures(const C3DScene& scene, CIoOptions& log, bool onlyAmbient = false);
+/// For formats whose textures always repeat: tells the user when one that doesn't would be seen again.
+void ReportRepeats(const C3DScene& scene, CIoOptions& log);
+/// For formats whose textures have holes where their alpha says so: tells the user when one's alpha was ignored.
+void ReportIgnoredAlpha(const C3DScene& scene, CIoOptions& log);
 /// For formats whose textures hide the material's colour: tells the user when that gives one its hue.
 void ReportLostTints(const C3DScene& scene, CIoOptions& log);

@@ -204,6 +204,8 @@ void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
 bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
     ReportOtherTextures(*scene, options);
+    ReportRepeats(*scene, options);
+    ReportIgnoredAlpha(*scene, options);
     ReportLosses(*scene, CHANNEL_NONE, options);
     const CSceneWriter writer(*scene, options);
     if (writer.GetResult().frames.empty()) {

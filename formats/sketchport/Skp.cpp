@@ -69,6 +69,8 @@ void CSkp::SaveDefaultOptions(CSceneExportOptions& options) {
 bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
     ReportOtherTextures(*scene, options);
+    ReportRepeats(*scene, options);
+    ReportIgnoredAlpha(*scene, options);
     ReportLostTints(*scene, options);
     return CSkpWriter(*scene, options).SaveModel(fileName);
 }

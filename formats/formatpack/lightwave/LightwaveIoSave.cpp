@@ -271,6 +271,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportOtherTextures(*scene, options);
+    ReportRepeats(*scene, options);
     ReportLostTints(*scene, options);
     CIffWriter out;
     CObjectWriter(*scene, fileName, options).Write(out);

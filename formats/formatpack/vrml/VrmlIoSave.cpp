@@ -128,6 +128,7 @@ void CWriter::WriteSmallNode(std::string_view className, std::string_view field,
 
 void CWriter::WriteScene() {
     ReportOtherTextures(m_scene, m_options);
+    ReportIgnoredAlpha(m_scene, m_options);
     ReportLosses(m_scene, CHANNEL_SPEC_NORMAL, m_options);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
@@ -297,7 +298,11 @@ void CWriter::WriteTexture(const CMaterialMap* map) {
     if (!std::exchange(m_hasTexture, map != nullptr) && !map) return;
     const auto [name, isNew] = m_textureNames.try_emplace(map);
     if (isNew) name->second = Quote(map ? GetTextureName(m_scene, *map, m_options.m_fileName) : CString());
-    WriteSmallNode("Texture2", "filename", name->second);
+    Open("Texture2 {");
+    WriteLine("filename ", name->second);
+    if (map && map->IsFlagSet(MAP_NO_TILING_U)) WriteLine("wrapS CLAMP");
+    if (map && map->IsFlagSet(MAP_NO_TILING_V)) WriteLine("wrapT CLAMP");
+    Close();
 }
 
 std::vector<int> CWriter::WriteTextureCoordinates(const CUVWChannel& channel, Faces faces) {

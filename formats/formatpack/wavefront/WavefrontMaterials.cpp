@@ -37,6 +37,7 @@ struct Texture {
     MapType type;
     CString file;
     C3DTVector<float> scale{1, 1, 1}, offset{0, 0, 0}; // of its coordinates
+    bool isSingle = false;
 };
 
 /// A material as libraries describe it. What they leave out is as it is here.
@@ -85,10 +86,11 @@ CMaterialExtras::CStatement ReadMap(CWavefrontText& text, const CStdioFileEx& fi
     return {file.Decode(keyword), file.Decode(arguments).Trim(), file.Decode(name)};
 }
 
-/// Takes "-s 2 2 1" and "-o 0.5 0 0" out of a statement's options.
+/// Takes "-s 2 2 1", "-o 0.5 0 0" and "-clamp on" out of a statement's options.
 void TakePlacement(CString& options, Texture& texture) {
     C3DTVector<float> scale = texture.scale, offset = texture.offset, *target = nullptr;
     std::string left;
+    bool isSingle = texture.isSingle;
     const std::string text = ToUtf8(options);
     CWordReader words(text);
     int axis = 0;
@@ -100,12 +102,17 @@ void TakePlacement(CString& options, Texture& texture) {
         }
         target = word == "-s" ? &scale : word == "-o" ? &offset : nullptr;
         axis = 0;
+        if (word == "-clamp") {
+            isSingle = words.NextWord() == "on";
+            continue;
+        }
         if (!target) (left += left.empty() ? "" : " ") += word;
     }
     if (scale.x == 0 || scale.y == 0 || !std::isfinite(scale.x + scale.y + offset.x + offset.y)) return;
     options = FromUtf8(left);
     texture.scale = scale;
     texture.offset = offset;
+    texture.isSingle = isSingle;
 }
 
 /// Keeps a statement that scenes have no place for.
@@ -171,8 +178,9 @@ uint32_t AddMaterial(C3DScene& scene, const Description& description) {
     // "Tr" is the opacity for some programs and its opposite for others. Nobody stores a material that can't be seen.
     const float byTr = description.opacityByTr == 0 ? 1 : description.opacityByTr;
     material->SetTransparencyFactor(0, 1 - description.opacity.value_or(byTr));
-    for (const auto& [type, fileName, scale, offset] : description.maps) {
+    for (const auto& [type, fileName, scale, offset, isSingle] : description.maps) {
         CMaterialMap& map = *material->AddMaterialMap(fileName, kWavefrontTextureChannel, type, PROJECTION_UV);
+        map.SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V, isSingle);
         if (scale == C3DTVector<float>(1, 1, 1) && offset == C3DTVector<float>(0, 0, 0)) continue;
         map.SetScale(0, scale);
         map.SetTranslation(0, {offset.x, TurnOffset(offset.y, scale.y), offset.z});
@@ -263,7 +271,7 @@ void AppendFixed(std::string& text, double value) {
 
 /// The options that say how the texture lies.
 std::string GetPlacement(const CMaterialMap& map) {
-    std::string text;
+    std::string text = map.IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V) ? " -clamp on" : "";
     if (map.GetKeyNbr() == 0) return text;
     C3DTVector<float> scale, offset;
     map.GetScale(0, scale);

@@ -21,11 +21,13 @@ TEST_F(WriterTools, SaysWhatTheFormatCannotHold) {
     }
 }
 
-TEST_F(WriterTools, SaysWhichTexturesAndTintsGetLost) {
-    folder.Write("model.mtl", "newmtl paint\nKd 1 0.5 0\nmap_Kd a.png\nmap_Ka b.png\n");
+TEST_F(WriterTools, SaysWhatOfTexturesGetsLost) {
+    using namespace std::string_literals;
+    folder.Write("a.png", "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\0\0\1\0\0\0\1\x08\6\0\0\0crc."s); // with alpha
+    folder.Write("model.mtl", "newmtl paint\nKd 1 0.5 0\nmap_Kd -clamp on a.png\nmap_Ka b.png\n");
     const CRef<C3DScene> scene =
-        Read(folder.Write("model.obj", "mtllib model.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nusemtl paint\n"
-                                       "f 1/1 2/1 3/1\n"));
+        Read(folder.Write("model.obj", "mtllib model.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nvt 2 0\nusemtl paint\n"
+                                       "f 1/1 2/2 3/1\n"));
     ASSERT_TRUE(scene);
     const std::pair<const char*, const char*> cases[] = {
         {"a.skp", "tints of textures"},
@@ -33,12 +35,50 @@ TEST_F(WriterTools, SaysWhichTexturesAndTintsGetLost) {
         {"a.lxo", "tints of textures"},
         {"a.c4d", "tints of textures"},
         {"a.c4d", "textures of the ambient color"},
+        {"a.ma", "tints of textures"},
+        {"a.x", "textures that don't repeat"},
+        {"a.lwo", "textures that don't repeat"},
+        {"a.x", "textures whose alpha is ignored"},
+        {"a.wrl", "textures whose alpha is ignored"},
     };
     for (const auto& [name, warning] : cases) {
         CSceneExportOptions options;
         ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
         EXPECT_GE(options.GetLogText(IoLogInfo::warning).Find(CString(FromUtf8(warning))), 0) << name;
     }
+}
+
+TEST_F(WriterTools, KeepsWhatTexturesShow) {
+    const CRGBColor blue(0, 128, 255), white(255, 255, 255);
+    folder.Write("there.png", "");
+    for (const char* name : {"a.obj", "a.3ds", "a.wrl", "a.x", "a.xsi", "a.cob", "a.lxo", "a.ma"})
+        for (const auto& [texture, color] : {std::pair("there.png", white), {"missing.png", blue}}) {
+            SCOPED_TRACE(std::string(name) + " with " + texture);
+            const CRef<C3DScene> scene(C3DScene::Create());
+            scene->SetFilename(CFileNameSpec(folder.File("scene.lwo"), 0));
+            C3DMaterial& material = *scene->CreateNewMaterial();
+            material.SetDiffuseColor(0, blue);
+            material.SetFlag(MATERIAL_UNTINTED);
+            material.AddMaterialMap(FromUtf8(texture), unsigned(-1), MAP_DIFFUSE, PROJECTION_UV)
+                ->SetFlag(MAP_NO_TILING_U | MAP_NO_TILING_V);
+            C3DObject* square = MakeSquare();
+            std::ranges::fill(square->GetFaceList()->GetMaterials(), material.GetMaterialID());
+            auto* channel = new CUVWChannel;
+            channel->GetUVWPointList()->Add({0.5f, 0.5f, 0});
+            channel->GetUVWFaceList()->SetTriangles(2);
+            square->AddChannel(channel);
+            AddNode(*scene, L"Square", square);
+            ASSERT_TRUE(Save(*scene, folder.File(name)));
+
+            const CRef<C3DScene> back = Read(folder.File(name));
+            ASSERT_TRUE(back);
+            const std::vector<const C3DMaterial*> materials = GetMaterials(*back);
+            const auto read = std::ranges::find_if(materials, &C3DMaterial::GetDiffuseMaps);
+            ASSERT_NE(read, materials.end());
+            EXPECT_EQ(GetTint(**read, *back), color);
+            const bool keepsBorders = std::string_view("a.obj a.3ds a.wrl").find(name) != std::string_view::npos;
+            EXPECT_EQ((*read)->GetDiffuseMaps()->IsFlagSet(MAP_NO_TILING_U | MAP_NO_TILING_V), keepsBorders);
+        }
 }
 
 TEST_F(WriterTools, KeepsTheFirstTextureCoordinatesWhenNoMaterialNamesAny) {

@@ -22,6 +22,7 @@ struct Looks {
     Color ambient{}, diffuse{}, specular{};
     std::optional<float> shininess{}, transparency{};
     const CString* texture;
+    unsigned textureFlags = 0;
 
     auto operator<=>(const Looks&) const = default;
 };
@@ -72,7 +73,7 @@ void PassOverFields(const CVrmlNode& node, CVrmlScene& scene) {
     constexpr std::string_view kKept =
         " ambientColor bottomRadius center coordIndex creaseAngle depth diffuseColor faceType filename height "
         "image matrix materialIndex normalIndex parts point radius rotation scaleFactor scaleOrientation shininess "
-        "specularColor translation textureCoordIndex transparency value width ";
+        "specularColor translation textureCoordIndex transparency value width wrapS wrapT ";
     static const std::set<std::string_view> kAsWritten{"PHONG", kVrmlMark}; // light acts on what we write
     // Where the file broke off, a node has no class. Some are told as a whole; an anchor needs something to click on.
     if (!node.nodeClass || !node.nodeClass->isBuiltIn || (node.Is("WWWAnchor") && node.children.empty()) ||
@@ -116,7 +117,7 @@ private:
     const Materials& CollectMaterials(size_t count = SIZE_MAX);
     /// Null for none; the same for the same name.
     const CString* GetTextureName();
-    uint32_t AddMaterial(const Looks& looks, std::string_view name);
+    uint32_t AddMaterial(Looks looks, std::string_view name);
 
     std::span<const float> GetPoints(CVrml1State::Stack stack) const {
         const CVrmlNode* node = m_state.GetTop(stack);
@@ -317,8 +318,10 @@ const CString* CConverter::GetTextureName() {
     return nullptr;
 }
 
-uint32_t CConverter::AddMaterial(const Looks& looks, std::string_view name) {
+uint32_t CConverter::AddMaterial(Looks looks, std::string_view name) {
     m_scene.SpendVisit();
+    if (looks.texture && GetString(CVrml1State::TEXTURE, "wrapS") == "CLAMP") looks.textureFlags |= MAP_NO_TILING_U;
+    if (looks.texture && GetString(CVrml1State::TEXTURE, "wrapT") == "CLAMP") looks.textureFlags |= MAP_NO_TILING_V;
     const auto [entry, isNew] = m_materials.try_emplace(looks);
     if (!isNew) {
         m_scene.PassOverName(name);
@@ -331,7 +334,7 @@ uint32_t CConverter::AddMaterial(const Looks& looks, std::string_view name) {
     if (looks.specular) material.SetSpecularColor(0, {looks.specular->data(), 3});
     if (looks.shininess) material.SetSpecularFactor(0, *looks.shininess);
     if (looks.transparency) material.SetTransparencyFactor(0, *looks.transparency);
-    if (looks.texture) m_scene.AddTexture(material, *looks.texture, CChannel::kNewID);
+    if (looks.texture) m_scene.AddTexture(material, *looks.texture, CChannel::kNewID)->SetFlag(looks.textureFlags);
     return entry->second = material.GetMaterialID();
 }
 

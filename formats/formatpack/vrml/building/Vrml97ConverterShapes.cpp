@@ -81,7 +81,11 @@ CMaterialMap* CVrml97Converter::ConvertTexture(C3DMaterial& material, Place text
     // Textures are looked for beside the scene's file; one of another file lies beside that.
     if (*urls.folder != m_openDocuments.front()->folder)
         if (const CString found = fileFindNamed(*urls.folder, name); !found.IsEmpty()) name = found;
-    return m_scene.AddTexture(material, name, kTextureChannel);
+    CMaterialMap* map = m_scene.AddTexture(material, name, kTextureChannel);
+    if (!map) return nullptr;
+    map->SetFlag(MAP_NO_TILING_U, m_world.Get(texture, "repeatS").integers[0] == 0);
+    map->SetFlag(MAP_NO_TILING_V, m_world.Get(texture, "repeatT").integers[0] == 0);
+    return map;
 }
 
 void CVrml97Converter::ConvertTextureTransform(CMaterialMap& map, Place transform) {

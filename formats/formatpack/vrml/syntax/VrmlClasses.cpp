@@ -136,7 +136,7 @@ CClasses MakeVrml97Classes() {
         // Shapes and their looks
         {"Shape", {{"SFNode", "appearance"}, {"SFNode", "geometry"}}},
         {"Appearance", {{"SFNode", "material"}, {"SFNode", "texture"}, {"SFNode", "textureTransform"}}},
-        {"ImageTexture", {kUrl}},
+        {"ImageTexture", {kUrl, {"SFBool", "repeatS", "TRUE"}, {"SFBool", "repeatT", "TRUE"}}},
         {"Material", {{"SFColor", "diffuseColor", "0.8 0.8 0.8"}, {"SFColor", "specularColor", "0 0 0"},
                       {"SFColor", "emissiveColor", "0 0 0"},
                       {"SFFloat", "shininess", "0.2"}, {"SFFloat", "transparency", "0"}}},

@@ -212,7 +212,8 @@ TEST_F(Vrml97, ATextureWithoutCoordinatesLiesOverTheLongestSides) {
 
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     ASSERT_TRUE(ReadText(kHeader + R"(Shape { geometry Box { } appearance Appearance {
-        material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 } texture ImageTexture { url [ "asset:a.png" "b" ] }
+        material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 }
+        texture ImageTexture { url [ "asset:a.png" "b" ] repeatT FALSE }
         textureTransform TextureTransform {
             center 0.5 0.5 rotation 1.5707963 scale 3 4 translation 0.25 0.125 } } })"));
     EXPECT_EQ(GetMaterial().GetName(), L"Red");
@@ -221,6 +222,7 @@ TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     EXPECT_EQ(GetMaterial().GetSpecularFactor(), 0.2f);
     const CMaterialMap& map = *GetMaterial().GetDiffuseMaps();
     EXPECT_THAT(ToUtf8(map.GetFileName()), testing::AnyOf("a.png", "./a.png"));
+    EXPECT_TRUE(map.IsFlagSet(MAP_NO_TILING_V) && !map.IsFlagSet(MAP_NO_TILING_U));
     C4x4TMatrix<float> matrix;
     map.GetMatrix(0, matrix);
     const C3DTPoint<float> origin(C3DTPoint<float>(0, 1, 0), matrix); // v points down

@@ -240,8 +240,8 @@ TEST_F(Vrml1, ShowsTheColorOfWhatOnlyGlows) {
 TEST_F(Vrml1, KnowsWhatAReplacedFileLoses) {
     using Parts = std::set<CString>;
     ASSERT_TRUE(ReadText(kHeader + R"(DEF Wheel Separator { Info { string "By Ann" } ShapeHints { faceType CONVEX }
-        Material { emissiveColor 0 0 0 } Texture2 { wrapS CLAMP wrapT REPEAT } Cone { parts SIDES } WWWAnchor { name "a.wrl" Cube { } } })"));
-    EXPECT_EQ(CFileGaps::Of(*scene).parts, (Parts{L"Info.string", L"Texture2.wrapS", L"WWWAnchor.name"}));
+        Material { emissiveColor 0 0 0 } Texture2 { wrapS CLAMP model DECAL } Cone { parts SIDES } WWWAnchor { name "a.wrl" Cube { } } })"));
+    EXPECT_EQ(CFileGaps::Of(*scene).parts, (Parts{L"Info.string", L"Texture2.model", L"WWWAnchor.name"}));
     ASSERT_TRUE(Save(*scene, folder.File("copy.wrl")));
     scene = Read(folder.File("copy.wrl"));
     EXPECT_EQ(CFileGaps::Of(*scene).parts, Parts());
