@@ -6,6 +6,7 @@
 #include "3dzor/viewer/export/Texts.h"
 #include "zortools/foundation/io/FileIo.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/ui/controls/FileDialogs.h"
 
 #include <bit>
 
@@ -96,7 +97,7 @@ void C3DExportPage::ExchangeData() {
 void C3DExportPage::WriteTo(CSceneExportOptions& options) const {
     const unsigned imposed = GetImposedFlags(options);
     options.m_flags = (m_flags & ~imposed) | (options.m_flags & imposed);
-    options.m_textureFolder = m_textureFolder;
+    options.m_textureFolder = ExpandHome(m_textureFolder);
 }
 
 C3DExportSheet::C3DExportSheet(C3DParser* parser, CSceneExportOptions* options, uint16_t preferenceFlags,

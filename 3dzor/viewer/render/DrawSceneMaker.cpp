@@ -85,11 +85,11 @@ std::vector<CMesh> FindMeshes(C3DScene& scene, bool withHidden) {
     return meshes;
 }
 
-/// Gives the mesh the file's own normals, and smooth ones where some are missing. In a draft that stays flat; false
-/// then.
-bool SetNormals(CMesh& mesh, bool asDraft) {
+/// Gives the mesh the file's own normals, if they are taken, and smooth ones where some are missing. In a draft that
+/// stays flat; false then.
+bool SetNormals(CMesh& mesh, bool asDraft, bool takesGiven) {
     C3DGeomObject& object = *mesh.object;
-    CSpecNormalChannel* const given = object.GetChannels()->GetSpecNormalChannel();
+    CSpecNormalChannel* const given = takesGiven ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
     bool isComplete = false;
     if (given && !given->IsFlagSet(CHANNEL_INVALID)) {
         const CGeomInfo geom(&object);
@@ -236,7 +236,7 @@ std::shared_ptr<CDrawScene> CDrawSceneMaker::NewScene() {
     return drawn;
 }
 
-std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool asDraft) {
+std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool asDraft, unsigned dropped) {
     const std::shared_ptr<CDrawScene> drawn = NewScene();
     drawn->placings = {{Matrix()}};
     drawn->isZUp = *(m_isZUp = m_isZUp.value_or(IsZUp(scene)));
@@ -249,8 +249,9 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
         }
         float factor;
         const unsigned colors = mesh.object->GetGlobalVCChannel(factor);
-        if (factor != 0) mesh.colors = CCornerValues<CVCPoint>(FindChannel(*mesh.object, colors, CHANNEL_VC));
-        drawn->isDraft |= !SetNormals(mesh, asDraft);
+        if (factor != 0 && !(dropped & CHANNEL_VC))
+            mesh.colors = CCornerValues<CVCPoint>(FindChannel(*mesh.object, colors, CHANNEL_VC));
+        drawn->isDraft |= !SetNormals(mesh, asDraft, !(dropped & CHANNEL_SPEC_NORMAL));
         for (size_t face = 0; face < size_t(mesh.object->GetFaceNbr()); face += kFacesPerPiece)
             pieces.emplace_back(mesh, face);
     }
@@ -273,11 +274,12 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
     drawn->vertices.resize(vertexCount);
     Vertex* next = drawn->vertices.data();
     std::optional<uint32_t> lastId;
+    const bool isTextured = !(dropped & CHANNEL_UVW);
     for (const auto& [key, runs] : batches) {
         const auto [id, placing, hasColors] = key;
         if (std::exchange(lastId, id) != id) {
             const C3DMaterial* const material = scene.GetMaterialByID(id);
-            drawn->materials.push_back(material ? MakeMaterial(scene, *material) : CDrawScene::Material());
+            drawn->materials.push_back(material ? MakeMaterial(scene, *material, isTextured) : CDrawScene::Material());
         }
         Vertex* const first = next;
         const auto& [red, green, blue, opacity] = drawn->materials.back().diffuse;
@@ -292,12 +294,13 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
     return drawn;
 }
 
-CDrawScene::Material CDrawSceneMaker::MakeMaterial(const C3DScene& scene, const C3DMaterial& material) {
+CDrawScene::Material CDrawSceneMaker::MakeMaterial(const C3DScene& scene, const C3DMaterial& material,
+                                                   bool isTextured) {
     const int time = scene.GetTickCount();
     CDrawScene::Material drawn;
     material.FloatGetDiffuseColor(time, drawn.diffuse);
     material.FloatGetSpecularColor(time, drawn.specular);
-    const CMaterialMap* const map = material.GetDiffuseMaps();
+    const CMaterialMap* const map = isTextured ? material.GetDiffuseMaps() : nullptr;
     if (!map) return drawn;
 
     const CString names = map->GetBitmapPath(&scene, false) + L'\n' + map->GetBitmapPath(&scene, true) +

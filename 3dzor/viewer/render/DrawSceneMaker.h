@@ -13,15 +13,16 @@ class C3DScene;
 class CDrawSceneMaker {
 public:
     /// The valid faces of all meshes, of hidden ones only when asked for; those marked `FACE_LEFT_OUT` are tinted. A
-    /// draft leaves meshes without normals flat, as smoothing them takes longer than all the rest.
-    std::shared_ptr<const CDrawScene> Make(C3DScene& scene, bool asDraft = false);
+    /// draft leaves meshes without normals flat, as smoothing them takes longer than all the rest. Channels of the
+    /// types in `dropped` count as missing, and without `CHANNEL_UVW` there are no textures.
+    std::shared_ptr<const CDrawScene> Make(C3DScene& scene, bool asDraft = false, unsigned dropped = 0);
     void ShowHidden(bool show) { m_showsHidden = show; }
 
 private:
     struct CSpare;
 
     std::shared_ptr<CDrawScene> NewScene();
-    CDrawScene::Material MakeMaterial(const C3DScene& scene, const C3DMaterial& material);
+    CDrawScene::Material MakeMaterial(const C3DScene& scene, const C3DMaterial& material, bool isTextured);
 
     bool m_showsHidden = false;
     std::optional<bool> m_isZUp; // by the first scene: saving under another name turns nothing

@@ -24,7 +24,7 @@ CString ToLines(const CStringArray& folders) {
 CStringArray FromLines(const CString& lines) {
     CStringArray folders;
     for (const QString& line : ToQString(lines).split('\n'))
-        if (!line.trimmed().isEmpty()) folders.Add(FromQString(line.trimmed()));
+        if (!line.trimmed().isEmpty()) folders.Add(ExpandHome(FromQString(line.trimmed())));
     return folders;
 }
 
@@ -86,6 +86,6 @@ void C3DPreferencesDlg::SaveData(CCustomData&) {
     preferences.SetPatchLevel(m_patchLevel);
     preferences.SetSmoothAngle(m_smoothAngle * kDegree);
     preferences.SetSmoothMode(_NormalSmoothMode(m_smoothMode + int(NORMAL_SMOOTH_UNWEIGHT)));
-    preferences.SetMayaPath(m_mayaPath, m_mayaPath.IsEmpty(), false); // without one, ours is taken
+    preferences.SetMayaPath(ExpandHome(m_mayaPath), m_mayaPath.IsEmpty(), false); // without one, ours is taken
     preferences.Save();
 }

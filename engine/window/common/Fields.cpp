@@ -9,7 +9,6 @@
 #include "zortools/shell/tree/SelectFolderDlg.h"
 #include "zortools/ui/controls/FileDialogs.h"
 
-#include <QDir>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -46,11 +45,7 @@ QLineEdit* AddFolderField(CDialogBuilder& builder, unsigned id, std::function<CS
     return field;
 }
 
-CString GetPath(const QLineEdit& field) {
-    QString path = field.text();
-    if (path == "~" || path.startsWith("~/")) path.replace(0, 1, QDir::homePath());
-    return FromQString(path);
-}
+CString GetPath(const QLineEdit& field) { return ExpandHome(FromQString(field.text())); }
 
 CString GetFolder(const QLineEdit& field, const CString& base) {
     if (field.text().isEmpty()) return {};

@@ -40,9 +40,9 @@ QHBoxLayout* MakeRow(QWidget* holder) {
 
 }
 
-CLevelPanel::CLevelPanel(const CModelSize& before)
-    : m_before(before), m_pages(new QStackedLayout), m_lowest(new QLabel), m_slider(new CShareSlider),
-      m_numbers(new QWidget) {
+CLevelPanel::CLevelPanel(const CModelSize& largest)
+    : m_modelSize(largest), m_pages(new QStackedLayout), m_lowest(new QLabel), m_ofFaces(new CSpareLabel),
+      m_ofPoints(new CSpareLabel), m_slider(new CShareSlider), m_numbers(new QWidget) {
     MarkAsHost(this);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     const int line = fontMetrics().height();
@@ -57,9 +57,9 @@ CLevelPanel::CLevelPanel(const CModelSize& before)
 
     layout->addWidget(m_numbers);
     QHBoxLayout* row = MakeRow(m_numbers);
-    m_share = AddField(*row, kShare, TEXT_SHARE, kShareMode, "%");
-    m_faces = AddField(*row, kFaces, TEXT_FACES, SIZE_FACES | SIZE_BY_COUNT, FormatOf(before.faces));
-    m_points = AddField(*row, kPoints, TEXT_POINTS, SIZE_POINTS | SIZE_BY_COUNT, FormatOf(before.points));
+    m_share = AddField(*row, kShare, TEXT_SHARE, kShareMode, new QLabel("%"));
+    m_faces = AddField(*row, kFaces, TEXT_FACES, SIZE_FACES | SIZE_BY_COUNT, m_ofFaces);
+    m_points = AddField(*row, kPoints, TEXT_POINTS, SIZE_POINTS | SIZE_BY_COUNT, m_ofPoints);
     SetControlId(m_lowest, kLowest);
     m_lowest->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_lowest->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
@@ -106,10 +106,9 @@ QWidget* CLevelPanel::MakeProgressPage() {
     return page;
 }
 
-CNumberField* CLevelPanel::AddField(QBoxLayout& row, Control id, unsigned label, unsigned sizeMode,
-                                    const QString& unit) {
+CNumberField* CLevelPanel::AddField(QBoxLayout& row, Control id, unsigned label, unsigned sizeMode, QLabel* behind) {
     const bool isShare = sizeMode == kShareMode;
-    const int digits = int(FormatNumber(double(std::max(m_before.faces, m_before.points))).size());
+    const int digits = int(FormatNumber(double(std::max(m_modelSize.faces, m_modelSize.points))).size());
     auto* field = isShare ? new CNumberField(0, 100, 2, 4) : new CNumberField(1, INT_MAX, 0, digits);
     SetControlId(field, id);
     field->setAccessibleName(Text(label).remove('&'));
@@ -124,13 +123,18 @@ CNumberField* CLevelPanel::AddField(QBoxLayout& row, Control id, unsigned label,
 
     auto* name = new QLabel(Text(label));
     name->setBuddy(field);
-    auto* behind = isShare ? new QLabel(unit) : new CSpareLabel(unit);
     Mute(*behind);
     row.addWidget(name);
     row.addWidget(field);
     row.addWidget(behind);
     row.addSpacing(fontMetrics().height() * 3 / 2);
     return field;
+}
+
+void CLevelPanel::SetModelSize(const CModelSize& size) {
+    m_modelSize = size;
+    m_ofFaces->setText(FormatOf(size.faces));
+    m_ofPoints->setText(FormatOf(size.points));
 }
 
 /// The focus follows, unless the user works elsewhere.
@@ -144,7 +148,7 @@ void CLevelPanel::ShowPage(QWidget* control) {
 
 void CLevelPanel::OfferCompute(const CString& message) {
     m_message->setText(ToQString(message));
-    ShowLevel({}, 1, m_before, false);
+    ShowLevel({}, 1, m_modelSize, false);
     ShowPage(m_compute);
 }
 

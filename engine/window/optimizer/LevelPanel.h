@@ -19,8 +19,11 @@ class CLevelPanel : public QWidget {
 public:
     enum Control : unsigned { kCompute = 200, kMessage, kStop, kSlider, kShare, kFaces, kPoints, kLowest };
 
-    explicit CLevelPanel(const CModelSize& before);
+    /// The size leaves room for its digits.
+    explicit CLevelPanel(const CModelSize& largest);
 
+    /// What the levels are a part of.
+    void SetModelSize(const CModelSize& size);
     void OfferCompute(const CString& message);
     /// From 0 to 1.
     void ShowProgress(double done);
@@ -38,13 +41,13 @@ Q_SIGNALS:
 private:
     QWidget* MakeComputePage();
     QWidget* MakeProgressPage();
-    CNumberField* AddField(QBoxLayout& row, Control id, unsigned label, unsigned sizeMode, const QString& unit);
+    CNumberField* AddField(QBoxLayout& row, Control id, unsigned label, unsigned sizeMode, QLabel* behind);
     void ShowPage(QWidget* control);
 
-    CModelSize m_before;
+    CModelSize m_modelSize;
     QStackedLayout* m_pages;
     QPushButton *m_compute = nullptr, *m_stop = nullptr;
-    QLabel *m_message = nullptr, *m_lowest;
+    QLabel *m_message = nullptr, *m_lowest, *m_ofFaces, *m_ofPoints;
     QProgressBar* m_progress = nullptr;
     CShareSlider* m_slider;
     QWidget* m_numbers;

@@ -8,6 +8,12 @@
 
 namespace {
 
+constexpr struct {
+    unsigned keep, channel, text;
+} kAttributes[] = {{OPTIMIZE_KEEP_UV, CHANNEL_UVW, TEXT_TEXTURE_COORDINATES},
+                   {OPTIMIZE_KEEP_VC, CHANNEL_VC, TEXT_VERTEX_COLORS},
+                   {OPTIMIZE_KEEP_NORMALS, CHANNEL_SPEC_NORMAL, TEXT_SPECIFIED_NORMALS}};
+
 std::vector<C3DGeomObject*> GetMeshes(const C3DScene& scene) {
     std::vector<C3DGeomObject*> meshes;
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;)
@@ -15,7 +21,7 @@ std::vector<C3DGeomObject*> GetMeshes(const C3DScene& scene) {
     return meshes;
 }
 
-CModelSize Measure(const C3DScene& scene, bool withHidden = true) {
+CModelSize Measure(const C3DScene& scene, bool withHidden) {
     CModelSize size{CountTriangles(scene, withHidden)};
     for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
         C3DGeomObject* mesh;
@@ -25,6 +31,19 @@ CModelSize Measure(const C3DScene& scene, bool withHidden = true) {
     return size;
 }
 
+/// The channel types that the scene has and such a mode leaves out.
+unsigned FindDropped(const C3DScene& scene, unsigned optimizeMode) {
+    const std::vector<C3DGeomObject*> meshes = GetMeshes(scene);
+    unsigned dropped = 0;
+    for (const auto& attribute : kAttributes) {
+        const auto hasIt = [&](C3DGeomObject* mesh) {
+            return mesh->GetChannels()->GetChannelsNumber(attribute.channel, true) > 0;
+        };
+        if (!(optimizeMode & attribute.keep) && std::ranges::any_of(meshes, hasIt)) dropped |= attribute.channel;
+    }
+    return dropped;
+}
+
 void MarkLeftOutFaces(const C3DScene& scene, unsigned mode) {
     for (C3DGeomObject* mesh : GetMeshes(scene))
         if (mesh->GetFaceNbr() > 0) MarkFrozenFaces(*mesh, mode);
@@ -32,7 +51,8 @@ void MarkLeftOutFaces(const C3DScene& scene, unsigned mode) {
 
 }
 
-CModelLevels::CModelLevels(CRef<C3DScene> model) : m_model(std::move(model)), m_modelSize(Measure(*m_model)) {
+CModelLevels::CModelLevels(CRef<C3DScene> model)
+    : m_model(std::move(model)), m_modelSize(Measure(*m_model, true)), m_visibleSize(Measure(*m_model, false)) {
     m_optimizer.SetFlags(SCENEOPTIMIZER_KEEP_ORIGINAL | SCENEOPTIMIZER_OBJECT_RATIO, true);
     m_optimizer.SetScene(*CRef(m_model).Detach(), true);
 }
@@ -45,21 +65,10 @@ std::vector<const C3DSceneNode*> CModelLevels::GetObjects() const {
     return nodes;
 }
 
-CString CModelLevels::ListDropped(unsigned optimizeMode) const {
-    constexpr struct {
-        unsigned keep, channel, text;
-    } kAttributes[] = {{OPTIMIZE_KEEP_UV, CHANNEL_UVW, TEXT_TEXTURE_COORDINATES},
-                       {OPTIMIZE_KEEP_VC, CHANNEL_VC, TEXT_VERTEX_COLORS},
-                       {OPTIMIZE_KEEP_NORMALS, CHANNEL_SPEC_NORMAL, TEXT_SPECIFIED_NORMALS}};
-    const std::vector<C3DGeomObject*> meshes = GetMeshes(*m_model);
+CString CModelLevels::ListDropped() const {
     CString names;
-    for (const auto& attribute : kAttributes) {
-        const auto hasIt = [&](C3DGeomObject* mesh) {
-            return mesh->GetChannels()->GetChannelsNumber(attribute.channel, true) > 0;
-        };
-        if (!(optimizeMode & attribute.keep) && std::ranges::any_of(meshes, hasIt))
-            names += (names.IsEmpty() ? L"" : L", ") + LoadStringW(attribute.text);
-    }
+    for (const auto& attribute : kAttributes)
+        if (m_dropped & attribute.channel) names += (names.IsEmpty() ? L"" : L", ") + LoadStringW(attribute.text);
     return names;
 }
 
@@ -127,6 +136,7 @@ bool CModelLevels::Compute(const CLevelRecipe& recipe) {
         if (!MakeMergedModel(recipe)) return false;
     }
     m_fullSize = Measure(m_mergedModel ? *m_mergedModel : *m_model, recipe.settings.hiddenNodes);
+    m_dropped = FindDropped(*m_model, recipe.settings.optimizeMode);
     CReductionSettings settings;
     m_optimizer.SetScene(*CopyModel(recipe, settings).Detach(), true);
     {

@@ -40,11 +40,9 @@ public:
     explicit CModelLevels(CRef<C3DScene> model);
 
     const C3DScene& GetModel() const { return *m_model; }
-    const CModelSize& GetModelSize() const { return m_modelSize; }
+    const CModelSize& GetModelSize(bool withHidden = true) const { return withHidden ? m_modelSize : m_visibleSize; }
     /// The nodes that first show each of its meshes.
     std::vector<const C3DSceneNode*> GetObjects() const;
-    /// The attributes of its points that such a mode leaves out, in words for the user.
-    CString ListDropped(unsigned optimizeMode) const;
     CSceneOptimizer& GetOptimizer() { return m_optimizer; }
 
     /// The model to be drawn, with the faces marked that the recipe leaves out. May be called during `Compute`.
@@ -74,6 +72,10 @@ public:
     /// model.
     C3DScene* GetMergedModel() const { return m_mergedModel.Get(); }
     const CModelSize& GetFullSize() const { return m_fullSize; }
+    /// The channel types that the model has and its levels lack; the full one is still to lose them.
+    unsigned GetDropped() const { return m_dropped; }
+    /// These in words for the user.
+    CString ListDropped() const;
     /// A new scene to be saved.
     CRef<C3DScene> MakeResult(const CLevel& level);
 
@@ -84,7 +86,8 @@ private:
     void Freeze(C3DScene& copy, const CLevelRecipe& recipe) const;
 
     CRef<C3DScene> m_model, m_shownModel, m_mergedModel;
-    CModelSize m_modelSize, m_fullSize;
+    CModelSize m_modelSize, m_visibleSize, m_fullSize;
+    unsigned m_dropped = 0;
     CSceneOptimizer m_optimizer;
     int m_facesOfShare = 0;
     double m_highestShare = 1;

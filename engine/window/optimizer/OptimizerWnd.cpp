@@ -254,6 +254,7 @@ void COptimizerWnd::EndCompute(bool hasLevels, const CString& failure) {
 }
 
 void COptimizerWnd::ShowState(const CString& message) {
+    m_panel->SetModelSize(m_sheet->GetLevels().GetModelSize(m_recipe.settings.hiddenNodes));
     HasLevels() ? m_panel->OfferLevels(m_level) : m_panel->OfferCompute(message);
     m_sheet->SetState(false, HasLevels());
     m_view->ResetOriginal(HasLevels());
@@ -279,24 +280,25 @@ void COptimizerWnd::ShowScene() {
 std::shared_ptr<const CDrawScene> COptimizerWnd::DrawOriginal() {
     CModelLevels& levels = m_sheet->GetLevels();
     if (!m_drawnOriginal) m_drawnOriginal = m_maker.Make(levels.ShowModel(m_recipe));
-    m_view->SetCaption(FormatCaption(TEXT_ORIGINAL_SHOWN, levels.GetModelSize()));
+    m_view->SetCaption(FormatCaption(TEXT_ORIGINAL_SHOWN, levels.GetModelSize(m_recipe.settings.hiddenNodes)));
     return m_drawnOriginal;
 }
 
 std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
     CModelLevels& levels = m_sheet->GetLevels();
+    const unsigned dropped = levels.GetDropped();
     if (levels.IsFull(m_level)) {
         m_panel->ShowLevel(m_level, 1, levels.GetFullSize(), false);
         ShowTitle(1);
-        const bool isMerged = levels.GetMergedModel();
-        if (isMerged && !m_drawnLevel) m_drawnLevel = m_maker.Make(*levels.GetMergedModel());
-        const auto drawn = isMerged ? m_drawnLevel : DrawOriginal();
-        m_view->SetCaption(FormatCaption(isMerged ? TEXT_MERGED_SHOWN : TEXT_ORIGINAL_SHOWN, levels.GetFullSize()));
-        return drawn;
+        C3DScene* const merged = levels.GetMergedModel();
+        if (!merged && !dropped) return DrawOriginal();
+        if (!m_drawnLevel) m_drawnLevel = m_maker.Make(merged ? *merged : levels.ShowModel(m_recipe), false, dropped);
+        m_view->SetCaption(FormatCaption(merged ? TEXT_MERGED_SHOWN : TEXT_LEVEL_SHOWN, levels.GetFullSize()));
+        return m_drawnLevel;
     }
     if (!m_drawnLevel || m_drawnLevel->isDraft) {
         C3DScene& scene = levels.ShowLevel(m_level);
-        m_drawnLevel = m_maker.Make(scene, !m_drawnLevel && levels.GetLevelSize().faces > kDraftFaces);
+        m_drawnLevel = m_maker.Make(scene, !m_drawnLevel && levels.GetLevelSize().faces > kDraftFaces, dropped);
         if (m_drawnLevel->isDraft) m_restTimer.start();
     }
     const bool isLowest = levels.IsLowestLevel();
@@ -339,8 +341,7 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
     {
         const CExWaitCursor wait;
         for (const CString& part : {GetLossesOfReplacing(file, result, options.m_flags),
-                                    m_sheet->GetLevels().ListDropped(m_recipe.settings.optimizeMode),
-                                    TryWriting(file, result, options.m_flags)})
+                                    m_sheet->GetLevels().ListDropped(), TryWriting(file, result, options.m_flags)})
             if (!part.IsEmpty()) losses += (losses.IsEmpty() ? L"" : L"\n") + part;
     }
     return losses.IsEmpty() ||

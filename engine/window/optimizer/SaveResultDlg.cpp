@@ -28,6 +28,7 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     m_format = new CFormatCombo;
     m_format->SetFormatOf(kUsualFormat);
     const bool isWritable = m_format->SetFormatOf(m_source);
+    m_chosenFormat = m_format->GetExtension();
     CString shownName = fileStripPath(m_source);
     shownName.Replace(L"&", L"&&");
 
@@ -47,8 +48,9 @@ void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     m_name->setText(ToQString(GetProposedName()));
     m_folder->setText(ToQString(fileStripName(m_source)));
     connect(m_format, &QComboBox::activated, this, [this] { // in place of the one that was typed
+        m_chosenFormat = m_format->GetExtension();
         if (const CString name = GetText(kName, true); CanWriteModel(name))
-            SetText(kName, fileStripPathAndExtension(name) + m_format->GetExtension());
+            SetText(kName, fileStripPathAndExtension(name) + m_chosenFormat);
     });
 }
 
@@ -68,7 +70,10 @@ void CSaveResultDlg::OnInitDialog() {
 
 void CSaveResultDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
     if (ctrlId == IDOK && !Confirm()) return;
-    if (ctrlId == kName && notifyCode == EN_CHANGE) m_format->SetFormatOf(GetText(kName, true));
+    if (ctrlId == kName && notifyCode == EN_CHANGE) {
+        m_format->SetFormatOf(m_chosenFormat);
+        m_format->SetFormatOf(GetText(kName, true));
+    }
     EnableControls(IsChecked(kCopy), {kName, kFormat, kFolder, kBrowse});
     CZorDialog::OnCommand(ctrlId, notifyCode);
 }
@@ -80,7 +85,12 @@ bool CSaveResultDlg::Confirm() {
         CMessageBox(TEXT_NEEDS_NAME, MB_ICONWARNING);
         return false;
     }
-    return !fileExists(GetFile()) || fileAskForReplace(GetFile());
+    const CString file = GetFile();
+    if (fileDirectoryExists(file)) {
+        CMessageBox(FormatString(TEXT_IS_FOLDER, fileStripPath(file)), MB_ICONWARNING);
+        return false;
+    }
+    return !fileExists(file) || fileAskForReplace(file);
 }
 
 CString CSaveResultDlg::GetFile() const {

@@ -35,4 +35,5 @@ private:
     bool m_canUpdate;
     QLineEdit *m_name = nullptr, *m_folder = nullptr;
     CFormatCombo* m_format = nullptr;
+    CString m_chosenFormat; // the one of names without their own
 };

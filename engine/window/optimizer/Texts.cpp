@@ -86,6 +86,8 @@ constexpr TextEntry kTexts[] = {
      L"The file has %s points instead of %s: its format needs one for each side of a seam in textures or colors.",
      L"Le fichier a %s points au lieu de %s : son format en demande un pour chaque côté d'une couture des textures ou "
      L"des couleurs."},
+    {TEXT_IS_FOLDER, L"%s is a folder. Give the result another name.",
+     L"%s est un dossier. Donnez un autre nom au résultat."},
 };
 
 const CTextTable g_texts(kTexts);

@@ -49,4 +49,5 @@ enum : unsigned {
     TEXT_HIDDEN_PART,
     TEXT_SHOW_TEXTURES,
     TEXT_MORE_POINTS,
+    TEXT_IS_FOLDER,
 };

@@ -6,6 +6,7 @@
 #include "zortools/shell/files/Texts.h"
 #include "zortools/shell/tree/ShellTreeCtrl.h"
 #include "zortools/shell/tree/SubFolders.h"
+#include "zortools/ui/controls/FileDialogs.h"
 
 #include <QScopedValueRollback>
 
@@ -59,7 +60,7 @@ void CSelectFolderDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
     if (ctrlId == kNewFolder)
         return void(m_tree->CreateDirectoryW(m_tree->GetPath(m_tree->GetFirstSelectedItem()), true, false));
     if (ctrlId == IDOK) {
-        CString folder = GetText(kPath);
+        CString folder = ExpandHome(GetText(kPath));
         if (folder.IsEmpty() && !(m_options & SELECTFOLDER_RELATIVE)) return;
         fileSlashTerminate(folder);
         SetText(kPath, folder);
@@ -76,7 +77,7 @@ void CSelectFolderDlg::OnTreeSelection(const CString& path) {
 }
 
 void CSelectFolderDlg::OnPathChange() {
-    const CString path = GetText(kPath);
+    const CString path = ExpandHome(GetText(kPath));
     const bool isAbsolute = !fileIsPathRelative(path);
     EnableControl(kSubFolders, isAbsolute && fileDirectoryExists(path));
     const QScopedValueRollback following(m_isFollowingText, true);

@@ -65,6 +65,11 @@ bool fileOpenProgram(CWnd* owner, CString& path, const CString& title) {
     return !chosen.IsEmpty();
 }
 
+CString ExpandHome(const CString& path) {
+    const bool isAtHome = path == L"~" || path.Left(2) == L"~/";
+    return isAtHome ? FromQString(QDir::homePath()) + path.Mid(1) : path;
+}
+
 bool fileMultipleFilesDialog(CStringArray& chosen, const CStringArray& files, const CString& preselected) {
     CMultipleFilesDialog dialog(GetDialogOwner());
     dialog.SetFiles(&chosen, &files, preselected);

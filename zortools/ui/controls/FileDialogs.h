@@ -24,6 +24,8 @@ CString AskForFileToSave(CWnd* owner, const CString& title, const CString& filte
                          const CString& proposedPath = {});
 /// A file that can be run.
 bool fileOpenProgram(CWnd* owner, CString& path, const CString& title);
+/// A path as it was typed, with the home folder for a "~" at its start.
+CString ExpandHome(const CString& path);
 
 /// Appends those of `files` that the user picks, and tells whether `chosen` holds any. All are selected at first,
 /// unless `preselected` is among them.

@@ -25,7 +25,7 @@ TEST(PreferencesDlg, WhatIsChosenCountsFromOK) {
     {
         C3DPreferencesDlg dialog;
         Show(dialog);
-        dialog.GetDlgItem<QPlainTextEdit>(C3DPreferencesDlg::kTextureFolders)->setPlainText(" /a b/\n\n/c");
+        dialog.GetDlgItem<QPlainTextEdit>(C3DPreferencesDlg::kTextureFolders)->setPlainText(" /a b/\n\n~/c");
         CModalAnswers answers;
         answers.Then([&](QWidget& browser) {
             Fill(FindControl(&browser, CSelectFolderDlg::kPath), QString::fromStdString(folder.Path()));
@@ -39,7 +39,7 @@ TEST(PreferencesDlg, WhatIsChosenCountsFromOK) {
         Click(dialog.GetDlgItem(IDOK));
         EXPECT_TRUE(WaitFor([&] { return !dialog.isVisible(); }));
     }
-    EXPECT_THAT(preferences.GetTexturePaths(), ElementsAre(L"/a b/", L"/c"));
+    EXPECT_THAT(preferences.GetTexturePaths(), ElementsAre(L"/a b/", FromUtf8(std::getenv("HOME")) + L"/c"));
     EXPECT_THAT(preferences.GetLWPaths(), ElementsAre(folder.File("")));
     EXPECT_EQ(preferences.GetPatchLevel(), 8u);
     EXPECT_FLOAT_EQ(preferences.GetSmoothAngle(), std::numbers::pi_v<float> / 4);

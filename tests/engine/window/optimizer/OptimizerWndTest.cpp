@@ -122,9 +122,35 @@ TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
     info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("lighthouse.obj"), 0), nullptr, OPTIMIZER_SAVES);
     Show(*info->window);
     static_cast<QAbstractButton*>(Get<CSettingsPanel>(CSettingsPanel::kHiddenObjects))->click();
-    Compute();
-    EXPECT_EQ(TextOf(Level(CLevelPanel::kFaces)), shown);
-    EXPECT_THAT(TextOf(Get<CModelView>(CModelView::kCaption)), HasSubstr(shown));
+    for (const bool isComputed : {false, true}) {
+        if (isComputed) Compute();
+        WaitForPicture();
+        EXPECT_EQ(TextOf(Level(CLevelPanel::kFaces)), shown);
+        EXPECT_THAT(TextOf(Get<CModelView>(CModelView::kCaption)), HasSubstr(shown));
+    }
+}
+
+TEST_F(OptimizerWndTest, TheFullLevelIsShownWithoutWhatTheSettingsDrop) {
+    Open();
+    Get<CSettingsPanel>(CSettingsPanel::kTextures)->setFocus();
+    PressKey(Qt::Key_End);
+    const auto showsStripes = [this] {
+        WaitForPicture();
+        const QImage picture = Get<CModelView>()->grab().toImage();
+        int count = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                count += picture.pixelColor(x, y).red() > 2 * picture.pixelColor(x, y).green();
+        return count > 100;
+    };
+    EXPECT_TRUE(showsStripes());
+    for (const bool isMerged : {false, true}) {
+        if (isMerged) static_cast<QAbstractButton*>(Get<CSettingsPanel>(CSettingsPanel::kMergeFlat))->click();
+        Compute();
+        EXPECT_FALSE(showsStripes());
+        PressKey(Qt::Key_O);
+        EXPECT_TRUE(showsStripes());
+    }
 }
 
 TEST_F(OptimizerWndTest, AChangedSettingAsksForAnotherComputationAndIsRemembered) {
@@ -224,6 +250,15 @@ TEST_F(OptimizerWndTest, AFormatThatCannotBeWrittenAsksForAnother) {
     Fill(dialog.GetDlgItem(CSaveResultDlg::kFolder), ToQString(folder.File("")));
     Fill(dialog.GetDlgItem(CSaveResultDlg::kName), "new.stl");
     EXPECT_EQ(dialog.GetFile(), folder.File("new.stl"));
+    Fill(dialog.GetDlgItem(CSaveResultDlg::kName), "new.st"); // its end is gone, and its format with it
+    EXPECT_EQ(dialog.GetFile(), folder.File("new.st.obj"));
+    create_directory(folder.Path() / "new.st.obj");
+    CModalAnswers answers;
+    answers.Press(IDOK);
+    Click(dialog.GetDlgItem(IDOK));
+    EXPECT_THAT(answers.GetMessages().last().toStdString(), HasSubstr("is a folder"));
+    EXPECT_TRUE(dialog.isVisible());
+    Fill(dialog.GetDlgItem(CSaveResultDlg::kName), "new.stl");
     dialog.GetDlgItem(CSaveResultDlg::kFormat)->setFocus();
     PressKey(Qt::Key_Home);
     EXPECT_THAT(ToUtf8(dialog.GetFile()), AllOf(HasSubstr("/new."), Not(HasSubstr(".stl"))));

@@ -49,6 +49,25 @@ TEST(RichEdit, ReadsRtfAndWritesItBack) {
     }
 }
 
+TEST(RichEdit, ReadsBytesInTheCodePageOfTheirFont) {
+    const struct {
+        const char *name, *rtf;
+        const wchar_t* expected;
+    } cases[] = {
+        {"the document's", R"(\ansicpg1251{\fonttbl{\f0 A;}}\f0\'cf\'f0)", L"Пр"},
+        {"the usual font's", R"(\ansicpg1252\deff3{\fonttbl{\f3\fcharset204 A;}}\'cf\'f0)", L"Пр"},
+        {"of one font among others",
+         R"({\fonttbl{\f0\fcharset0 A;}{\f1\fcharset238 B;}}\'e9{\f1\'b3 \b\'b3}\'b3\f1\'b3\plain\'b3)", L"éł ł³ł³"},
+        {"of several bytes", R"({\fonttbl{\f0\fcharset128 A;}}\f0 a\'83\'65\'83X\uc2\u12488\'83g)", L"aテスト"},
+        {"unknown", R"(\ansicpg12345\'e9)", L"é"},
+    };
+    CCustomRichEditCtrl edit;
+    for (const auto& c : cases) {
+        SetRtfTxtToRichEdit(edit, ("{\\rtf1\\ansi" + std::string(c.rtf) + "}").c_str());
+        EXPECT_EQ(TextOf(edit), c.expected) << c.name;
+    }
+}
+
 TEST(RichEdit, ImportsFilesByTheirExtension) {
     const TemporaryFolder folder;
     CCustomRichEditCtrl edit;

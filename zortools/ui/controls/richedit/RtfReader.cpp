@@ -1,5 +1,6 @@
 #include "zortools/ui/controls/richedit/Rtf.h"
 
+#include "platform/core/CodePage.h"
 #include "platform/ui/QtText.h"
 
 #include <QTextCursor>
@@ -23,6 +24,17 @@ const std::map<std::string_view, Qt::AlignmentFlag> kAlignments = {
     {"ql", Qt::AlignLeft}, {"qc", Qt::AlignHCenter}, {"qr", Qt::AlignRight}, {"qj", Qt::AlignJustify}};
 constexpr std::string_view kSkippedGroups[] = {"*",      "info",   "stylesheet", "pict",   "object",
                                                "header", "footer", "footnote",   "pntext", "listtext"};
+
+/// By the \fcharset of fonts; others follow the document.
+const std::map<int, int> kCodePages = {{0, 1252},   {128, 932},  {129, 949},  {130, 1361}, {134, 936},
+                                       {136, 950},  {161, 1253}, {162, 1254}, {163, 1258}, {177, 1255},
+                                       {178, 1256}, {186, 1257}, {204, 1251}, {222, 874},  {238, 1250}};
+
+std::wstring Decode(const std::string& bytes, int codePage) {
+    if (codePage != 1252)
+        if (auto text = FromCodePage(bytes, "CP" + std::to_string(codePage))) return *std::move(text);
+    return FromCodePage1252(bytes);
+}
 
 class CRtfReader {
 public:
@@ -61,6 +73,7 @@ private:
         QTextCharFormat characters;
         QTextBlockFormat paragraph;
         int substituteLength = 1; // what follows a \u for readers without Unicode
+        std::optional<int> font;  // else the document's usual one
     };
 
     char Take() {
@@ -70,15 +83,34 @@ private:
     }
     void Skip(size_t count) { m_rest.remove_prefix(std::min(count, m_rest.size())); }
 
-    void AddByte(char byte) { Add(char16_t(FromCodePage1252({&byte, 1})[0])); }
+    void AddByte(char byte) {
+        if (m_toSkip > 0)
+            --m_toSkip;
+        else if (m_state.destination != skipped)
+            m_bytes += byte;
+    }
+
+    /// Characters may have several bytes, so these wait until something else comes.
+    void DecodeBytes() {
+        if (m_bytes.empty()) return;
+        const auto font = m_codePages.find(m_state.font.value_or(m_usualFont));
+        const int codePage = font == m_codePages.end() ? m_codePage : font->second;
+        for (const QChar c : ToQString(Decode(std::exchange(m_bytes, {}), codePage))) Put(c.unicode());
+    }
 
     void Add(char16_t c) {
-        if (m_toSkip > 0) {
+        DecodeBytes();
+        if (m_toSkip > 0)
             --m_toSkip;
-        } else if (m_state.destination == body) {
+        else
+            Put(c);
+    }
+
+    void Put(char16_t c) {
+        if (m_state.destination == body) {
             m_text += c;
         } else if (m_state.destination == fontTable && c != u';') {
-            m_fonts[m_font] += c;
+            m_fonts[m_state.font.value_or(0)] += c;
         } else if (m_state.destination == colorTable && c == u';') {
             m_colors.push_back(std::exchange(m_color, {}));
         }
@@ -86,6 +118,7 @@ private:
 
     /// Paragraphs begin only when something follows, so the last \par adds none.
     void Flush(bool endsParagraph = false) {
+        DecodeBytes();
         if (m_text.isEmpty() && !endsParagraph) return;
         if (std::exchange(m_paragraphEnded, endsParagraph)) {
             m_cursor.insertBlock({}, m_state.characters);
@@ -146,7 +179,12 @@ private:
         if (word == "fonttbl") m_state.destination = fontTable;
         if (word == "colortbl") m_state.destination = colorTable;
         if (word == "uc") m_state.substituteLength = value;
-        if (m_state.destination == fontTable && word == "f") m_font = value;
+        if (word == "ansicpg") m_codePage = value;
+        if (word == "deff") m_usualFont = value;
+        if (word == "f") m_state.font = value;
+        if (word == "plain") m_state.font.reset();
+        if (const auto page = kCodePages.find(value); word == "fcharset" && page != kCodePages.end())
+            m_codePages[m_state.font.value_or(0)] = page->second;
         if (m_state.destination == colorTable) ApplyToColor(word, std::clamp(value, 0, 255));
         if (m_state.destination != body) return;
         ApplyToCharacters(word, value);
@@ -192,13 +230,15 @@ private:
     QTextCursor m_cursor;
     State m_state;
     std::vector<State> m_outer;
-    QString m_text; // read, and not yet in the document
+    std::string m_bytes; // read, and not yet decoded
+    QString m_text;      // read, and not yet in the document
     int m_toSkip = 0;
     bool m_bullets = false;
     bool m_paragraphIsNew = true;
     bool m_paragraphEnded = false;
     std::map<int, QString> m_fonts;
-    int m_font = 0;
+    std::map<int, int> m_codePages; // of fonts
+    int m_codePage = 1252, m_usualFont = 0;
     std::vector<QColor> m_colors; // an invalid one is the automatic colour
     QColor m_color;
 };
