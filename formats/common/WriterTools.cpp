@@ -54,6 +54,13 @@ std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object) {
     return channels;
 }
 
+const CVCChannel* GetColorChannel(const C3DGeomObject& object) {
+    float factor;
+    const CChannel* channel = object.GetChannelByID(object.GetGlobalVCChannel(factor), CHANNEL_VC);
+    if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_VC);
+    return static_cast<const CVCChannel*>(channel);
+}
+
 std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& scene) {
     object.DisconnectBorderFaces(CHANNEL_VC);
     const C3DFaceList& mesh = *object.GetFaceList();
@@ -62,18 +69,14 @@ std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& sce
         if (const C3DMaterial* material = scene.GetMaterialByID(mesh.GetMaterials()[face]))
             for (const int point : mesh.GetCorners(face)) colors[size_t(point)] = material->GetDiffuseColor();
 
-    const CDependentChannels& channels = *object.GetChannels();
-    float factor;
-    CVCFaceList* faces = nullptr;
-    CVCPointList* values = nullptr;
-    if (!channels.GetVCChannelByID(object.GetGlobalVCChannel(factor), faces, values) &&
-        !channels.GetVCChannelByIndex(0, faces, values))
-        return colors;
+    const CVCChannel* const channel = GetColorChannel(object);
+    if (!channel) return colors;
+    const CVCFaceList& faces = *channel->GetVCFaceList();
+    const std::span<const CVCPoint> values = std::as_const(*channel->GetVCPointList()).GetPoints();
     for (size_t face = size_t(mesh.GetSize()); face-- > 0;) {
-        if (!mesh.IsValid(face) || !faces->IsValid(face)) continue;
-        const std::span<const int> points = mesh.GetCorners(face), corners = std::as_const(*faces).GetCorners(face);
-        for (size_t i = points.size(); i-- > 0;)
-            colors[size_t(points[i])] = values->GetPoints()[size_t(corners[i])].color;
+        if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
+        const std::span<const int> points = mesh.GetCorners(face), corners = faces.GetCorners(face);
+        for (size_t i = points.size(); i-- > 0;) colors[size_t(points[i])] = values[size_t(corners[i])].color;
     }
     return colors;
 }

@@ -16,6 +16,7 @@ class CMaterialMap;
 class CSceneExportOptions;
 class CSpecNormalChannel;
 class CUVWChannel;
+class CVCChannel;
 
 /// In the order of the scene's table.
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene);
@@ -29,6 +30,8 @@ const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMateria
 /// All sets of texture coordinates, that of the whole object first.
 std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object);
 
+/// The colours that serve the whole object, or else the first ones.
+const CVCChannel* GetColorChannel(const C3DGeomObject& object);
 /// One colour for each point of the mesh; that of a material where no corner has one. Points whose corners differ are
 /// doubled first.
 std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& scene);
