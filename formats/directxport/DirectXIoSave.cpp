@@ -69,11 +69,16 @@ private:
 CSceneWriter::CSceneWriter(const C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {
     CHashTable<CString> used; // by frames and materials alike
     for (const wchar_t* type : {L"Frame", L"Mesh", L"Material"}) used.Insert(type);
+    const auto toIdentifier = [this](const CString& name) {
+        if (std::ranges::any_of(name.Str(), [](wchar_t c) { return c >= 0x80; }))
+            m_warnings.List(TEXT_FORMAT_CANNOT_HOLD, L'"' + name + L'"');
+        return ToIdentifier(name);
+    };
     m_nodeNames = GetUniqueNodeNames(
-        scene, used, [](const C3DSceneNode& node) { return ToIdentifier(node.GetName()); }, 0, true);
+        scene, used, [&](const C3DSceneNode& node) { return toIdentifier(node.GetName()); }, 0, true);
     AddNodes(nullptr, m_result.frames);
     std::vector<CString> names;
-    for (const XMaterial& material : m_result.materials) names.push_back(ToIdentifier(FromUtf8(material.name)));
+    for (const XMaterial& material : m_result.materials) names.push_back(toIdentifier(FromUtf8(material.name)));
     names = GetUniqueNames(used, std::move(names), 0, true);
     for (size_t i = 0; i < names.size(); i++) m_result.materials[i].name = ToUtf8(names[i]);
     m_warnings.Report();
