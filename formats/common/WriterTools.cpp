@@ -119,11 +119,24 @@ float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {
     return isInherited ? angle : ofMaterial;
 }
 
-float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
+namespace {
+
+std::map<float, size_t> CountFacesByAngle(const C3DGeomObject& object, const C3DScene& scene) {
     std::map<float, size_t> faceCounts;
     if (const auto* used = object.GetMaterialsHashMap())
         for (const auto& [id, faceCount] : *used)
             faceCounts[GetSmoothAngle(object, scene.GetMaterialByID(id))] += size_t(faceCount);
+    return faceCounts;
+}
+
+}
+
+bool HasSeveralSmoothAngles(const C3DGeomObject& object, const C3DScene& scene) {
+    return CountFacesByAngle(object, scene).size() > 1;
+}
+
+float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
+    const std::map<float, size_t> faceCounts = CountFacesByAngle(object, scene);
     const auto most = std::ranges::max_element(faceCounts, {}, &std::pair<const float, size_t>::second);
     return most == faceCounts.end() ? object.GetSmoothAngle() : most->first;
 }
@@ -160,6 +173,22 @@ void CompleteNormals(C3DGeomObject& object, const C3DScene& scene) {
     const CGeomInfo geom(&object);
     normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED,
                             object.GetSmoothAngle(), object.GetSmoothMode());
+}
+
+CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const C3DScene& scene) {
+    const CSpecNormalChannel* const stored = object.GetChannels()->GetSpecNormalChannel();
+    CRef normals(stored ? static_cast<CSpecNormalChannel*>(stored->Copy(CChannel::COPY_ID)) : new CSpecNormalChannel);
+    const auto turnRound = [&] {
+        for (C3DTVector<float>& normal : normals->GetNormalVectorList()->GetPoints()) {
+            const unsigned flags = normal.GetFlags();
+            normal = {0 - normal.x, 0 - normal.y, 0 - normal.z};
+            normal.SetFlags(flags);
+        }
+    };
+    turnRound();
+    CompleteNormals(*normals, object, scene);
+    turnRound();
+    return normals;
 }
 
 namespace {
