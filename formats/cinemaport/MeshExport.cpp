@@ -107,8 +107,12 @@ private:
     }
 
     void ExportNormals() {
-        if (const CSpecNormalChannel* channel = m_mesh.GetChannels()->GetSpecNormalChannel())
-            SetNormals(GetTag(c4d::TAG_NORMALS, kNormalChannel, L"normal0"), GetNormals(*channel));
+        // A phong tag has one angle only.
+        const CRef<CSpecNormalChannel> normals =
+            HasSeveralSmoothAngles(m_mesh, m_scene)
+                ? GetNormalsOfExchangedAxes(m_mesh, m_scene)
+                : CRef<CSpecNormalChannel>::Share(m_mesh.GetChannels()->GetSpecNormalChannel());
+        if (normals) SetNormals(GetTag(c4d::TAG_NORMALS, kNormalChannel, L"normal0"), GetNormals(*normals));
     }
 
     void ExportWeights() {

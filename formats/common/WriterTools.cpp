@@ -57,6 +57,13 @@ std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object) {
     return channels;
 }
 
+const CVCChannel* GetColorChannel(const C3DGeomObject& object) {
+    float factor;
+    const CChannel* channel = object.GetChannelByID(object.GetGlobalVCChannel(factor), CHANNEL_VC);
+    if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_VC);
+    return static_cast<const CVCChannel*>(channel);
+}
+
 std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& scene) {
     object.DisconnectBorderFaces(CHANNEL_VC);
     const C3DFaceList& mesh = *object.GetFaceList();
@@ -65,18 +72,14 @@ std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& sce
         if (const C3DMaterial* material = scene.GetMaterialByID(mesh.GetMaterials()[face]))
             for (const int point : mesh.GetCorners(face)) colors[size_t(point)] = material->GetDiffuseColor();
 
-    const CDependentChannels& channels = *object.GetChannels();
-    float factor;
-    CVCFaceList* faces = nullptr;
-    CVCPointList* values = nullptr;
-    if (!channels.GetVCChannelByID(object.GetGlobalVCChannel(factor), faces, values) &&
-        !channels.GetVCChannelByIndex(0, faces, values))
-        return colors;
+    const CVCChannel* const channel = GetColorChannel(object);
+    if (!channel) return colors;
+    const CVCFaceList& faces = *channel->GetVCFaceList();
+    const std::span<const CVCPoint> values = std::as_const(*channel->GetVCPointList()).GetPoints();
     for (size_t face = size_t(mesh.GetSize()); face-- > 0;) {
-        if (!mesh.IsValid(face) || !faces->IsValid(face)) continue;
-        const std::span<const int> points = mesh.GetCorners(face), corners = std::as_const(*faces).GetCorners(face);
-        for (size_t i = points.size(); i-- > 0;)
-            colors[size_t(points[i])] = values->GetPoints()[size_t(corners[i])].color;
+        if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
+        const std::span<const int> points = mesh.GetCorners(face), corners = faces.GetCorners(face);
+        for (size_t i = points.size(); i-- > 0;) colors[size_t(points[i])] = values[size_t(corners[i])].color;
     }
     return colors;
 }
@@ -119,11 +122,24 @@ float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {
     return isInherited ? angle : ofMaterial;
 }
 
-float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
+namespace {
+
+std::map<float, size_t> CountFacesByAngle(const C3DGeomObject& object, const C3DScene& scene) {
     std::map<float, size_t> faceCounts;
     if (const auto* used = object.GetMaterialsHashMap())
         for (const auto& [id, faceCount] : *used)
             faceCounts[GetSmoothAngle(object, scene.GetMaterialByID(id))] += size_t(faceCount);
+    return faceCounts;
+}
+
+}
+
+bool HasSeveralSmoothAngles(const C3DGeomObject& object, const C3DScene& scene) {
+    return CountFacesByAngle(object, scene).size() > 1;
+}
+
+float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
+    const std::map<float, size_t> faceCounts = CountFacesByAngle(object, scene);
     const auto most = std::ranges::max_element(faceCounts, {}, &std::pair<const float, size_t>::second);
     return most == faceCounts.end() ? object.GetSmoothAngle() : most->first;
 }
@@ -160,6 +176,22 @@ void CompleteNormals(C3DGeomObject& object, const C3DScene& scene) {
     const CGeomInfo geom(&object);
     normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED,
                             object.GetSmoothAngle(), object.GetSmoothMode());
+}
+
+CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const C3DScene& scene) {
+    const CSpecNormalChannel* const stored = object.GetChannels()->GetSpecNormalChannel();
+    CRef normals(stored ? static_cast<CSpecNormalChannel*>(stored->Copy(CChannel::COPY_ID)) : new CSpecNormalChannel);
+    const auto turnRound = [&] {
+        for (C3DTVector<float>& normal : normals->GetNormalVectorList()->GetPoints()) {
+            const unsigned flags = normal.GetFlags();
+            normal = {0 - normal.x, 0 - normal.y, 0 - normal.z};
+            normal.SetFlags(flags);
+        }
+    };
+    turnRound();
+    CompleteNormals(*normals, object, scene);
+    turnRound();
+    return normals;
 }
 
 namespace {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/Text.h"
+#include "zortools/foundation/containers/InstanciatedObject.h"
 #include "zortools/foundation/graphics/RGBColor.h"
 
 #include <cstdint>
@@ -16,6 +17,7 @@ class CMaterialMap;
 class CSceneExportOptions;
 class CSpecNormalChannel;
 class CUVWChannel;
+class CVCChannel;
 
 /// In the order of the scene's table.
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene);
@@ -29,6 +31,8 @@ const CUVWChannel* GetTextureChannel(const C3DGeomObject& object, const CMateria
 /// All sets of texture coordinates, that of the whole object first.
 std::vector<const CChannel*> GetTextureChannels(const C3DGeomObject& object);
 
+/// The colours that serve the whole object, or else the first ones.
+const CVCChannel* GetColorChannel(const C3DGeomObject& object);
 /// One colour for each point of the mesh; that of a material where no corner has one. Points whose corners differ are
 /// doubled first.
 std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& scene);
@@ -42,10 +46,16 @@ bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene);
 float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material);
 /// For formats with one angle for each mesh: that of most faces.
 float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene);
+/// Whether that is not the angle of all.
+bool HasSeveralSmoothAngles(const C3DGeomObject& object, const C3DScene& scene);
 /// Computes the missing normals of the mesh, smooth up to the angles of its faces.
 void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene);
 /// The same for normals that the mesh is to keep. It gets none when the source said neither any nor how smooth it is.
 void CompleteNormals(C3DGeomObject& object, const C3DScene& scene);
+
+/// A normal for every corner of a mesh whose axes are exchanged: there computed ones would come inwards. The mesh stays
+/// as it is.
+CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const C3DScene& scene);
 
 /// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);

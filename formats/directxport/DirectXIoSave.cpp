@@ -70,11 +70,16 @@ private:
 CSceneWriter::CSceneWriter(const C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {
     CHashTable<CString> used; // by frames and materials alike
     for (const wchar_t* type : {L"Frame", L"Mesh", L"Material"}) used.Insert(type);
+    const auto toIdentifier = [this](const CString& name) {
+        if (std::ranges::any_of(name.Str(), [](wchar_t c) { return c >= 0x80; }))
+            m_warnings.List(TEXT_FORMAT_CANNOT_HOLD, L'"' + name + L'"');
+        return ToIdentifier(name);
+    };
     m_nodeNames = GetUniqueNodeNames(
-        scene, used, [](const C3DSceneNode& node) { return ToIdentifier(node.GetName()); }, 0, true);
+        scene, used, [&](const C3DSceneNode& node) { return toIdentifier(node.GetName()); }, 0, true);
     AddNodes(nullptr, m_result.frames);
     std::vector<CString> names;
-    for (const XMaterial& material : m_result.materials) names.push_back(ToIdentifier(FromUtf8(material.name)));
+    for (const XMaterial& material : m_result.materials) names.push_back(toIdentifier(FromUtf8(material.name)));
     names = GetUniqueNames(used, std::move(names), 0, true);
     for (size_t i = 0; i < names.size(); i++) m_result.materials[i].name = ToUtf8(names[i]);
     m_warnings.Report();
@@ -151,24 +156,15 @@ std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& c
     return values;
 }
 
-/// The format wants a normal at every corner, so missing ones are computed. With exchanged axes they come out inwards,
-/// so the stored ones are turned round meanwhile.
+/// The format wants a normal at every corner, so missing ones are computed.
 void CSceneWriter::AddNormals(XMesh& mesh, C3DGeomObject& object) const {
-    const CSpecNormalChannel* stored = object.GetChannels()->GetSpecNormalChannel();
-    if (!stored && !HasSmoothAngle(object, m_scene)) return;
-    const CRef<CChannel> copy(stored ? stored->Copy(CChannel::COPY_ID) : new CSpecNormalChannel);
-    auto& normals = static_cast<CSpecNormalChannel&>(*copy);
-    for (C3DTVector<float>& normal : normals.GetNormalVectorList()->GetPoints()) {
-        const unsigned flags = normal.GetFlags();
-        normal = -normal;
-        normal.SetFlags(flags);
-    }
-    CompleteNormals(normals, object, m_scene);
-    for (const C3DTVector<float>& n : std::as_const(*normals.GetNormalVectorList()).GetPoints())
-        mesh.normals.push_back({0 - n.x, 0 - n.y, 0 - n.z});
+    if (!object.GetChannels()->GetSpecNormalChannel() && !HasSmoothAngle(object, m_scene)) return;
+    const CRef<CSpecNormalChannel> normals = GetNormalsOfExchangedAxes(object, m_scene);
+    for (const C3DTVector<float>& n : std::as_const(*normals->GetNormalVectorList()).GetPoints())
+        mesh.normals.push_back({n.x, n.y, n.z});
     for (size_t face = 0; face < size_t(object.GetFaceNbr()); face++) {
         if (!object.GetFaceList()->IsValid(face)) continue;
-        const std::span<const int> corners = std::as_const(*normals.GetNormalFaceList()).GetCorners(face);
+        const std::span<const int> corners = std::as_const(*normals->GetNormalFaceList()).GetCorners(face);
         mesh.normalCorners.insert(mesh.normalCorners.end(), corners.rbegin(), corners.rend());
     }
 }

@@ -273,7 +273,8 @@ void CLoader::Spend(size_t amount) {
     m_allowance -= amount;
 }
 
-/// A frame that holds nothing but a mesh gives it its name; one without a name is left out, as is one without meshes.
+/// A mesh that a frame holds alone, or as the only one without a name, becomes the frame's own; several without one
+/// take its name. A frame without a name is left out, as is one without meshes.
 void CLoader::Place(const Object& object, const Matrix& above, int depth, std::vector<XFrame>& siblings) {
     if (depth > CBlockReader::kDeepest) m_in.Fail(BlockFault::TooDeep);
     Spend(1);
@@ -286,12 +287,18 @@ void CLoader::Place(const Object& object, const Matrix& above, int depth, std::v
     for (const size_t child : object.children)
         Place(m_objects[child], matrix, depth + 1, object.name.empty() ? siblings : children);
     if (children.empty()) return;
-    if (object.children.size() == 1 && m_objects[object.children[0]].mesh) {
-        children[0].name = object.name;
-        siblings.push_back(std::move(children[0]));
-    } else {
-        siblings.push_back({object.name, {}, std::move(children)});
+    if (object.children.size() == 1 && m_objects[object.children[0]].mesh) children[0].name.clear();
+    XFrame frame{object.name, {}, {}};
+    const auto isUnnamed = [](const XFrame& child) { return child.name.empty(); };
+    if (std::ranges::count_if(children, isUnnamed) == 1) {
+        const auto own = std::ranges::find_if(children, isUnnamed);
+        frame.mesh = std::move(own->mesh);
+        children.erase(own);
     }
+    for (XFrame& child : children)
+        if (isUnnamed(child)) child.name = object.name;
+    frame.children = std::move(children);
+    siblings.push_back(std::move(frame));
 }
 
 // Faces keep their order of corners below a mirroring frame, as they do when the file is drawn.

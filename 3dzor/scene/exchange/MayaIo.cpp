@@ -50,6 +50,7 @@ void CMayaIo::SaveDefaultOptions(CSceneExportOptions& options) {
         EXPORT_REMOVE_CURVES | EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_COORDINATES | EXPORT_UNIQUE_NAMES;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_keepsTextureTransforms = true;
+    options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_IDENTIFIER;
 }
 
 C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) {

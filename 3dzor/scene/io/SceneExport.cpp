@@ -98,6 +98,20 @@ bool IsInIdentifiers(wchar_t c) {
     return (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_';
 }
 
+/// Whether a name would hardly be known again; an underscore for a blank or a dot does no harm.
+bool LosesLetters(unsigned rule, const CString& name) {
+    return rule & NAME_RULE_IDENTIFIER && std::ranges::any_of(name.Str(), [](wchar_t c) { return c >= 0x80; });
+}
+
+/// As much of it as somebody would read, from the last to the first.
+CString ToShortList(const std::set<CString>& entries) {
+    constexpr int kLongest = 120;
+    CString list;
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
+        list += (list.IsEmpty() ? L"" : L", ") + *entry;
+    return list.GetLength() > kLongest ? list.Left(kLongest) + L"..." : list;
+}
+
 /// The name in the characters that a format can hold.
 CString ApplyNameRule(unsigned rule, const CString& name, const CString& whenEmpty) {
     CString result = name.IsEmpty() && rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
@@ -316,12 +330,16 @@ void CExportPreparation::ChangeNames() {
             return ApplyNameRule(objectRule, node.GetName(), node.GetBaseObject()->GetTypeString());
         },
         int(objectRule & NAME_RULE_LENGTH), true);
+    std::set<CString> lostNames;
     ForEachNode([&](C3DSceneNode& node) {
         const CString& name = nodeNames.at(&node);
         if (name == node.GetName()) return;
         Log(TEXT_OBJECT_RENAMED, node.GetName(), name);
+        if (LosesLetters(objectRule, node.GetName())) lostNames.insert(L'"' + node.GetName() + L'"');
         node.SetName(name);
     });
+    if (!lostNames.empty())
+        m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, ToShortList(lostNames)));
 
     std::vector<C3DMaterial*> materials;
     std::vector<CString> names;
@@ -338,7 +356,8 @@ void CExportPreparation::ChangeNames() {
         const CString old = materials[i]->GetName();
         if (names[i] == old) continue;
         Log(TEXT_MATERIAL_RENAMED, old, names[i]);
-        if (materials[i]->GetExtras().format) m_lostOfMaterials.insert(L'"' + old + L'"');
+        if (materials[i]->GetExtras().format || LosesLetters(materialRule, old))
+            m_lostOfMaterials.insert(L'"' + old + L'"');
         materials[i]->SetName(names[i]);
     }
 }
@@ -351,12 +370,8 @@ void CExportPreparation::ReportLostExtras() {
             if (!keyword.IsEmpty())
                 m_lostOfMaterials.insert(arguments.Find(L'-') == 0 ? keyword + L" " + arguments : keyword);
     }
-    constexpr int kLongest = 120;
-    CString list;
-    for (auto lost = m_lostOfMaterials.rbegin(); lost != m_lostOfMaterials.rend(); ++lost) // the many names last
-        list += (list.IsEmpty() ? L"" : L", ") + *lost;
-    if (list.GetLength() > kLongest) list = list.Left(kLongest) + L"...";
-    if (!list.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, list));
+    if (!m_lostOfMaterials.empty()) // the many names last
+        m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, ToShortList(m_lostOfMaterials)));
 }
 
 bool CExportPreparation::Run() {

@@ -18,9 +18,13 @@ constexpr size_t kColorAt = 48;
 // colour.
 constexpr unsigned kHasColor = 0x8000;
 
-// Programs that have blue first announce no colours in the free text. Older files of ours don't do so either.
+// Programs that have blue first announce no colours in the free text. Older files of ours don't do so either. Others
+// mean by kHasColor that a facet has the colour which the text gives to the whole object.
 constexpr std::string_view kOurName = "Created by Kalmivor";
-constexpr std::string_view kColorMark = " COLOR=\xFF\xFF\xFF\xFF"; // white and opaque where a facet has none
+constexpr std::string_view kObjectColor = "COLOR="; // then red, green, blue and opacity
+// Some programs take red for blue unless both stand there.
+constexpr std::string_view kColorMark =
+    " COLOR=\xFF\xFF\xFF\xFF,MATERIAL=\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF";
 
 constexpr size_t kGrain = 8192; // facets for one core at a time
 

@@ -21,6 +21,7 @@
 #include <cmath>
 #include <cstring>
 #include <numeric>
+#include <optional>
 
 using namespace stl;
 
@@ -69,7 +70,11 @@ public:
         : m_facets(bytes.subspan(kHeaderSize)), m_claimed(Read<uint32_t>(bytes.data() + kTextSize)),
           m_count(std::min<size_t>(m_claimed, m_facets.size() / kFacetSize)) {
         const std::string_view text(reinterpret_cast<const char*>(bytes.data()), kTextSize);
-        m_hasBlueFirst = !text.starts_with(kOurName) && text.find("COLOR=") == text.npos;
+        if (text.starts_with(kOurName)) return;
+        const size_t mark = text.find(kObjectColor), color = mark + kObjectColor.size();
+        m_hasBlueFirst = mark == text.npos;
+        if (!m_hasBlueFirst && color + 3 <= kTextSize)
+            m_objectColor = CRGBColor(reinterpret_cast<const uint8_t*>(&text[color]), 3);
     }
 
     size_t GetCount() const { return m_count; }
@@ -105,11 +110,12 @@ public:
                 const auto [x, y, z] = Read<std::array<float, 3>>(At(facet));
                 return C3DTVector<float>(x, y, z);
             });
-        if (!hasOneColor || (allChannels && firstColor & kHasColor)) {
+        const bool isColored = firstColor != 0 && HasColor(firstColor); // an object of zeros is not black
+        if (!hasOneColor || (allChannels && isColored)) {
             ReadColors(object);
-        } else if (firstColor & kHasColor) {
+        } else if (isColored) {
             C3DMaterial& material = AddMatteMaterial(scene);
-            material.SetDiffuseColor(0, GetColor(firstColor));
+            material.SetDiffuseColor(0, GetFacetColor(firstColor));
             std::ranges::fill(object.GetFaceList()->GetMaterials(), material.GetMaterialID());
         }
     }
@@ -125,6 +131,10 @@ private:
         const unsigned bits = Read<uint16_t>(At(facet) + kColorAt);
         return m_hasBlueFirst ? (bits & 0x83E0) | (bits & 31) << 10 | (bits >> 10 & 31) : bits;
     }
+    bool HasColor(unsigned bits) const { return m_objectColor || bits & kHasColor; }
+    CRGBColor GetFacetColor(unsigned bits) const {
+        return m_objectColor && bits & kHasColor ? *m_objectColor : GetColor(bits);
+    }
 
     void ReadColors(C3DObject& object) const {
         auto* channel = new CVCChannel;
@@ -133,9 +143,9 @@ private:
         std::vector<int> valueOfColor(0x10000, -1);
         for (size_t facet = 0; facet < m_count; facet++) {
             const unsigned bits = GetColorBits(facet);
-            if (!(bits & kHasColor)) flags[facet] |= FACE_SKIPPED;
+            if (!HasColor(bits)) flags[facet] |= FACE_SKIPPED;
             int& value = valueOfColor[bits];
-            if (value == -1) value = channel->GetVCPointList()->Add(GetColor(bits));
+            if (value == -1) value = channel->GetVCPointList()->Add(GetFacetColor(bits));
             std::fill_n(&corners[3 * facet], 3, value);
         }
         object.AddChannel(channel);
@@ -145,7 +155,8 @@ private:
     std::span<const std::byte> m_facets;
     size_t m_claimed;
     size_t m_count;
-    bool m_hasBlueFirst;
+    bool m_hasBlueFirst = false;
+    std::optional<CRGBColor> m_objectColor; // when given, it is that of the facets with kHasColor
 };
 
 /// Walks the words of a text file:

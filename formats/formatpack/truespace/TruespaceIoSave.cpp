@@ -112,7 +112,9 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
         const auto [number, isNew] = numbers.try_emplace(material, static_cast<uint16_t>(numbers.size() + 1));
         if (isNew) {
             const double degrees = GetSmoothAngle(object, m_scene.GetMaterialByID(material)) * 180 / std::numbers::pi;
-            m_materials.push_back({chunk, material, number->second, ToInt<uint8_t>(std::round(degrees))});
+            // Rounded up, 89.5 would smooth right angles; the rest keeps whole degrees.
+            const auto whole = ToInt<uint8_t>(std::floor(degrees + 0.01));
+            m_materials.push_back({chunk, material, number->second, whole});
         }
         const std::span<const int> corners = faces.GetCorners(face);
         const bool hasTexture = textureFaces && textureFaces->IsValid(face);

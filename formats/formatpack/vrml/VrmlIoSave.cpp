@@ -81,7 +81,7 @@ private:
 
     void WriteNodeBegin(const std::string& name, bool isDefined);
     void WriteNode(const C3DSceneNode& node, const C3DGeomObject* object);
-    void WriteShapeHints(const C3DGeomObject& object);
+    void WriteShapeHints(float smoothAngle);
     void WriteCoordinates(const C3DGeomObject& object);
     void WriteCurve(const C3DGeomObject& object);
     void WriteMesh(const C3DGeomObject& object);
@@ -106,6 +106,7 @@ private:
     std::map<const CMaterialMap*, std::string> m_textureNames; // each takes a search on the disk
     // What the runs before have left in force
     bool m_hasTexture = false, m_hasTextureCoordinates = false;
+    float m_smoothAngle = 0;
 };
 
 void CWriter::EndLine() {
@@ -162,9 +163,10 @@ void CWriter::WriteNode(const C3DSceneNode& node, const C3DGeomObject* object) {
     Close(" # " + ToLineText(node.GetName()) + " end");
 }
 
-void CWriter::WriteShapeHints(const C3DGeomObject& object) {
+void CWriter::WriteShapeHints(float smoothAngle) {
+    m_smoothAngle = smoothAngle;
     Open("ShapeHints {");
-    WriteLine("creaseAngle ", GetSmoothAngle(object, m_scene));
+    WriteLine("creaseAngle ", smoothAngle);
     WriteLine("vertexOrdering UNKNOWN_ORDERING");
     WriteLine("faceType UNKNOWN_FACE_TYPE"); // may be concave
     Close();
@@ -191,12 +193,26 @@ void CWriter::WriteCurve(const C3DGeomObject& object) {
 }
 
 void CWriter::WriteMesh(const C3DGeomObject& object) {
-    WriteShapeHints(object);
+    WriteShapeHints(GetSmoothAngle(object, m_scene));
     WriteCoordinates(object);
     const C3DFaceList& mesh = *object.GetFaceList();
+    const auto materialOf = [&](uint32_t face) { return mesh.GetMaterials()[face]; };
+    const auto angleOf = [&](uint32_t face) {
+        return GetSmoothAngle(object, m_scene.GetMaterialByID(materialOf(face)));
+    };
     std::vector<uint32_t> faces;
     for (uint32_t face = 0; face < uint32_t(mesh.GetSize()); face++)
         if (mesh.IsValid(face)) faces.push_back(face);
+    const auto writeRuns = [&](const auto& keyOf, const auto& write) {
+        std::ranges::stable_sort(faces, {}, keyOf);
+        for (std::span rest = faces; !rest.empty();) {
+            const std::span run(rest.begin(), std::ranges::upper_bound(rest, keyOf(rest.front()), {}, keyOf));
+            const float angle = angleOf(run.front());
+            if (angle != m_smoothAngle) WriteShapeHints(angle);
+            write(run);
+            rest = rest.subspan(run.size());
+        }
+    };
 
     // Only textures need a face set for each material, which readers take for an object of its own.
     const bool hasCoordinates = object.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true) > 0;
@@ -206,18 +222,15 @@ void CWriter::WriteMesh(const C3DGeomObject& object) {
             hasTextures |= GetMaterialOrDefault(m_scene, id)->GetDiffuseMaps() != nullptr;
     if (!hasCoordinates || !hasTextures) {
         if (hasCoordinates) m_warnings.Add(VRML_UV_NOT_WRITTEN);
-        std::vector<size_t> positions;
-        WriteObjectMaterials(mesh, faces, positions);
-        return WriteFaceSet(object, faces, nullptr, positions);
+        const auto writeFaces = [&](Faces run) {
+            std::vector<size_t> positions;
+            WriteObjectMaterials(mesh, run, positions);
+            WriteFaceSet(object, run, nullptr, positions);
+        };
+        return HasSeveralSmoothAngles(object, m_scene) ? writeRuns(angleOf, writeFaces) : writeFaces(faces);
     }
-    const auto materialOf = [&](uint32_t face) { return mesh.GetMaterials()[face]; };
-    std::ranges::stable_sort(faces, {}, materialOf);
     m_hasTexture = m_hasTextureCoordinates = false;
-    for (std::span rest = faces; !rest.empty();) {
-        const std::span run(rest.begin(), std::ranges::upper_bound(rest, materialOf(rest.front()), {}, materialOf));
-        WriteRun(object, run);
-        rest = rest.subspan(run.size());
-    }
+    writeRuns(materialOf, [&](std::span<uint32_t> run) { WriteRun(object, run); });
 }
 
 /// `positions` receives each face's place among the materials, unless there is only one.

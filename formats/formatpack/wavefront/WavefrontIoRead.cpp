@@ -229,7 +229,7 @@ public:
     void ReadNumbers();
     void AddTo(C3DScene& scene);
     void NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const;
-    void ReportInvalidValues(CSceneImportOptions& options) const;
+    void ReportLosses(CSceneImportOptions& options) const;
 
 private:
     void CutIntoBlocks(std::string_view text);
@@ -395,10 +395,14 @@ void CReader::ReadFace(CWavefrontText& text, const Run& run, size_t face, const 
     if (isInvalid) run.mesh->invalidFaces++;
 }
 
-void CReader::ReportInvalidValues(CSceneImportOptions& options) const {
+void CReader::ReportLosses(CSceneImportOptions& options) const {
     CWarnings warnings(options);
     for (const Mesh& mesh : m_meshes)
         if (mesh.invalidFaces > 0) warnings.Add(TEXT_INVALID_VALUES, mesh.name, int(mesh.invalidFaces));
+    for (const Block& block : m_blocks)
+        for (const std::string& keyword : block.otherStatements)
+            warnings.List(TEXT_PARTS_LEFT_OUT, LoadStringW(kOtherElements.at(keyword)));
+    warnings.Report();
     const auto cut = std::ranges::find_if(m_blocks, [](const Block& block) { return !block.cutNumber.empty(); });
     if (cut != m_blocks.end()) warnings.AddFailure(TEXT_NUMBERS_CUT, FromUtf8(cut->cutNumber));
 }
@@ -472,10 +476,7 @@ void CReader::AddTo(C3DScene& scene) {
 void CReader::NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const {
     std::set<CString> parts;
     double lostDecimals = 0;
-    for (const Block& block : m_blocks) {
-        for (const std::string& keyword : block.otherStatements) parts.insert(LoadStringW(kOtherElements.at(keyword)));
-        lostDecimals = std::max(lostDecimals, block.lostDecimals);
-    }
+    for (const Block& block : m_blocks) lostDecimals = std::max(lostDecimals, block.lostDecimals);
     for (const CString& library : missingLibraries) parts.insert(FormatString(TEXT_MISSING_LIBRARY, library));
     ::NoteLeftOut(scene, parts);
     NoteNamesLeftOut(scene, m_otherNames);
@@ -499,7 +500,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     if (reader.NeedsSmoothingGroups()) options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
     if (const CString& library = materials.GetUnreadLibrary(); !library.IsEmpty())
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
-    reader.ReportInvalidValues(options);
+    reader.ReportLosses(options);
     reader.AddTo(*scene);
     reader.NoteLeftOut(*scene, materials.GetMissingLibraries());
     return scene.Detach();

@@ -107,36 +107,50 @@ TEST_F(WriterTools, KeepsTheFirstTextureCoordinatesWhenNoMaterialNamesAny) {
 
 TEST_F(WriterTools, KeepsUpToWhichAngleAMeshIsSmooth) {
     constexpr float kAngle = 1; // more than the fold has, which is more than the usual angle
-    for (const bool isOfMaterial : {false, true})
+    for (const std::string smooth : {"the object", "its material", "one material of two"})
         for (const char* name : {"a.obj", "a.x", "a.xsi", "a.lxo", "a.wrl", "a.c4d", "a.cob", "a.lwo", "a.ma"}) {
-            SCOPED_TRACE(name + std::string(isOfMaterial ? ", by the material" : ", by the object"));
+            SCOPED_TRACE(name + (", by " + smooth));
             const CRef<C3DScene> scene(C3DScene::Create());
             C3DMaterial& material = *scene->CreateNewMaterial();
-            C3DObject* fold = MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 0, 0.8f}}, {{0, 1, 2}, {1, 3, 2}});
+            std::vector<C3DTPoint<float>> points{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 0, 0.8f}};
+            TinyFaces faces{{0, 1, 2}, {1, 3, 2}};
+            const bool hasFlatFold = smooth == "one material of two";
+            if (hasFlatFold) {
+                points.insert(points.end(), {{5, 0, 0}, {6, 0, 0}, {6, 1, 0}, {7, 0, 0.8f}, {5, 1, 0}});
+                faces.insert(faces.end(), {{4, 5, 6}, {5, 7, 6}, {4, 6, 8}});
+            }
+            C3DObject* fold = MakeMesh(points, faces);
             std::ranges::fill(fold->GetFaceList()->GetMaterials(), material.GetMaterialID());
-            isOfMaterial ? material.SetSmoothAngle(0, kAngle) : fold->SetSmoothAngle(kAngle);
+            if (hasFlatFold) {
+                C3DMaterial& flat = *scene->CreateNewMaterial();
+                flat.SetSmoothAngle(0, 0);
+                flat.SetDiffuseColor(0, {255, 0, 0});
+                std::ranges::fill(fold->GetFaceList()->GetMaterials().subspan(2), flat.GetMaterialID());
+            }
+            smooth == "the object" ? fold->SetSmoothAngle(kAngle) : material.SetSmoothAngle(0, kAngle);
             AddNode(*scene, L"Fold", fold);
             ASSERT_TRUE(Save(*scene, folder.File(name)));
 
             const CRef<C3DScene> back = Read(folder.File(name));
             ASSERT_TRUE(back);
             C3DGeomObject* object = nullptr;
-            C3DNodePos pos = back->GetFirstNode(OBJECT_POLYGON);
-            back->GetNextNode(object, pos);
-            CompleteNormals(*object, *back);
-            const CSpecNormalChannel* normals = object->GetChannels()->GetSpecNormalChannel();
-            ASSERT_TRUE(normals);
             int bent = 0;
-            for (size_t face = 0; face < 2; face++) {
-                const auto points = std::as_const(*object->GetPointList()).GetPoints();
-                const auto corners = std::as_const(*object->GetFaceList()).GetCorners(face);
-                C3DTVector<float> out = Cross(points[size_t(corners[1])] - points[size_t(corners[0])],
-                                              points[size_t(corners[2])] - points[size_t(corners[0])]);
-                out.Normalize();
-                for (const int corner : std::as_const(*normals->GetFaceList()).GetCorners(face)) {
-                    const float cosine = Dot(*normals->GetNormalVectorList()->ElementAt(corner), out);
-                    EXPECT_GT(cosine, 0.8f);
-                    bent += cosine < 0.99f;
+            for (C3DNodePos pos = back->GetFirstNode(OBJECT_POLYGON); pos;) {
+                back->GetNextNode(object, pos);
+                CompleteNormals(*object, *back);
+                const CSpecNormalChannel* normals = object->GetChannels()->GetSpecNormalChannel();
+                if (!normals) continue; // flat
+                for (size_t face = 0; face < size_t(object->GetFaceNbr()); face++) {
+                    const auto places = std::as_const(*object->GetPointList()).GetPoints();
+                    const auto corners = std::as_const(*object->GetFaceList()).GetCorners(face);
+                    C3DTVector<float> out = Cross(places[size_t(corners[1])] - places[size_t(corners[0])],
+                                                  places[size_t(corners[2])] - places[size_t(corners[0])]);
+                    out.Normalize();
+                    for (const int corner : std::as_const(*normals->GetFaceList()).GetCorners(face)) {
+                        const float cosine = Dot(*normals->GetNormalVectorList()->ElementAt(corner), out);
+                        EXPECT_GT(cosine, 0.8f);
+                        bent += cosine < 0.99f;
+                    }
                 }
             }
             EXPECT_EQ(bent, 4);

@@ -85,6 +85,22 @@ TEST_F(DirectXIo, ReadsMeshesWithTheirFramesMaterialsAndAttributes) {
     EXPECT_THAT(GetLog(IoLogInfo::warning), HasSubstr("left out: AnimationSet, SkinWeights, glow of materials"));
 }
 
+TEST_F(DirectXIo, MeshesWithoutANameTakeThatOfTheirFrame) {
+    const std::string mesh = "Mesh {" + kTriangle + "}", named = "Mesh C {" + kTriangle + "}";
+    const std::pair<std::string, const char*> cases[] = {
+        {"Frame A { " + mesh + "}", "A"},
+        {"Frame A { " + named + "}", "A"},
+        {"Frame A { " + mesh + "Frame B { " + mesh + "} }", "A(B)"},
+        {"Frame A { " + mesh + mesh + named + "}", "A(A A C)"},
+        {"Frame A { Frame { " + mesh + "} }", "A"},
+    };
+    for (const auto& [text, outline] : cases) {
+        const CRef<C3DScene> scene = Read(folder.Write("a.x", kText + text));
+        ASSERT_TRUE(scene) << text;
+        EXPECT_EQ(Outline(*scene), outline) << text;
+    }
+}
+
 TEST_F(DirectXIo, KeepsOnlyAttributesThatFit) {
     const struct {
         const char* block;

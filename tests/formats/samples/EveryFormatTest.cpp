@@ -449,7 +449,7 @@ const COutside kOutside[] = {
     {"obj", {}, false},
     {"3ds", {"normals", "vertex colors"}},
     {"stl", {"names", "normals", "opacity", "projected texture", "texture"}, false},
-    {"ply", {"names", "normals", "opacity", "projected texture", "texture"}},
+    {"ply", {"names", "normals", "opacity", "texture"}},
     {"dxf", {"colour", "normals", "opacity", "projected texture", "texture", "vertex colors"}},
     {"cob", {"normals", "opacity", "vertex colors"}, false},
     {"lwo", {"normals", "projected texture"}}, // where it is projected from

@@ -94,7 +94,9 @@ void CParser::ReadDeclarations(CVrmlClass* nodeClass) {
 void CParser::ReadFields(CVrmlNode& node) {
     while (const CVrmlField* field = node.nodeClass->FindField(m_text.PeekWord())) {
         const std::string_view name = m_text.ReadWord();
-        node.values[field] = ReadVrmlValue(m_text, *field, name);
+        if (m_text.Take('~')) continue; // behind a field or in its place: as if it were not given
+        CVrmlValue value = ReadVrmlValue(m_text, *field, name);
+        if (!m_text.Take('~')) node.values[field] = std::move(value);
     }
 }
 

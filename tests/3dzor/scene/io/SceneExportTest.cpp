@@ -149,10 +149,12 @@ TEST(SceneExport, NamesFollowTheFormatsRule) {
         unsigned rule;
         std::vector<const wchar_t*> names;
         const char* changed;
+        const char* lost = "";
     } cases[] = {
         {"unique", 0, {L"Box", L"Box", L"Box1", L"Box", L"Box"}, "Box Box0 Box1 Box2 Box3"},
         {"none that comes later", NAME_RULE_NO_SPACES, {L"a b", L"a b", L"a b0"}, "a_b a_b1 a_b0"},
         {"short identifiers", NAME_RULE_IDENTIFIER | 8, {L"my mesh #12", L"my mesh #13"}, "my_mesh_ my_mesh0"},
+        {"other letters", NAME_RULE_IDENTIFIER, {L"é", L"b"}, "_ b", "The format can't hold \"é\"\n"},
         {"no spaces", NAME_RULE_NO_SPACES, {L"a b", L"é ü"}, "a_b é_ü"},
         {"not empty", NAME_RULE_NOT_EMPTY | NAME_RULE_NO_SPACES, {L""}, "Polygonal_object"},
         {"numbers fit too", 2, {L"Wheel", L"Wheel", L"Wheel"}, "Wh W0 W1"},
@@ -163,6 +165,7 @@ TEST(SceneExport, NamesFollowTheFormatsRule) {
         CSceneExportOptions options(EXPORT_UNIQUE_NAMES);
         options.m_objectNameRule = c.rule;
         EXPECT_EQ(Outline(*scene->InitExport(options)), c.changed) << c.name;
+        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), c.lost) << c.name;
     }
 }
 

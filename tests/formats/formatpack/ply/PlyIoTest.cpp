@@ -47,13 +47,13 @@ TEST_F(PlyIo, WritesColoursAndTextures) {
     ASSERT_TRUE(scene);
     ASSERT_TRUE(Save(*scene, folder.File("model.ply")));
     const std::string bytes = folder.Read("model.ply");
-    EXPECT_NE(bytes.find("comment TextureFile wood.png\ncomment TextureFile missingfile\nelement vertex 3\n"),
+    EXPECT_NE(bytes.find("comment TextureFile wood.png\nelement vertex 3\n"),
               bytes.npos);
     EXPECT_NE(bytes.find("property float z\n" + kColor + "element face 2\n"), bytes.npos);
     EXPECT_NE(bytes.find("property list uchar float texcoord\nproperty int texnumber\nend_header\n"), bytes.npos);
     const std::string faces =
-        Bytes(Byte(3), 2, 1, 0, Byte(0), Byte(0), Byte(0), Byte(6), 0.5f, 0.25f, 0.5f, 0.25f, 0.5f, 0.25f, 0) +
-        Bytes(Byte(3), 0, 1, 2, Byte(255), Byte(255), Byte(255), Byte(6), 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 1);
+        Bytes(Byte(3), 2, 1, 0, Byte(85), Byte(85), Byte(85), Byte(6), 0.5f, 0.25f, 0.5f, 0.25f, 0.5f, 0.25f, 0) +
+        Bytes(Byte(3), 0, 1, 2, Byte(85), Byte(85), Byte(85), Byte(6), 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, -1);
     EXPECT_TRUE(bytes.ends_with(Bytes(0.0f, 0.0f, -1.0f, Byte(0), Byte(0), Byte(255)) + faces));
 
     folder.Write("maps/wood.png", "");

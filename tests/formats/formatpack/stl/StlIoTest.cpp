@@ -108,20 +108,30 @@ TEST_F(StlIo, WritesWhatItRead) {
     ASSERT_TRUE(scene);
     EXPECT_TRUE(Save(*scene, folder.File("copy.stl")));
     EXPECT_EQ(folder.Read("copy.stl").substr(80), bytes.substr(80));
+    EXPECT_EQ(folder.Read("copy.stl").find(",MATERIAL="), folder.Read("copy.stl").find("COLOR=") + 10) << "for others";
 }
 
-TEST_F(StlIo, KnowsBothOrdersOfColours) {
-    const std::pair<const char*, CRGBColor> cases[] = {
-        {"Created by Kalmivor", {255, 0, 0}}, {"COLOR=abcd", {255, 0, 0}}, {"", {0, 0, 255}}};
+TEST_F(StlIo, KnowsEveryConventionOfColours) {
+    const struct {
+        const char* text;
+        uint16_t bits;
+        CRGBColor color;
+    } cases[] = {
+        {"Created by Kalmivor", 0x801F, {255, 0, 0}},
+        {"Created by Kalmivor COLOR=abcd", 0x801F, {255, 0, 0}},
+        {"COLOR=abcd", 0x001F, {255, 0, 0}},
+        {"COLOR=abcd", 0x801F, {'a', 'b', 'c'}},
+        {"", 0x801F, {0, 0, 255}},
+    };
     Facet facet = kSquare[0];
-    facet.color = 0x801F;
-    for (const auto& [text, color] : cases) {
+    for (const auto& [text, bits, color] : cases) {
+        facet.color = bits;
         const CRef<C3DScene> scene = Read(folder.Write("model.stl", MakeBinary({facet}, text)));
         ASSERT_TRUE(scene);
         CVCFaceList* faces;
         CVCPointList* colors;
         ASSERT_TRUE(GetMesh(*scene).GetChannels()->GetVCChannelByIndex(0, faces, colors));
-        EXPECT_EQ(colors->GetPoints()[0].color, color) << text;
+        EXPECT_EQ(colors->GetPoints()[0].color, color) << text << " " << bits;
     }
 }
 

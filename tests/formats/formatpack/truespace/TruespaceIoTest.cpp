@@ -261,7 +261,7 @@ TEST_F(TruespaceIo, WritesChunksOneAfterAnother) {
     const std::string shape = Bytes(3) + Floats({0, 0, 0, 1, 0, 0, 0, 1, 0}) + Bytes(3) +
                               Floats({1, 0.75f, 1, 0.5f, 1, 0.25f}) + Bytes(1) + Bytes(char(0)) + Bytes(uint16_t(3)) +
                               Bytes(uint16_t(1)) + Bytes(std::array{2, 0, 1, 1, 0, 2});
-    const std::string looks = Bytes(uint16_t(1)) + "pa" + char(29) +
+    const std::string looks = Bytes(uint16_t(1)) + "pa" + char(28) +
                               Floats({1, 0, 0.2f, 0.75f, 0.5f, 0.2f, 0.125f, 1}) + "t:" + char(2) + Text("wood.jpg") +
                               Floats({0, 0, 1, 1});
     EXPECT_EQ(folder.Read("model.cob"), "Caligari V00.01BLH" + std::string(13, '\0') + '\n' +
@@ -308,7 +308,7 @@ TEST_F(TruespaceIo, WritesWhatItReads) {
     EXPECT_EQ(GetFirstPoint(node).z, 7);
     const C3DMaterial& material = *copy->GetMaterialByID(mesh.GetFaceList()->GetMaterials()[1]);
     EXPECT_EQ(material.GetDiffuseColor(), wood->GetDiffuseColor());
-    EXPECT_NEAR(material.GetSmoothAngle(), 29 * std::numbers::pi / 180, 1e-6);
+    EXPECT_NEAR(material.GetSmoothAngle(), 28 * std::numbers::pi / 180, 1e-6);
     EXPECT_EQ(*material.GetDiffuseMaps(), *wood->GetDiffuseMaps());
     CUVWFaceList* faces = nullptr;
     CUVWPointList* values = nullptr;

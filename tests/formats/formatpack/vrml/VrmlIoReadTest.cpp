@@ -91,6 +91,7 @@ TEST_F(Vrml1, PlacesShapesAsTheStandardSays) {
         {"Cone { height 4 }", {-1, -2, -1, 1, 2, 1}},
         {"Rotation { rotation 0 1 0 1.5707963 } Translation { translation 5 0 0 } Cube { }", {-1, -1, -6, 1, 1, -4}},
         {"Scale { scaleFactor 2 1 1 } Translation { translation 5 0 0 } Cube { }", {8, -1, -1, 12, 1, 1}},
+        {"Scale { scaleFactor 2 3 4 ~ } Cube { width ~ height 4 depth 4 ~}", {-1, -2, -1, 1, 2, 1}},
         {"Transform { center 1 0 0 scaleFactor 3 1 1 } Cube { }", {-5, -1, -1, 1, 1, 1}},
         {"Transform { scaleOrientation 0 0 1 1.5707963 scaleFactor 3 1 1 rotation 0 0 0 1 } Cube { }",
          {-1, -3, -1, 1, 3, 1}},

@@ -153,11 +153,17 @@ TEST_F(WavefrontIo, ReadsWhatCornersAndPointsCarry) {
     EXPECT_EQ(GetColors(mesh, 1), (Corners{{255, 0, 0}, {0, 255, 0}, {255, 255, 255}}));
 }
 
-TEST_F(WavefrontIo, TellsOfValuesThatDoNotExist) {
-    for (const char* face : {"f 1/1 2/2 3/1\n", "f 1/1 2/-2 3/1\n", "f 1//1 2//1 3//1\n"}) {
-        ASSERT_TRUE(ReadText(std::string("v 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\n") + face));
-        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning),
-                  L"Repairing default: 1 invalid texture coordinates, colours or normals removed\n");
+TEST_F(WavefrontIo, TellsWhatItLeavesOut) {
+    const wchar_t* const invalid = L"Repairing default: 1 invalid texture coordinates, colours or normals removed\n";
+    const std::pair<const char*, const wchar_t*> cases[] = {
+        {"f 1/1 2/2 3/1\n", invalid},
+        {"f 1/1 2/-2 3/1\n", invalid},
+        {"f 1//1 2//1 3//1\n", invalid},
+        {"f 1 2 3\nl 1 2\nl 2 3\np 3\n", L"These parts of the file were left out: lines, points\n"},
+    };
+    for (const auto& [text, warning] : cases) {
+        ASSERT_TRUE(ReadText(kTriangle + "vt 0 0\n" + text));
+        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning), warning);
     }
 }
 
