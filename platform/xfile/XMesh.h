@@ -15,7 +15,7 @@ struct XMaterial {
     XColor diffuse{1, 1, 1, 1};
     float power = 0;
     XVector specular{}, emissive{};
-    std::string texture;
+    std::string texture{};
 
     bool operator==(const XMaterial&) const = default;
 };
