@@ -10,6 +10,7 @@
 #include "zortools/foundation/threads/Progress.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <limits>
@@ -35,13 +36,19 @@ struct CPatch {
     bool isMerged = false;
 };
 
+/// A place and what a channel has there.
+struct CSample {
+    C3DTPoint<double> place;
+    C4DPoint value;
+};
+
 class CPatches {
 public:
     CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle);
 
     void FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges);
     bool Grow(ProcessProgressInfo& progress);
-    void TraceOutlines();
+    void TraceOutlines(const CGeomInfo* geom);
     int Write(const CGeomInfo* geom) const;
 
 private:
@@ -68,6 +75,7 @@ private:
         return Dot(m_normals[face], m_normals[other]) >= m_cosine || LiesInPlaneOf(face, other);
     }
     bool IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) const;
+    bool IsEven(const CGeomInfo* geom, std::span<const int> faces) const;
     bool TraceOutline(const CPatch& patch);
     bool IsFlat(const CPatch& patch) const;
     size_t MarkTurns(const CPatch& patch);
@@ -100,6 +108,43 @@ CPatches::CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle
     for (const C3DTPoint<float>& p : m_points)
         m_noise = std::max({m_noise, std::abs(double(p.x)), std::abs(double(p.y)), std::abs(double(p.z))});
     m_noise *= 2.5e-7;
+}
+
+/// How far a value may lie from where the others lead, besides a small share of their range; below 0 for channels of
+/// other kinds.
+double GetTolerance(_Channel3DType type) {
+    switch (type) {
+    case CHANNEL_UVW: return 5e-4;         // half a pixel of a large picture, and the rounding of most files
+    case CHANNEL_SPEC_NORMAL: return 0.17; // ten degrees
+    default: return -1;
+    }
+}
+
+/// Whether one straight mapping leads from the places to the values, so that those of a polygon's corners tell what
+/// lies between. Three samples far apart say which mapping.
+bool IsStraight(std::span<const CSample> samples, double tolerance, double share) {
+    const CSample& origin = samples[0];
+    const auto from = [&](const CSample& sample) { return sample.place - origin.place; };
+    const CSample& far = *std::ranges::max_element(samples, {}, [&](const CSample& s) { return from(s).Length(); });
+    const C3DTVector<double> along = from(far);
+    const double length = Dot(along, along);
+    if (length == 0) return true;
+    const auto getAside = [&](const CSample& s) { return from(s) - along * (Dot(from(s), along) / length); };
+    const CSample& wide =
+        *std::ranges::max_element(samples, {}, [&](const CSample& s) { return getAside(s).Length(); });
+    const C3DTVector<double> aside = getAside(wide);
+    const double width = Dot(aside, aside), offset = Dot(from(wide), along) / length;
+    return std::ranges::all_of(samples, [&](const CSample& sample) {
+        const double y = width > 0 ? Dot(from(sample), aside) / width : 0;
+        const double x = Dot(from(sample), along) / length - y * offset;
+        double miss = 0, spread = 0;
+        for (int i = 0; i < sample.value.count; i++) {
+            const double start = origin.value.v[i], a = far.value.v[i] - start, b = wide.value.v[i] - start;
+            miss += std::pow(sample.value.v[i] - start - x * a - y * b, 2);
+            spread += a * a + b * b;
+        }
+        return std::sqrt(miss) <= tolerance + share * std::sqrt(spread);
+    });
 }
 
 /// So thin that rounding of its corners tilts its normal.
@@ -146,6 +191,28 @@ bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) 
     return false;
 }
 
+/// Whether no value would be lost if the faces were one.
+bool CPatches::IsEven(const CGeomInfo* geom, std::span<const int> faces) const {
+    constexpr double kUnseen = 2e-3;
+    thread_local std::vector<CSample> samples;
+    const CDependentChannels* channels = geom->GetSrcChannels();
+    for (int i = 0; channels && i < channels->GetSize(); i++) {
+        const CChannel& channel = *channels->GetAt(i);
+        const CFaceList* list = channel.GetFaceList();
+        const double tolerance = GetTolerance(channel.GetType());
+        if (tolerance < 0 || !list || list->GetSize() != m_list.GetSize()) continue;
+        samples.clear();
+        for (const int face : faces) {
+            const std::span<const int> corners = m_list.GetCorners(face), values = list->GetCorners(face);
+            for (size_t k = 0; list->IsValid(face) && values.size() == corners.size() && k < corners.size(); k++)
+                channel.GetPointList()->To4DPoint(
+                    values[k], samples.emplace_back(C3DTPoint<double>(m_points[corners[k]]), C4DPoint()).value);
+        }
+        if (!samples.empty() && !IsStraight(samples, tolerance, kUnseen + 1 - m_cosine)) return false;
+    }
+    return true;
+}
+
 void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
     m_firstSide.resize(m_list.GetSize() + 1, 0);
     for (int i = 0; i < m_list.GetSize(); i++)
@@ -165,7 +232,9 @@ void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
                 if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other]) continue;
                 if ((m_list.GetFlags()[face] | m_list.GetFlags()[other]) & FACE_LEFT_OUT) continue;
                 if (!IsCoplanar(face, other) && !LiesInPlaneOf(other, face)) continue;
-                if (IsSeam(geom, edge, face, other)) continue;
+                // In one order from both sides, or the outlines could not be followed.
+                const std::array both{std::min(face, other), std::max(face, other)};
+                if (IsSeam(geom, edge, face, other) || !IsEven(geom, both)) continue;
                 for (CSide across = {other, 0}; across.corner < int(m_list.GetCorners(other).size()); across.corner++)
                     if (GetPoint(across) == to && GetPoint(GetNext(across)) == from)
                         m_across[m_firstSide[face] + corner] = across;
@@ -223,7 +292,7 @@ template <class Body> void CPatches::ForEachBorderSide(const CPatch& patch, Body
 }
 
 /// Finds which patches become one polygon, and the points that faces keep.
-void CPatches::TraceOutlines() {
+void CPatches::TraceOutlines(const CGeomInfo* geom) {
     ParallelFor(m_patches.size(), kGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; i++)
             if (m_patches[i].faceCount > 1) ForEachBorderSide(m_patches[i], [&](CSide) { m_patches[i].sideCount++; });
@@ -235,7 +304,9 @@ void CPatches::TraceOutlines() {
     ParallelFor(m_patches.size(), kGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; i++) {
             CPatch& patch = m_patches[i];
-            patch.isMerged = patch.sideCount >= 3 && TraceOutline(patch) && IsFlat(patch) && MarkTurns(patch) >= 3;
+            patch.isMerged = patch.sideCount >= 3 && TraceOutline(patch) && IsFlat(patch) &&
+                             IsEven(geom, std::span(&m_faces[patch.firstFace], patch.faceCount)) &&
+                             MarkTurns(patch) >= 3;
             if (patch.isMerged) continue;
             for (size_t face = patch.firstFace; face < patch.firstFace + patch.faceCount; face++)
                 if (m_list.IsValid(m_faces[face]))
@@ -387,7 +458,7 @@ int C3DFaceList::MergeCoplanarFaces(const CGeomInfo* geom, double angle) {
         merged.RemoveAll();
         return -1;
     }
-    patches.TraceOutlines();
+    patches.TraceOutlines(geom);
     const int count = patches.Write(geom);
 
     // With as many faces as before, callers keep the old ones: their points must stay.
