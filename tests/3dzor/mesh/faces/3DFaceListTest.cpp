@@ -368,6 +368,20 @@ TEST(UnifyNormals, TurnsFacesOutward) {
     }
 }
 
+TEST(UnifyNormals, LeavesAFloorAsMostOfItLooks) {
+    for (const bool looksDown : {false, true}) {
+        CMerge floor = MakeFlatGrid(3);
+        if (looksDown)
+            for (int i = 0; i < 9; i++) std::ranges::reverse(floor.faces->GetCorners(i));
+        const Corners before = GetCorners(*floor.faces);
+        std::ranges::reverse(floor.faces->GetCorners(0));
+        CGeomInfo geom(floor.faces.Get(), floor.points.Get());
+        CBitArray flipped;
+        floor.faces->UnifyNormals(&geom, flipped);
+        EXPECT_EQ(GetCorners(*floor.faces), before) << looksDown;
+    }
+}
+
 TEST(UnifyNormals, KnowsTheInsideOfARing) {
     // Of its slanting faces only those in the hole look along an axis.
     const CRef points = MakePoints(12);
