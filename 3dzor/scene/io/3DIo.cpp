@@ -29,24 +29,6 @@ namespace {
 constexpr auto kUnknownError = IO_FILE_RESULT(0);
 constexpr unsigned kWarningsAndErrors = IoLogInfo::warning | IoLogInfo::error;
 
-/// What a read with one parser changes in the options, so that the next parser starts as the first did.
-struct SStartingPoint {
-    explicit SStartingPoint(const CSceneImportOptions& options)
-        : flags(options.m_flags), swap(options.m_swap), upAxis(options.m_upAxis), log(options.GetLog().size()) {}
-    void Restore(CSceneImportOptions& options) const {
-        options.m_flags = flags;
-        options.m_swap = swap;
-        options.m_upAxis = upAxis;
-        options.m_forcedFlags = options.m_defaultFlags = 0;
-        options.CutLog(log);
-    }
-
-    unsigned flags;
-    int swap;
-    _UP_AXIS_MODE upAxis;
-    size_t log;
-};
-
 /// A record may hold other entries, such as those that its owner adds for a dialog.
 bool HasStoredOptions(const CCustomData& record) { return record.HasData("FLAG"_4cc); }
 
@@ -198,7 +180,8 @@ CString C3DIo::TellMissingPictures(const C3DScene& scene) {
 C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
     CSceneImportOptions own;
     CSceneImportOptions& options = given ? *given : own;
-    const SStartingPoint start(options);
+    const CSettingsKeeper<CSceneImportSettings> start(options);
+    options.CutLog(0);
     if (!PrepareReading()) return nullptr;
     for (;;) {
         SetIoError(IO_SUCCESS);
@@ -214,7 +197,8 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
             failure == IO_CUSTOM_TEXT ? SetIoError(text) : SetIoError(failure);
             break;
         }
-        start.Restore(options);
+        start.Restore();
+        options.CutLog(0);
     }
     if (GetIoError() == IO_SUCCESS) SetIoError(kUnknownError, &options, IoLogInfo::error);
     ReportIoError(&options, kWarningsAndErrors);
@@ -272,6 +256,8 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     if (!scene || !PrepareSaving()) return false;
     CSceneExportOptions own;
     CSceneExportOptions& options = given ? *given : own;
+    const CSettingsKeeper<CSceneExportSettings> settings(options);
+    options.CutLog(0);
     SetIoError(IO_SUCCESS);
     const bool saved = SaveWithParser(showDialog, !given, *scene, options);
     C3DScene::ReleaseExport(options);

@@ -199,6 +199,7 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
         reason = LoadStringW(TEXT_FILE_HAS_CHANGED);
         return false;
     }
+    const CSettingsKeeper<CSceneExportSettings> settings(options);
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
              askingWindow ? 0u : unsigned(FILE_PARSER_DEFAULT_OPTIONS), askingWindow);
     if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;
