@@ -271,7 +271,7 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile &&
         fileIsSameFile(GetCompleteName(), CFileGaps::Of(*scene).file))
         CFileGaps{.parts = std::set<CString>()}.NoteIn(*scene); // what the file had is gone
-    scene->SetFilename(CFileNameSpec(GetCompleteName(), 0));
+    if (!options.m_keepsSceneName) scene->MoveToFile(CFileNameSpec(GetCompleteName(), 0));
     SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
     ReportIoError(&options, 255);
     return true;

@@ -80,6 +80,7 @@ public:
     bool m_keepsTextureTransforms = false;
     bool m_texturesBesideFile = false;
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
+    bool m_keepsSceneName = false;      ///< the scene does not take the written file's name
 
 private:
     CCustomData m_data;
