@@ -72,7 +72,7 @@ void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_YZ;
     options.m_forcedFlags = EXPORT_QUADRANGULATE;
     options.m_defaultFlags = 0;
-    options.m_keepsTextureTransforms = true;
+    options.m_keepsTextureTransforms = options.m_keepsWeights = true;
 }
 
 bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -78,6 +78,8 @@ public:
     /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates,
     /// but for materials with extras that the writer keeps.
     bool m_keepsTextureTransforms = false;
+    bool m_keepsSubdivision = false; ///< the writer says which faces are shown smoother
+    bool m_keepsWeights = false;
     bool m_texturesBesideFile = false;
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
     bool m_keepsSceneName = false;      ///< the scene does not take the written file's name
