@@ -90,4 +90,6 @@ enum CommonText : unsigned {
     TEXT_XSI_PLUGIN_MISSING = 9391,
     TEXT_XSI_FILES,
     TEXT_SUBDIVISION = 9396,
+    TEXT_REMOVED_OBJECTS_STAY, ///< number, the first name
+    TEXT_MATERIALS_STAY,       ///< number, the first name
 };

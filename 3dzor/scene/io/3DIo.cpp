@@ -76,6 +76,14 @@ void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInf
     gaps.NoteIn(scene);
 }
 
+void TellWhatStays(const C3DScene& scene, CIoOptions& log) {
+    const auto tell = [&](unsigned text, const CStringArray& names) {
+        if (!names.IsEmpty()) log.AddLogInfo(IoLogInfo::warning, FormatString(text, names.GetSize(), names[0]));
+    };
+    tell(TEXT_REMOVED_OBJECTS_STAY, GetRemovedObjects(scene));
+    tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene));
+}
+
 bool HasGeometry(const C3DScene& scene) {
     C3DGeomObject* object = nullptr;
     for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
@@ -332,6 +340,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
             options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
                        : parser.Save(options.m_fileName, prepared, options);
+        if (saved && update && options.m_flags & EXPORT_UPDATE) TellWhatStays(scene, options);
     });
     if (saved) textures.Keep();
     return saved;

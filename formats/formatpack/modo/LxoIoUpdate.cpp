@@ -181,8 +181,10 @@ bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& sour
 bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options) {
     if (!parserData) return false;
     // Meshes that have taken in their transforms no longer fit the file's items.
-    if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene))
+    if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene)) {
+        options.m_flags &= ~EXPORT_UPDATE;
         return Save(fileName, scene, options);
+    }
     LxoWriter writer;
     const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), options);
     ThrowIfCancelled();
