@@ -124,27 +124,40 @@ double GetTolerance(_Channel3DType type) {
 /// lies between. Three samples far apart say which mapping.
 bool IsStraight(std::span<const CSample> samples, double tolerance, double share) {
     const CSample& origin = samples[0];
-    const auto from = [&](const CSample& sample) { return sample.place - origin.place; };
-    const CSample& far = *std::ranges::max_element(samples, {}, [&](const CSample& s) { return from(s).Length(); });
-    const C3DTVector<double> along = from(far);
-    const double length = Dot(along, along);
-    if (length == 0) return true;
-    const auto getAside = [&](const CSample& s) { return from(s) - along * (Dot(from(s), along) / length); };
-    const CSample& wide =
-        *std::ranges::max_element(samples, {}, [&](const CSample& s) { return getAside(s).Length(); });
-    const C3DTVector<double> aside = getAside(wide);
-    const double width = Dot(aside, aside), offset = Dot(from(wide), along) / length;
-    return std::ranges::all_of(samples, [&](const CSample& sample) {
-        const double y = width > 0 ? Dot(from(sample), aside) / width : 0;
-        const double x = Dot(from(sample), along) / length - y * offset;
-        double miss = 0, spread = 0;
-        for (int i = 0; i < sample.value.count; i++) {
-            const double start = origin.value.v[i], a = far.value.v[i] - start, b = wide.value.v[i] - start;
-            miss += std::pow(sample.value.v[i] - start - x * a - y * b, 2);
-            spread += a * a + b * b;
+    const auto findLongest = [&](auto getVector) {
+        std::pair<double, const CSample*> longest(0, &origin);
+        for (const CSample& sample : samples) {
+            const C3DTVector<double> vector = getVector(sample);
+            if (const double length = Dot(vector, vector); length > longest.first) longest = {length, &sample};
         }
-        return std::sqrt(miss) <= tolerance + share * std::sqrt(spread);
-    });
+        return longest;
+    };
+    const auto from = [&](const CSample& sample) { return sample.place - origin.place; };
+    const auto [length, far] = findLongest(from);
+    if (length == 0) return true;
+    const C3DTVector<double> along = from(*far);
+    const auto getAside = [&, length = length](const CSample& sample) {
+        const C3DTVector<double> way = from(sample);
+        return way - along * (Dot(way, along) / length);
+    };
+    const auto [width, wide] = findLongest(getAside);
+    const C3DTVector<double> aside = getAside(*wide);
+    const double offset = Dot(from(*wide), along) / length;
+    const C4DPoint a = far->value - origin.value, b = wide->value - origin.value;
+    double spread = 0;
+    for (int i = 0; i < a.count; i++) spread += a.v[i] * a.v[i] + b.v[i] * b.v[i];
+    const double most = tolerance + share * std::sqrt(spread);
+    for (const CSample& sample : samples) {
+        const C3DTVector<double> way = from(sample);
+        const double y = width > 0 ? Dot(way, aside) / width : 0, x = Dot(way, along) / length - y * offset;
+        double miss = 0;
+        for (int i = 0; i < a.count; i++) {
+            const double difference = sample.value.v[i] - origin.value.v[i] - x * a.v[i] - y * b.v[i];
+            miss += difference * difference;
+        }
+        if (!(miss <= most * most)) return false;
+    }
+    return true;
 }
 
 /// So thin that rounding of its corners tilts its normal.
@@ -194,7 +207,7 @@ bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) 
 /// Whether no value would be lost if the faces were one.
 bool CPatches::IsEven(const CGeomInfo* geom, std::span<const int> faces) const {
     constexpr double kUnseen = 2e-3;
-    thread_local std::vector<CSample> samples;
+    std::vector<CSample> samples;
     const CDependentChannels* channels = geom->GetSrcChannels();
     for (int i = 0; channels && i < channels->GetSize(); i++) {
         const CChannel& channel = *channels->GetAt(i);
@@ -202,6 +215,7 @@ bool CPatches::IsEven(const CGeomInfo* geom, std::span<const int> faces) const {
         const double tolerance = GetTolerance(channel.GetType());
         if (tolerance < 0 || !list || list->GetSize() != m_list.GetSize()) continue;
         samples.clear();
+        samples.reserve(4 * faces.size());
         for (const int face : faces) {
             const std::span<const int> corners = m_list.GetCorners(face), values = list->GetCorners(face);
             for (size_t k = 0; list->IsValid(face) && values.size() == corners.size() && k < corners.size(); k++)
@@ -229,15 +243,16 @@ void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
                 const std::span<const int> around = edges.GetFaces(edge);
                 if (around.size() != 2 || around[0] == around[1]) continue; // a border, or no plain surface
                 const int other = around[around[0] == face];
+                if (other < face) continue; // it has asked for both
                 if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other]) continue;
                 if ((m_list.GetFlags()[face] | m_list.GetFlags()[other]) & FACE_LEFT_OUT) continue;
                 if (!IsCoplanar(face, other) && !LiesInPlaneOf(other, face)) continue;
-                // In one order from both sides, or the outlines could not be followed.
-                const std::array both{std::min(face, other), std::max(face, other)};
-                if (IsSeam(geom, edge, face, other) || !IsEven(geom, both)) continue;
+                if (IsSeam(geom, edge, face, other) || !IsEven(geom, std::array{face, other})) continue;
                 for (CSide across = {other, 0}; across.corner < int(m_list.GetCorners(other).size()); across.corner++)
-                    if (GetPoint(across) == to && GetPoint(GetNext(across)) == from)
+                    if (GetPoint(across) == to && GetPoint(GetNext(across)) == from) {
                         m_across[m_firstSide[face] + corner] = across;
+                        m_across[m_firstSide[other] + across.corner] = side;
+                    }
             }
         }
     });
