@@ -139,6 +139,13 @@ constexpr TextEntry kTexts[] = {
     {TEXT_XSI_FILES, L"Reading / Writing XSI files", L"Lecture et écriture des fichiers XSI"},
     {TEXT_SINGLE_PICTURES, L"textures that don't repeat", L"textures sans répétition"},
     {TEXT_IGNORED_ALPHA, L"textures whose alpha is ignored", L"textures dont l'alpha est ignoré"},
+    {TEXT_SUBDIVISION, L"subdivision surfaces (only their coarse meshes are written)",
+     L"surfaces de subdivision (seuls leurs maillages grossiers sont écrits)"},
+    {TEXT_REMOVED_OBJECTS_STAY, L"An update of a file can't remove objects; those that stay: %d, such as %s",
+     L"Une mise à jour ne peut pas retirer d'objets du fichier ; ceux qui restent : %d, dont %s"},
+    {TEXT_MATERIALS_STAY,
+     L"An update of a file leaves its materials as they were; those that differ now: %d, such as %s",
+     L"Une mise à jour laisse les matériaux du fichier tels quels ; ceux qui diffèrent : %d, dont %s"},
 };
 
 const CTextTable g_texts(kTexts);

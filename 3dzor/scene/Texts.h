@@ -91,4 +91,7 @@ enum CommonText : unsigned {
     TEXT_XSI_FILES,
     TEXT_SINGLE_PICTURES,
     TEXT_IGNORED_ALPHA,
+    TEXT_SUBDIVISION,
+    TEXT_REMOVED_OBJECTS_STAY, ///< number, the first name
+    TEXT_MATERIALS_STAY,       ///< number, the first name
 };

@@ -72,7 +72,7 @@ void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_YZ;
     options.m_forcedFlags = EXPORT_QUADRANGULATE;
     options.m_defaultFlags = 0;
-    options.m_keepsTextureTransforms = true;
+    options.m_keepsTextureTransforms = options.m_keepsWeights = true;
 }
 
 bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
@@ -80,7 +80,9 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
     unsigned sourceClass;
     const auto* source = static_cast<const CinemaDocContext*>(scene->GetParserData(sourceClass));
     if (source && sourceClass == GetIoMgr().GetClass() &&
-        fileIsSameFile(fileName, scene->GetFilename().GetFileName()) && IsSceneStored(*scene, *source)) {
+        fileIsSameFile(fileName, scene->GetFilename().GetFileName()) && IsSceneStored(*scene, *source) &&
+        GetRemovedObjects(*scene, options.m_flags & EXPORT_HIDDEN_OBJECTS).IsEmpty() &&
+        GetChangedMaterials(*scene).IsEmpty()) {
         options.m_keepsFile = true;
         options.m_writtenPoints += CountJoinedPoints(*scene);
         Write(*source->document, fileName, false, options);

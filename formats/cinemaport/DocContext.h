@@ -7,6 +7,8 @@
 
 /// In the custom data of a node: the document's object that its mesh or curve was made from.
 constexpr uint32_t kSourceObjectKey = "pc4d"_4cc;
+/// In the custom data of a weight channel: the name of its vertex map.
+constexpr uint32_t kMapNameKey = "VMNM"_4cc;
 
 /// A document, and what ties it to a scene.
 struct CinemaDocContext {

@@ -117,7 +117,9 @@ private:
 
     void ExportWeights() {
         for (int i = 0; CChannel* channel = m_mesh.GetChannelByIndex(i, CHANNEL_WEIGHT); i++) {
-            c4d::Node& tag = GetTag(c4d::TAG_VERTEX_MAP, channel->GetChannelID(), L"weight" + std::to_wstring(i));
+            CString name;
+            if (!channel->GetCustomData().GetString(kMapNameKey, name)) name = FormatString(L"weight%d", i);
+            c4d::Node& tag = GetTag(c4d::TAG_VERTEX_MAP, channel->GetChannelID(), name.Str());
             SetWeights(tag, GetWeights(m_mesh, static_cast<CWeightChannel&>(*channel)));
         }
     }

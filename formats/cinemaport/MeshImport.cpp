@@ -86,6 +86,7 @@ public:
             const auto weights = GetWeights(**tag);
             if ((weights && weights->empty()) || !Fits(weights, m_mesh.GetPointNbr())) continue;
             auto* channel = new CWeightChannel(uint32_t(tag - first), true);
+            channel->GetCustomData().SetString(kMapNameKey, (*tag)->GetName());
             m_context.idOfTag[*tag] = channel->GetChannelID();
             m_mesh.AddChannel(channel);
             SetValues(*channel->GetWeightPointList(), *weights, [](float weight) { return CWeightPoint(weight); });

@@ -10,6 +10,7 @@
 #include "zortools/foundation/threads/Progress.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <limits>
@@ -35,13 +36,19 @@ struct CPatch {
     bool isMerged = false;
 };
 
+/// A place and what a channel has there.
+struct CSample {
+    C3DTPoint<double> place;
+    C4DPoint value;
+};
+
 class CPatches {
 public:
     CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle);
 
     void FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges);
     bool Grow(ProcessProgressInfo& progress);
-    void TraceOutlines();
+    void TraceOutlines(const CGeomInfo* geom);
     int Write(const CGeomInfo* geom) const;
 
 private:
@@ -68,6 +75,7 @@ private:
         return Dot(m_normals[face], m_normals[other]) >= m_cosine || LiesInPlaneOf(face, other);
     }
     bool IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) const;
+    bool IsEven(const CGeomInfo* geom, std::span<const int> faces) const;
     bool TraceOutline(const CPatch& patch);
     bool IsFlat(const CPatch& patch) const;
     size_t MarkTurns(const CPatch& patch);
@@ -100,6 +108,56 @@ CPatches::CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle
     for (const C3DTPoint<float>& p : m_points)
         m_noise = std::max({m_noise, std::abs(double(p.x)), std::abs(double(p.y)), std::abs(double(p.z))});
     m_noise *= 2.5e-7;
+}
+
+/// How far a value may lie from where the others lead, besides a small share of their range; below 0 for channels of
+/// other kinds.
+double GetTolerance(_Channel3DType type) {
+    switch (type) {
+    case CHANNEL_UVW: return 5e-4;         // half a pixel of a large picture, and the rounding of most files
+    case CHANNEL_SPEC_NORMAL: return 0.17; // ten degrees
+    default: return -1;
+    }
+}
+
+/// Whether one straight mapping leads from the places to the values, so that those of a polygon's corners tell what
+/// lies between. Three samples far apart say which mapping.
+bool IsStraight(std::span<const CSample> samples, double tolerance, double share) {
+    const CSample& origin = samples[0];
+    const auto findLongest = [&](auto getVector) {
+        std::pair<double, const CSample*> longest(0, &origin);
+        for (const CSample& sample : samples) {
+            const C3DTVector<double> vector = getVector(sample);
+            if (const double length = Dot(vector, vector); length > longest.first) longest = {length, &sample};
+        }
+        return longest;
+    };
+    const auto from = [&](const CSample& sample) { return sample.place - origin.place; };
+    const auto [length, far] = findLongest(from);
+    if (length == 0) return true;
+    const C3DTVector<double> along = from(*far);
+    const auto getAside = [&, length = length](const CSample& sample) {
+        const C3DTVector<double> way = from(sample);
+        return way - along * (Dot(way, along) / length);
+    };
+    const auto [width, wide] = findLongest(getAside);
+    const C3DTVector<double> aside = getAside(*wide);
+    const double offset = Dot(from(*wide), along) / length;
+    const C4DPoint a = far->value - origin.value, b = wide->value - origin.value;
+    double spread = 0;
+    for (int i = 0; i < a.count; i++) spread += a.v[i] * a.v[i] + b.v[i] * b.v[i];
+    const double most = tolerance + share * std::sqrt(spread);
+    for (const CSample& sample : samples) {
+        const C3DTVector<double> way = from(sample);
+        const double y = width > 0 ? Dot(way, aside) / width : 0, x = Dot(way, along) / length - y * offset;
+        double miss = 0;
+        for (int i = 0; i < a.count; i++) {
+            const double difference = sample.value.v[i] - origin.value.v[i] - x * a.v[i] - y * b.v[i];
+            miss += difference * difference;
+        }
+        if (!(miss <= most * most)) return false;
+    }
+    return true;
 }
 
 /// So thin that rounding of its corners tilts its normal.
@@ -146,6 +204,29 @@ bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) 
     return false;
 }
 
+/// Whether no value would be lost if the faces were one.
+bool CPatches::IsEven(const CGeomInfo* geom, std::span<const int> faces) const {
+    constexpr double kUnseen = 2e-3;
+    std::vector<CSample> samples;
+    const CDependentChannels* channels = geom->GetSrcChannels();
+    for (int i = 0; channels && i < channels->GetSize(); i++) {
+        const CChannel& channel = *channels->GetAt(i);
+        const CFaceList* list = channel.GetFaceList();
+        const double tolerance = GetTolerance(channel.GetType());
+        if (tolerance < 0 || !list || list->GetSize() != m_list.GetSize()) continue;
+        samples.clear();
+        samples.reserve(4 * faces.size());
+        for (const int face : faces) {
+            const std::span<const int> corners = m_list.GetCorners(face), values = list->GetCorners(face);
+            for (size_t k = 0; list->IsValid(face) && values.size() == corners.size() && k < corners.size(); k++)
+                channel.GetPointList()->To4DPoint(
+                    values[k], samples.emplace_back(C3DTPoint<double>(m_points[corners[k]]), C4DPoint()).value);
+        }
+        if (!samples.empty() && !IsStraight(samples, tolerance, kUnseen + 1 - m_cosine)) return false;
+    }
+    return true;
+}
+
 void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
     m_firstSide.resize(m_list.GetSize() + 1, 0);
     for (int i = 0; i < m_list.GetSize(); i++)
@@ -162,13 +243,16 @@ void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
                 const std::span<const int> around = edges.GetFaces(edge);
                 if (around.size() != 2 || around[0] == around[1]) continue; // a border, or no plain surface
                 const int other = around[around[0] == face];
+                if (other < face) continue; // it has asked for both
                 if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other]) continue;
                 if ((m_list.GetFlags()[face] | m_list.GetFlags()[other]) & FACE_LEFT_OUT) continue;
                 if (!IsCoplanar(face, other) && !LiesInPlaneOf(other, face)) continue;
-                if (IsSeam(geom, edge, face, other)) continue;
+                if (IsSeam(geom, edge, face, other) || !IsEven(geom, std::array{face, other})) continue;
                 for (CSide across = {other, 0}; across.corner < int(m_list.GetCorners(other).size()); across.corner++)
-                    if (GetPoint(across) == to && GetPoint(GetNext(across)) == from)
+                    if (GetPoint(across) == to && GetPoint(GetNext(across)) == from) {
                         m_across[m_firstSide[face] + corner] = across;
+                        m_across[m_firstSide[other] + across.corner] = side;
+                    }
             }
         }
     });
@@ -223,7 +307,7 @@ template <class Body> void CPatches::ForEachBorderSide(const CPatch& patch, Body
 }
 
 /// Finds which patches become one polygon, and the points that faces keep.
-void CPatches::TraceOutlines() {
+void CPatches::TraceOutlines(const CGeomInfo* geom) {
     ParallelFor(m_patches.size(), kGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; i++)
             if (m_patches[i].faceCount > 1) ForEachBorderSide(m_patches[i], [&](CSide) { m_patches[i].sideCount++; });
@@ -235,7 +319,9 @@ void CPatches::TraceOutlines() {
     ParallelFor(m_patches.size(), kGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; i++) {
             CPatch& patch = m_patches[i];
-            patch.isMerged = patch.sideCount >= 3 && TraceOutline(patch) && IsFlat(patch) && MarkTurns(patch) >= 3;
+            patch.isMerged = patch.sideCount >= 3 && TraceOutline(patch) && IsFlat(patch) &&
+                             IsEven(geom, std::span(&m_faces[patch.firstFace], patch.faceCount)) &&
+                             MarkTurns(patch) >= 3;
             if (patch.isMerged) continue;
             for (size_t face = patch.firstFace; face < patch.firstFace + patch.faceCount; face++)
                 if (m_list.IsValid(m_faces[face]))
@@ -387,7 +473,7 @@ int C3DFaceList::MergeCoplanarFaces(const CGeomInfo* geom, double angle) {
         merged.RemoveAll();
         return -1;
     }
-    patches.TraceOutlines();
+    patches.TraceOutlines(geom);
     const int count = patches.Write(geom);
 
     // With as many faces as before, callers keep the old ones: their points must stay.

@@ -103,7 +103,7 @@ private:
     }
 
     /// A closed group encloses a volume, whose sign tells. For any other, asks the face that looks at the nearest side
-    /// of the mesh's bounding box.
+    /// of the mesh's bounding box. A flat one has no outside: it looks where most of its faces did.
     bool IsOutward(std::span<const unsigned> faces) const {
         const double size = (m_max - m_min).Length();
         C3DTVector<double> area;
@@ -137,6 +137,10 @@ private:
         int chosen = 0;
         for (int side = 1; side < 6; side++)
             if (nearest[side] < nearest[chosen] && product[side] != 0) chosen = side;
+        const int opposite = (chosen + 3) % 6;
+        if (product[chosen] * product[opposite] < 0 && nearest[opposite] - nearest[chosen] <= 1e-6 * size)
+            return 2 * std::ranges::count_if(faces, [&](unsigned face) { return m_flipped[face]; }) <=
+                   std::ssize(faces);
         return product[chosen] >= 0;
     }
 

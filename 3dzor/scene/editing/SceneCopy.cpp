@@ -2,8 +2,6 @@
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
-#include "zortools/foundation/files/FilePath.h"
-#include "zortools/foundation/files/FileSystem.h"
 
 #include <optional>
 #include <set>
@@ -28,32 +26,19 @@ void KeepTarget(const C3DBaseObject* source, C3DBaseObject* copy, const C3DObjec
         camera->SetTarget(target);
 }
 
-/// Names a texture that came from another scene by its whole path, unless this one finds the same file.
-void KeepTexture(const C3DScene& scene, CMaterialMap& map, const C3DScene& source) {
-    for (const bool alpha : {false, true}) {
-        CString path = map.GetFilePath(&source, alpha);
-        if (path.IsEmpty() || path == map.GetFilePath(&scene, alpha)) continue;
-        path = fileMakeAbsolutePath(fileGetCurrentDirectory(), path);
-        alpha ? map.SetAlphaFileName(path) : map.SetFileName(path);
-    }
-}
-
 }
 
 bool C3DScene::AddScene(int flags, const C3DScene* source, C3DObjectCreator* creator) {
     if (!source) return false;
     if (!GetChildNode() || flags & COPY_NO_SETTINGS) {
-        source->CopyChilds(this, nullptr, nullptr, flags, creator);
+        source->CopyChilds(this, nullptr, nullptr, flags | COPY_NO_SETTINGS, creator);
         Inherit(source, flags);
         return true;
     }
 
     // What is here keeps its size and its textures, and so does what comes.
     std::set<const C3DSceneNode*> formerNodes;
-    std::set<unsigned> formerMaterials;
     for (const C3DSceneNode* node = GetChildNode(); node; node = GetRightNode(node)) formerNodes.insert(node);
-    for (unsigned position = GetFirstMaterial(); position != CMaterials::kEnd;)
-        formerMaterials.insert(GetNextMaterial(position)->GetMaterialID());
     source->CopyChilds(this, nullptr, nullptr, flags, creator);
     const double scale = IsUnitDefined() && source->IsUnitDefined() ? source->GetScaleFactor() / GetScaleFactor() : 1;
     C4x4TMatrix<float> matrix;
@@ -62,11 +47,6 @@ bool C3DScene::AddScene(int flags, const C3DScene* source, C3DObjectCreator* cre
     frame.CreateKey<C3DMatrixKey>(0, kMatrixKey).SetMatrix(matrix);
     for (C3DSceneNode* node = GetChildNode(); node && scale != 1; node = GetRightNode(node))
         if (!formerNodes.contains(node)) MergeMatrixKeyframes(&frame, node);
-    for (unsigned position = GetFirstMaterial(); position != CMaterials::kEnd;) {
-        const C3DMaterial& material = *GetNextMaterial(position);
-        for (int type = MAP_DIFFUSE; type <= MAP_BUMP && !formerMaterials.contains(material.GetMaterialID()); type++)
-            if (CMaterialMap* map = material.GetMaterialMap(MapType(type))) KeepTexture(*this, *map, *source);
-    }
     const auto file = m_file;
     const CRef<CParserSceneInfo> parserData = m_parserData;
     Inherit(source, unsigned(flags) | COPY_NO_SETTINGS);
@@ -77,7 +57,7 @@ bool C3DScene::AddScene(int flags, const C3DScene* source, C3DObjectCreator* cre
 
 C3DScene* C3DScene::Copy(int flags, const C3DSceneNode* node, C3DObjectCreator* creator) const {
     CRef<C3DScene> copy(new C3DScene);
-    CopyChilds(copy.Get(), nullptr, node, flags, creator);
+    CopyChilds(copy.Get(), nullptr, node, flags | COPY_NO_SETTINGS, creator); // they follow
     if (!copy->GetChildNode()) return nullptr;
     if (!node || IsSceneRoot(node)) static_cast<C3DKeyframable&>(*copy->GetRoot()) = *GetRoot();
     copy->m_time = m_time;
@@ -94,7 +74,15 @@ void C3DScene::Inherit(const C3DScene* source, unsigned flags) {
 }
 
 void C3DScene::InheritNode(C3DScene* destination, const C3DSceneNode*, unsigned flags) const {
-    if (!(flags & COPY_NO_MATERIALS)) destination->CopyMaterials(*this, CMaterials::COPY_MISSING);
+    if (flags & COPY_NO_MATERIALS) return;
+    std::set<unsigned> former;
+    for (unsigned position = destination->GetFirstMaterial(); position != CMaterials::kEnd;)
+        former.insert(destination->GetNextMaterial(position)->GetMaterialID());
+    destination->CopyMaterials(*this, CMaterials::COPY_MISSING);
+    for (unsigned position = destination->GetFirstMaterial(); position != CMaterials::kEnd;)
+        if (const C3DMaterial& material = *destination->GetNextMaterial(position);
+            !(flags & COPY_NO_SETTINGS) && !former.contains(material.GetMaterialID()))
+            destination->KeepTextures(material, *this);
 }
 
 void C3DScene::CopyChilds(C3DScene* destination, C3DSceneNode* parent, const C3DSceneNode* node, int flags,

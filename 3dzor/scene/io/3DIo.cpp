@@ -29,24 +29,6 @@ namespace {
 constexpr auto kUnknownError = IO_FILE_RESULT(0);
 constexpr unsigned kWarningsAndErrors = IoLogInfo::warning | IoLogInfo::error;
 
-/// What a read with one parser changes in the options, so that the next parser starts as the first did.
-struct SStartingPoint {
-    explicit SStartingPoint(const CSceneImportOptions& options)
-        : flags(options.m_flags), swap(options.m_swap), upAxis(options.m_upAxis), log(options.GetLog().size()) {}
-    void Restore(CSceneImportOptions& options) const {
-        options.m_flags = flags;
-        options.m_swap = swap;
-        options.m_upAxis = upAxis;
-        options.m_forcedFlags = options.m_defaultFlags = 0;
-        options.CutLog(log);
-    }
-
-    unsigned flags;
-    int swap;
-    _UP_AXIS_MODE upAxis;
-    size_t log;
-};
-
 /// A record may hold other entries, such as those that its owner adds for a dialog.
 bool HasStoredOptions(const CCustomData& record) { return record.HasData("FLAG"_4cc); }
 
@@ -92,6 +74,14 @@ void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInf
         texts += (texts.IsEmpty() ? L"" : isFailure ? L"; " : L"\n") + entry.text;
     }
     gaps.NoteIn(scene);
+}
+
+void TellWhatStays(const C3DScene& scene, CIoOptions& log) {
+    const auto tell = [&](unsigned text, const CStringArray& names) {
+        if (!names.IsEmpty()) log.AddLogInfo(IoLogInfo::warning, FormatString(text, names.GetSize(), names[0]));
+    };
+    tell(TEXT_REMOVED_OBJECTS_STAY, GetRemovedObjects(scene));
+    tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene));
 }
 
 bool HasGeometry(const C3DScene& scene) {
@@ -198,7 +188,8 @@ CString C3DIo::TellMissingPictures(const C3DScene& scene) {
 C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
     CSceneImportOptions own;
     CSceneImportOptions& options = given ? *given : own;
-    const SStartingPoint start(options);
+    const CSettingsKeeper<CSceneImportSettings> start(options);
+    options.CutLog(0);
     if (!PrepareReading()) return nullptr;
     for (;;) {
         SetIoError(IO_SUCCESS);
@@ -214,7 +205,8 @@ C3DScene* C3DIo::Read(bool showDialog, CSceneImportOptions* given) {
             failure == IO_CUSTOM_TEXT ? SetIoError(text) : SetIoError(failure);
             break;
         }
-        start.Restore(options);
+        start.Restore();
+        options.CutLog(0);
     }
     if (GetIoError() == IO_SUCCESS) SetIoError(kUnknownError, &options, IoLogInfo::error);
     ReportIoError(&options, kWarningsAndErrors);
@@ -272,6 +264,8 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     if (!scene || !PrepareSaving()) return false;
     CSceneExportOptions own;
     CSceneExportOptions& options = given ? *given : own;
+    const CSettingsKeeper<CSceneExportSettings> settings(options);
+    options.CutLog(0);
     SetIoError(IO_SUCCESS);
     const bool saved = SaveWithParser(showDialog, !given, *scene, options);
     C3DScene::ReleaseExport(options);
@@ -285,7 +279,7 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile &&
         fileIsSameFile(GetCompleteName(), CFileGaps::Of(*scene).file))
         CFileGaps{.parts = std::set<CString>()}.NoteIn(*scene); // what the file had is gone
-    scene->SetFilename(CFileNameSpec(GetCompleteName(), 0));
+    if (!options.m_keepsSceneName) scene->MoveToFile(CFileNameSpec(GetCompleteName(), 0));
     SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
     ReportIoError(&options, 255);
     return true;
@@ -346,6 +340,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
             options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
                        : parser.Save(options.m_fileName, prepared, options);
+        if (saved && update && options.m_flags & EXPORT_UPDATE) TellWhatStays(scene, options);
     });
     if (saved) textures.Keep();
     return saved;

@@ -19,8 +19,8 @@ public:
     /// The options' log says what was repaired.
     virtual C3DScene* Read(bool showDialog, CSceneImportOptions* options);
 
-    /// Writes the scene in the file's format. The scene keeps everything but its file name; what the format cannot
-    /// hold is in the options' log, and an object too large for the format fails the save.
+    /// Writes the scene in the file's format. The scene keeps everything but its file name, see C3DScene::MoveToFile;
+    /// what the format cannot hold is in the options' log, and an object too large for the format fails the save.
     virtual bool Save(bool showDialog, C3DScene* scene, CSceneExportOptions* options);
 
     /// Chooses the parser, once.

@@ -148,6 +148,7 @@ private:
     }
 
     void ConvertUnit();
+    void ReportLoss(const CString& name);
     void ReportLoss(unsigned flag, const CString& name);
     bool IsLeftOut(const C3DSceneNode& node) const;
     void RemoveObjects();
@@ -178,9 +179,13 @@ void CExportPreparation::ConvertUnit() {
     key.SetMatrix(matrix);
 }
 
+void CExportPreparation::ReportLoss(const CString& name) {
+    if (m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
+}
+
 /// Names what goes because of the flag, if that is the format's doing and not the user's choice.
 void CExportPreparation::ReportLoss(unsigned flag, const CString& name) {
-    if (m_options.m_forcedFlags & flag && m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
+    if (m_options.m_forcedFlags & flag) ReportLoss(name);
 }
 
 bool CExportPreparation::IsLeftOut(const C3DSceneNode& node) const {
@@ -217,6 +222,15 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
     remove(EXPORT_REMOVE_UV, CHANNEL_UVW, TEXT_REMOVING_UV);
     remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, TEXT_REMOVING_COLORS);
     remove(EXPORT_REMOVE_NORMALS, CHANNEL_SPEC_NORMAL, TEXT_REMOVING_NORMALS);
+    if (const CChannel* weights = object.GetChannels()->GetChannelByIndex(0, CHANNEL_WEIGHT, true);
+        weights && !m_options.m_keepsWeights)
+        ReportLoss(weights->GetTypeString());
+    const auto isSmoother = [](unsigned face) { return (face & FACE_SUBDIVIDED) != 0; };
+    const bool isCage =
+        object.GetKindOf() == OBJECT_PATCH
+            ? !IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)
+            : object.GetFaceList() && std::ranges::any_of(std::as_const(*object.GetFaceList()).GetFlags(), isSmoother);
+    if (isCage && !m_options.m_keepsSubdivision) ReportLoss(LoadStringW(TEXT_SUBDIVISION));
 }
 
 void CExportPreparation::CleanObject(C3DGeomObject& object) {

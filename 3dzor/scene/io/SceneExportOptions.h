@@ -45,17 +45,11 @@ enum NAME_RULE : unsigned {
     NAME_RULE_IDENTIFIER = 0x04000000, ///< only ASCII letters, digits and underscores
 };
 
-/// Travels from C3DIo through the preparation of the scene to the writer. In SaveDefaultOptions a parser states what
-/// its format needs (m_forcedFlags), what it proposes (m_defaultFlags) and the limits of the format.
-class CSceneExportOptions : public CIoOptions {
+/// What a caller chooses for a save. In SaveDefaultOptions a parser states what its format needs (m_forcedFlags), what
+/// it proposes (m_defaultFlags) and the limits of the format.
+class CSceneExportSettings {
 public:
-    explicit CSceneExportOptions(unsigned flags = 0) : CIoOptions(false), m_flags(flags) {}
-    ~CSceneExportOptions();
-    CSceneExportOptions(const CSceneExportOptions&) = delete;
-    CSceneExportOptions& operator=(const CSceneExportOptions&) = delete;
-
-    static CSceneExportOptions* Create(unsigned flags = 0) { return new CSceneExportOptions(flags); }
-    bool Delete();
+    explicit CSceneExportSettings(unsigned flags) : m_flags(flags) {}
 
     CCustomData& GetData() { return m_data; }
     const CCustomData& GetData() const { return m_data; }
@@ -65,7 +59,6 @@ public:
     /// Writes the flags and the texture folder into the record, for storing.
     CCustomData& SaveToData();
 
-    C3DScene* m_exportCopy = nullptr; ///< owned, from C3DScene::InitExport to ReleaseExport
     unsigned m_flags;
     int m_swap = 0; ///< axis-swap code
     _UP_AXIS_MODE m_upAxis = UP_AXIS_KEEP;
@@ -77,7 +70,6 @@ public:
     unsigned m_objectNameRule = 0; ///< NAME_RULE
     unsigned m_materialNameRule = 0;
     unsigned m_textureNameLength = 0; ///< longest texture file name in the low 24 bits; 0: any
-    CString m_fileName;               ///< full name of the file being written
     CString m_textureFolder;          ///< relative to the written file
     unsigned m_extrasFormat = 0;      ///< the writer keeps the CMaterialExtras of this format class
     /// Asked about each file that a writer is going to put beside the one it was given: true makes it choose another
@@ -86,14 +78,33 @@ public:
     /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates,
     /// but for materials with extras that the writer keeps.
     bool m_keepsTextureTransforms = false;
+    bool m_keepsSubdivision = false; ///< the writer says which faces are shown smoother
+    bool m_keepsWeights = false;
     bool m_texturesBesideFile = false;
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
-    bool m_exceedsLimits = false;       ///< set by the preparation: an object is larger than the format can hold
-    int64_t m_writtenFaces = 0;         ///< of the scene as it was given to the writer
-    int64_t m_writtenPoints = 0;
-    bool m_keepsFile =
-        false; ///< set by the writer: what would be written anew stays as it is, since nothing has changed
+    bool m_keepsSceneName = false;      ///< the scene does not take the written file's name
 
 private:
     CCustomData m_data;
+};
+
+/// Travels from C3DIo through the preparation of the scene to the writer. It serves one file after another: C3DIo
+/// empties the log before each, and afterwards the settings are the caller's again.
+class CSceneExportOptions : public CIoOptions, public CSceneExportSettings {
+public:
+    explicit CSceneExportOptions(unsigned flags = 0) : CIoOptions(false), CSceneExportSettings(flags) {}
+    ~CSceneExportOptions();
+    CSceneExportOptions(const CSceneExportOptions&) = delete;
+    CSceneExportOptions& operator=(const CSceneExportOptions&) = delete;
+
+    static CSceneExportOptions* Create(unsigned flags = 0) { return new CSceneExportOptions(flags); }
+    bool Delete();
+
+    C3DScene* m_exportCopy = nullptr; ///< owned, from C3DScene::InitExport to ReleaseExport
+    CString m_fileName;               ///< full name of the file being written
+    bool m_exceedsLimits = false;     ///< set by the preparation: an object is larger than the format can hold
+    int64_t m_writtenFaces = 0;       ///< of the scene as it was given to the writer
+    int64_t m_writtenPoints = 0;
+    bool m_keepsFile =
+        false; ///< set by the writer: what would be written anew stays as it is, since nothing has changed
 };

@@ -27,13 +27,13 @@ enum IMPORT_FLAGS : unsigned {
     IMPORT_NO_REDUNDANT_CHANNELS = 0x4000000,
 };
 
-/// Travels from C3DIo through the parser to the check of the scene that was read.
+/// What a caller chooses for a read.
 ///
 /// In LoadDefaultOptions a parser sets the bits its format always needs (m_forcedFlags) and those it proposes as long
 /// as the user has stored no options for the format (m_defaultFlags).
-class CSceneImportOptions : public CIoOptions {
+class CSceneImportSettings {
 public:
-    explicit CSceneImportOptions(unsigned flags = 0) : CIoOptions(true), m_flags(flags) {}
+    explicit CSceneImportSettings(unsigned flags) : m_flags(flags) {}
 
     CCustomData& GetData() { return m_data; }
     const CCustomData& GetData() const { return m_data; }
@@ -51,4 +51,26 @@ public:
 
 private:
     CCustomData m_data;
+};
+
+/// Travels from C3DIo through the parser to the check of the scene that was read. It serves one file after another:
+/// C3DIo empties the log before each, and afterwards the settings are the caller's again.
+class CSceneImportOptions : public CIoOptions, public CSceneImportSettings {
+public:
+    explicit CSceneImportOptions(unsigned flags = 0) : CIoOptions(true), CSceneImportSettings(flags) {}
+};
+
+/// Gives settings back what they were, at the latest when it ends.
+template <class Settings> class CSettingsKeeper {
+public:
+    explicit CSettingsKeeper(Settings& settings) : m_settings(settings), m_kept(settings) {}
+    ~CSettingsKeeper() { Restore(); }
+    CSettingsKeeper(const CSettingsKeeper&) = delete;
+    CSettingsKeeper& operator=(const CSettingsKeeper&) = delete;
+
+    void Restore() const { m_settings = m_kept; }
+
+private:
+    Settings& m_settings;
+    const Settings m_kept;
 };

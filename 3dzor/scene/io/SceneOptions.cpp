@@ -6,13 +6,13 @@ constexpr unsigned kStoredExportFlags = 0xFF7ADD80; // what belongs to one save 
 constexpr const wchar_t* kTextureFolder = L"./Textures/";
 }
 
-void CSceneImportOptions::InitFromData(const CCustomData& data) {
+void CSceneImportSettings::InitFromData(const CCustomData& data) {
     m_data = data;
     m_data.GetUInt("FLAG"_4cc, m_flags);
     m_flags &= ~IMPORT_WELD;
 }
 
-CCustomData& CSceneImportOptions::SaveToData() {
+CCustomData& CSceneImportSettings::SaveToData() {
     m_data.SetUInt("FLAG"_4cc, m_flags & ~IMPORT_WELD);
     return m_data;
 }
@@ -24,14 +24,14 @@ bool CSceneExportOptions::Delete() {
     return true;
 }
 
-void CSceneExportOptions::InitFromData(const CCustomData& data) {
+void CSceneExportSettings::InitFromData(const CCustomData& data) {
     m_data = data;
     m_data.GetUInt("FLAG"_4cc, m_flags);
     m_flags &= kStoredExportFlags;
     m_data.GetString("TXPT"_4cc, m_textureFolder, kTextureFolder);
 }
 
-CCustomData& CSceneExportOptions::SaveToData() {
+CCustomData& CSceneExportSettings::SaveToData() {
     m_data.SetUInt("FLAG"_4cc, m_flags & kStoredExportFlags);
     m_data.SetString("TXPT"_4cc, m_textureFolder);
     return m_data;

@@ -118,6 +118,24 @@ int C3DScene::GetLinkedFiles(CStringArray& files) const {
     return files.GetSize();
 }
 
+void C3DScene::KeepTextures(const C3DMaterial& material, const C3DScene& source) const {
+    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+        for (const bool alpha : {false, true}) {
+            CMaterialMap* map = material.GetMaterialMap(MapType(type));
+            CString path = map ? map->GetFilePath(&source, alpha) : CString();
+            if (path.IsEmpty() || path == map->GetFilePath(this, alpha)) continue;
+            path = fileMakeAbsolutePath(fileGetCurrentDirectory(), path);
+            alpha ? map->SetAlphaFileName(path) : map->SetFileName(path);
+        }
+}
+
+void C3DScene::MoveToFile(const CFileNameSpec& file) {
+    const CRef<C3DScene> before(new C3DScene);
+    before->Inherit(this);
+    SetFilename(file);
+    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) KeepTextures(*GetNextMaterial(pos), *before);
+}
+
 bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolder, CSceneExportOptions* options) {
     const CString base = fileMakeAbsolutePath(fileGetCurrentDirectory(), fileStripName(fileName));
     const bool beside = options && options->m_texturesBesideFile;

@@ -13,6 +13,14 @@
 namespace {
 
 constexpr uint32_t kDigestKey = "MSDG"_4cc;
+constexpr uint32_t kNodeKey = "MSND"_4cc;      // of a node: its place among these names
+constexpr uint32_t kNodeNamesKey = "MSNN"_4cc; // of a scene, hidden ones last
+constexpr uint32_t kVisibleKey = "MSNV"_4cc;   // how many are not hidden
+constexpr uint32_t kMaterialsKey = "MSMT"_4cc; // of a scene
+
+struct CStoredMaterial {
+    uint64_t id, digest;
+};
 
 /// The faces and their sum, which is the same in any order.
 struct CDigest {
@@ -100,6 +108,33 @@ bool HasMesh(const C3DGeomObject& object) {
     return object.GetKindOf() == OBJECT_POLYGON && object.GetPointList() && object.GetFaceList();
 }
 
+/// Calls body(node) for each node that shows a mesh or a curve.
+template <class Body> void ForEachNodeWithMesh(const C3DScene& scene, Body body) {
+    C3DGeomObject* object = nullptr;
+    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
+        C3DSceneNode& node = *scene.GetNextNode(object, pos);
+        if (object->GetPointNbr() > 0 && (!HasMesh(*object) || object->GetFaceNbr() > 0)) body(node);
+    }
+}
+
+/// What a material shows, but for the places of its textures.
+uint64_t GetDigest(const C3DMaterial& material) {
+    uint64_t hash = 0;
+    const auto mixText = [&](const CString& text) {
+        for (const wchar_t c : text.Str()) hash = Mix(hash, uint64_t(c));
+        hash = Mix(hash, 0);
+    };
+    mixText(material.GetName());
+    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+        if (const CMaterialMap* map = material.GetMaterialMap(MapType(type))) mixText(map->GetFileName());
+    for (const CRGBColor& color : {material.GetDiffuseColor(), material.GetAmbientColor(), material.GetSpecularColor()})
+        hash = Mix(hash, std::bit_cast<uint32_t>(color));
+    for (const float factor : {material.GetDiffuseFactor(), material.GetAmbientFactor(), material.GetSpecularFactor(),
+                               material.GetTransparencyFactor()})
+        hash = Mix(hash, std::bit_cast<uint32_t>(factor));
+    return hash;
+}
+
 }
 
 void NoteStoredMeshes(C3DScene& scene, int swap) {
@@ -110,6 +145,50 @@ void NoteStoredMeshes(C3DScene& scene, int swap) {
         const CDigest digest = GetDigest(*object, swap);
         object->GetCustomData().SetBinary(kDigestKey, &digest, sizeof digest);
     }
+
+    CStringArray names;
+    for (const bool isHidden : {false, true}) {
+        ForEachNodeWithMesh(scene, [&](C3DSceneNode& node) {
+            if (node.IsFlagSet(NODE_HIDDEN) != isHidden) return;
+            node.GetCustomData().SetUInt(kNodeKey, unsigned(names.GetSize()));
+            names.Add(node.GetName());
+        });
+        if (!isHidden) scene.GetCustomData().SetUInt(kVisibleKey, unsigned(names.GetSize()));
+    }
+    scene.GetCustomData().SetStringArray(kNodeNamesKey, names);
+    std::vector<CStoredMaterial> materials;
+    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
+        const C3DMaterial& material = *scene.GetNextMaterial(pos);
+        materials.push_back({material.GetMaterialID(), GetDigest(material)});
+    }
+    scene.GetCustomData().SetBinary(kMaterialsKey, materials.data(), uint32_t(materials.size() * sizeof materials[0]));
+}
+
+CStringArray GetRemovedObjects(const C3DScene& scene, bool withHidden) {
+    CStringArray names, removed;
+    scene.GetCustomData().GetStringArray(kNodeNamesKey, names);
+    std::vector<bool> isThere(size_t(names.GetSize()));
+    ForEachNodeWithMesh(scene, [&](const C3DSceneNode& node) {
+        uint32_t number = 0;
+        if (node.GetCustomData().GetUInt(kNodeKey, number) && number < isThere.size()) isThere[number] = true;
+    });
+    uint32_t visible = 0;
+    scene.GetCustomData().GetUInt(kVisibleKey, visible);
+    for (size_t i = 0; i < (withHidden ? isThere.size() : visible); i++)
+        if (!isThere[i]) removed.Add(names[int(i)]);
+    return removed;
+}
+
+CStringArray GetChangedMaterials(const C3DScene& scene) {
+    const uint32_t size = scene.GetCustomData().GetDataSize(kMaterialsKey);
+    std::vector<CStoredMaterial> materials(size / sizeof(CStoredMaterial));
+    CStringArray changed;
+    if (materials.empty() || !scene.GetCustomData().GetBinary(kMaterialsKey, materials.data(), size)) return changed;
+    for (const auto& [id, digest] : materials)
+        if (const C3DMaterial* material = id ? scene.GetMaterialByID(unsigned(id)) : nullptr; // 0 is no file's
+            material && GetDigest(*material) != digest)
+            changed.Add(material->GetName());
+    return changed;
 }
 
 bool IsStoredMesh(const C3DGeomObject& object) {

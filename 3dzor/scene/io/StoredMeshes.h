@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/core/Array.h"
+
 #include <cstdint>
 
 class C3DGeomObject;
@@ -9,13 +11,18 @@ class C3DScene;
 // their bytes alone. What counts is what the faces show: their corners' places and channel values, and their materials.
 // Points that were only joined, and faces in another order, are no change.
 
-/// Notes in each polygon object what its file holds. `swap` turned the scene after the parser had read it, and turns it
-/// back before the parser writes.
+/// Notes in each polygon object what its file holds, and in the scene which objects and materials that has. `swap`
+/// turned the scene after the parser had read it, and turns it back before the parser writes.
 void NoteStoredMeshes(C3DScene& scene, int swap);
 
 /// For a parser's Update, about an object of the scene that it receives. What it has replaced in the file by then is
 /// for the parser to know.
 bool IsStoredMesh(const C3DGeomObject& object);
+
+/// What an update leaves in the file, by name: objects that the scene no longer has, and the former look of materials.
+/// A scene that is prepared without hidden objects lacks those, too.
+CStringArray GetRemovedObjects(const C3DScene& scene, bool withHidden = true);
+CStringArray GetChangedMaterials(const C3DScene& scene);
 
 /// How many points the file holds for stored meshes that these no longer have, since they were joined.
 int64_t CountJoinedPoints(const C3DScene& scene);

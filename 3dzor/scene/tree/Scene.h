@@ -147,6 +147,8 @@ public:
     /// The file that the scene came from or was last written to.
     CFileNameSpec GetFilename() const;
     void SetFilename(const CFileNameSpec& file);
+    /// Names another file, from where the textures are found as before.
+    void MoveToFile(const CFileNameSpec& file);
     /// Its folder, with the separator at the end.
     CString GetFilepath() const;
     /// The files that were read along with the scene's own, such as material libraries. No save replaces them.
@@ -179,7 +181,7 @@ public:
     }
     /// Takes the other's settings and shares its parser data.
     void Inherit(const C3DScene* source, unsigned flags = 0);
-    /// Gives the destination the materials it lacks.
+    /// Gives the destination the materials it lacks, with textures that it finds unless `COPY_NO_SETTINGS` is set.
     void InheritNode(C3DScene* destination, const C3DSceneNode* node, unsigned flags) const;
     /// Makes the node the first child of another.
     void Move(C3DScene* destination, C3DSceneNode* newParent, C3DSceneNode* node, unsigned flags);
@@ -242,6 +244,8 @@ protected:
 private:
     void Select(bool on);
     void CheckoutNode(CSceneImportOptions& options);
+    /// Names textures that the other scene finds by their whole paths, unless this one finds the same files.
+    void KeepTextures(const C3DMaterial& material, const C3DScene& source) const;
     bool MoveTextureFile(const CString& source, const CString& folder, CString& destination,
                          CSceneExportOptions* options, std::map<CString, int>& numbers);
 

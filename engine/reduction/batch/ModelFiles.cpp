@@ -199,6 +199,7 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
         reason = LoadStringW(TEXT_FILE_HAS_CHANGED);
         return false;
     }
+    const CSettingsKeeper<CSceneExportSettings> settings(options);
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
              askingWindow ? 0u : unsigned(FILE_PARSER_DEFAULT_OPTIONS), askingWindow);
     if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;
@@ -206,12 +207,11 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
     io.SetSilentMode(true);
     {
         const CExWaitCursor wait(askingWindow != nullptr);
-        const CFileNameSpec source = scene.GetFilename(); // textures are still found from there at the next level
+        options.m_keepsSceneName = true; // the next level still comes from the same file
         if (!io.Save(false, &scene, &options)) {
             reason = GetReason(io, options);
             return false;
         }
-        scene.SetFilename(source);
     }
     if (io.IsFlagSet(FILE_PARSER_SHOW_LOG)) {
         options.DisplayLog(IoLogInfo::information | IoLogInfo::warning | IoLogInfo::error, askingWindow);

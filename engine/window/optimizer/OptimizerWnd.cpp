@@ -388,6 +388,6 @@ bool COptimizerWnd::Save() {
                                 FromQString(FormatNumber(m_level.size)));
     if (!remarks.IsEmpty())
         CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
-    levels.ShowLevel(m_level).SetFilename(CFileNameSpec(file, 0));
+    levels.ShowLevel(m_level).MoveToFile(CFileNameSpec(file, 0));
     return true;
 }

@@ -52,6 +52,9 @@ constexpr TextEntry kTexts[] = {
      L"%s : ses polygones de subdivision deviennent des faces simples, un calque ne pouvant mêler les deux"},
     {TEXT_UPDATE_SHARED_MESH, L"Objects that share the mesh of %s get as many faces as it has",
      L"Les objets qui partagent le maillage de %s auront autant de faces que lui"},
+    {TEXT_WRITTEN_ANEW,
+     L"Since objects were moved or joined, the file is written anew, without what is no mesh, curve or material",
+     L"Des objets ayant été déplacés ou réunis, le fichier est réécrit avec ses seuls maillages, courbes et matériaux"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -267,6 +267,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_unit = UNIT_METER;
     options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_REMOVE_NORMALS;
     options.m_swap = m_sceneObjectMode ? 0 : SWAP_YZ;
+    options.m_keepsSubdivision = true;
 }
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

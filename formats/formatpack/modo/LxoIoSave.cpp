@@ -160,6 +160,7 @@ void CLxoIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = options.m_flags & EXPORT_UPDATE ? unsigned(EXPORT_HIDDEN_OBJECTS) : 0;
     options.m_defaultFlags = 0;
     options.m_unit = UNIT_METER;
+    options.m_keepsSubdivision = true;
 }
 
 bool CLxoIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

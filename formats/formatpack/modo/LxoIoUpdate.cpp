@@ -1,4 +1,5 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -10,6 +11,7 @@
 #include "formats/formatpack/modo/LxoSource.h"
 #include "formats/formatpack/modo/chunks/LxoCopy.h"
 #include "formats/formatpack/modo/chunks/LxoLoader.h"
+#include "zortools/foundation/files/FilePath.h"
 
 #include <cmath>
 #include <ranges>
@@ -181,8 +183,16 @@ bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& sour
 bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options) {
     if (!parserData) return false;
     // Meshes that have taken in their transforms no longer fit the file's items.
-    if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene))
+    if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene)) {
+        if (const CFileGaps gaps = CFileGaps::Of(*scene);
+            !gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file)) {
+            GetIoMgr().SetIoError(FormatString(TEXT_READ_IN_PART, gaps.failure), &options);
+            return false;
+        }
+        options.m_flags &= ~EXPORT_UPDATE;
+        CWarnings(options).Add(TEXT_WRITTEN_ANEW);
         return Save(fileName, scene, options);
+    }
     LxoWriter writer;
     const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), options);
     ThrowIfCancelled();

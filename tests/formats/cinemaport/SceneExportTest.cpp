@@ -99,7 +99,7 @@ TEST_F(CinemaTest, CornerValuesAndMappingsSurviveReadingAndSaving) {
     const std::vector<float> weights{0, 0.25f, 0.5f, 0.75f, 1};
     AddUvws(mesh, L"", uvws);
     AddNormals(mesh, L"", normals);
-    AddWeights(mesh, L"", weights);
+    AddWeights(mesh, L"Wind", weights);
     const Texture sphere{&wood, L"", BOTH_SIDES, SPHERICAL, Placement{{1, 2, 3}, {4, 5, 6}, {0.1, 0.2, 0.3}}.ToMatrix(),
                          2,     4,   1,          0};
     AddTexture(mesh, sphere);
@@ -110,6 +110,7 @@ TEST_F(CinemaTest, CornerValuesAndMappingsSurviveReadingAndSaving) {
     EXPECT_EQ(GetUvws(*object.FindTag(TAG_UVW)), uvws);
     EXPECT_EQ(GetNormals(*object.FindTag(TAG_NORMALS)), normals);
     EXPECT_EQ(GetWeights(*object.FindTag(TAG_VERTEX_MAP)), weights);
+    EXPECT_EQ(object.FindTag(TAG_VERTEX_MAP)->GetName(), L"Wind");
     const Texture back = GetTexture(*object.FindTag(TAG_TEXTURE));
     EXPECT_EQ(std::tuple(back.projection, back.tilesX, back.tilesY, back.repeatsU, back.repeatsV),
               std::tuple(SPHERICAL, 2, 4, 1, 0));

@@ -294,6 +294,38 @@ TEST(MergeCoplanarFaces, SeamsDivide) {
               2);
 }
 
+TEST(MergeCoplanarFaces, UnevenValuesDivide) {
+    // What a channel has at x, on a grid of 8 x 8 faces
+    const auto addUV = [](CDependentChannels& channels, double x) {
+        static_cast<CUVWChannel*>(channels.GetAt(0))->GetUVWPointList()->Add({float(x), 0, 0});
+    };
+    const auto addNormal = [](CDependentChannels& channels, double x) {
+        static_cast<CSpecNormalChannel*>(channels.GetAt(0))->GetNormalVectorList()->Add({std::sin(x), 0, std::cos(x)});
+    };
+    const struct {
+        const char* name;
+        _Channel3DType type;
+        void (*add)(CDependentChannels&, double);
+        double (*map)(double x);
+        int faces;
+    } cases[] = {
+        {"rounded to four digits", CHANNEL_UVW, addUV, [](double x) { return std::round(7123 * x) / 10000; }, 1},
+        {"stretched", CHANNEL_UVW, addUV, [](double x) { return x * x; }, 8},
+        {"bent once", CHANNEL_UVW, addUV, [](double x) { return std::max(x, 0.5); }, 2},
+        {"stretched too little for neighbours", CHANNEL_UVW, addUV, [](double x) { return x + 0.02 * x * x; }, 64},
+        {"normals that rise and fall", CHANNEL_SPEC_NORMAL, addNormal, [](double x) { return 1.2 * x * (1 - x); }, 64},
+        {"normals that hardly turn", CHANNEL_SPEC_NORMAL, addNormal, [](double x) { return x * (1 - x) / 4; }, 1},
+    };
+    for (const auto& c : cases) {
+        CMerge grid = MakeFlatGrid(8);
+        CChannel* channel = CChannel::Create(c.type);
+        grid.from->AddChannel(channel);
+        for (const auto& point : grid.points->GetPoints()) c.add(*grid.from, c.map(double(point.x) / 8));
+        channel->SetFaceList(c.type, MakeFaces<CUVWFaceList>(GetCorners(*grid.faces)).Detach());
+        EXPECT_EQ(grid.Run(0), c.faces) << c.name;
+    }
+}
+
 TEST(MergeCoplanarFaces, CancelLeavesTheMeshAlone) {
     CMerge merge = MakeFlatGrid(20);
     progressPushCallback(
@@ -333,6 +365,20 @@ TEST(UnifyNormals, TurnsFacesOutward) {
         EXPECT_TRUE(faces->UnifyNormals(&geom, flipped));
         EXPECT_EQ(GetCorners(*faces), cube) << inward;
         for (int i = 0; i < 6; i++) EXPECT_EQ(flipped[i], (inward >> i & 1) != 0) << inward;
+    }
+}
+
+TEST(UnifyNormals, LeavesAFloorAsMostOfItLooks) {
+    for (const bool looksDown : {false, true}) {
+        CMerge floor = MakeFlatGrid(3);
+        if (looksDown)
+            for (int i = 0; i < 9; i++) std::ranges::reverse(floor.faces->GetCorners(i));
+        const Corners before = GetCorners(*floor.faces);
+        std::ranges::reverse(floor.faces->GetCorners(0));
+        CGeomInfo geom(floor.faces.Get(), floor.points.Get());
+        CBitArray flipped;
+        floor.faces->UnifyNormals(&geom, flipped);
+        EXPECT_EQ(GetCorners(*floor.faces), before) << looksDown;
     }
 }
 

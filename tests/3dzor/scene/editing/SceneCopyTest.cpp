@@ -102,6 +102,41 @@ TEST(SceneCopy, JoinsASceneOfAnotherUnit) {
     EXPECT_EQ(textures, (Names{path("a/color.txt"), path("a/own.txt"), path("b/color.txt"), path("b/own.txt")}));
 }
 
+TEST(SceneCopy, TexturesAreFoundFromAnotherFolder) {
+    const TemporaryFolder folder;
+    folder.Write("a/wood.txt", "");
+    folder.Write("b/scene.obj", "");
+    const CFileNameSpec elsewhere(folder.File("b/scene.obj"), 0);
+    const struct {
+        const char* name;
+        void (*go)(C3DScene& source, C3DScene& target);
+    } ways[] = {
+        {"children", [](C3DScene& source, C3DScene& target) { source.CopyChilds(&target, nullptr, nullptr, 0); }},
+        {"a node",
+         [](C3DScene& source, C3DScene& target) { source.CopyNode(&target, nullptr, source.GetChildNode(), 0); }},
+        {"a moved node",
+         [](C3DScene& source, C3DScene& target) { source.Move(&target, target.GetRoot(), source.GetChildNode(), 0); }},
+        {"the scene",
+         [](C3DScene& source, C3DScene& target) {
+             source.MoveToFile(target.GetFilename());
+             target.AddScene(COPY_NO_SETTINGS, &source);
+         }},
+    };
+    for (const auto& way : ways) {
+        const CRef<C3DScene> source(new C3DScene), target(new C3DScene);
+        source->SetFilename(CFileNameSpec(folder.File("a/scene.obj"), 0));
+        target->SetFilename(elsewhere);
+        source->CreateNewMaterial()->AddMaterialMap(L"wood.txt", 0, MAP_DIFFUSE, PROJECTION_UV);
+        AddNode(*source, nullptr, new C3DDummy, L"Dummy");
+        way.go(*source, *target);
+        unsigned position = target->GetFirstMaterial();
+        ASSERT_NE(position, CMaterials::kEnd) << way.name;
+        EXPECT_EQ(target->GetNextMaterial(position)->GetDiffuseMaps()->GetFilePath(target.Get()),
+                  folder.File("a/wood.txt"))
+            << way.name;
+    }
+}
+
 TEST(SceneCopy, LeavesOutWhatFlagsSay) {
     const CRef<C3DScene> scene = MakeFullScene();
     const struct {

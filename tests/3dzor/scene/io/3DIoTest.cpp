@@ -298,6 +298,42 @@ TEST_F(C3DIoTest, ProposedOptionsYieldToStoredOnes) {
     EXPECT_EQ(read(true), IMPORT_WELD | IMPORT_UNIFY_NORMALS);
 }
 
+TEST_F(C3DIoTest, OptionsServeOneFileAfterAnother) {
+    std::vector<unsigned> seen;
+    first.forcedImport = IMPORT_TRIANGULATE;
+    first.read = second.read = [&](CFileIo&, CSceneImportOptions& options) {
+        seen.push_back(options.m_flags);
+        options.AddLogInfo(IoLogInfo::warning, L"lost");
+        return MakeScene(MakeSquare());
+    };
+    CSceneImportOptions import(IMPORT_UNIFY_NORMALS);
+    CRef<C3DScene> scene;
+    for (const unsigned format : {kFirst, kSecond})
+        scene = CRef(C3DIo(CFileNameSpec(file, format), kSilentRead).Read(false, &import));
+    EXPECT_EQ(seen, (std::vector<unsigned>{IMPORT_UNIFY_NORMALS | IMPORT_TRIANGULATE, IMPORT_UNIFY_NORMALS}));
+    EXPECT_EQ(LogText(import), "lost\n");
+
+    first.prepare = [](CSceneExportOptions& options) {
+        options.m_forcedFlags = EXPORT_REMOVE_UV;
+        options.m_swap = 0x44;
+        options.m_maxFaces = 3;
+    };
+    first.save = [](CFileIo&, C3DScene*, CSceneExportOptions& options) {
+        options.AddLogInfo(IoLogInfo::warning, L"lost");
+        return true;
+    };
+    second.save = [](CFileIo&, C3DScene*, CSceneExportOptions& options) {
+        EXPECT_EQ(options.m_flags, EXPORT_HIDDEN_OBJECTS);
+        EXPECT_EQ(options.m_swap, 0);
+        EXPECT_EQ(options.m_maxFaces, -1);
+        return true;
+    };
+    CSceneExportOptions output(EXPORT_HIDDEN_OBJECTS);
+    for (const unsigned format : {kFirst, kSecond})
+        EXPECT_TRUE(C3DIo(CFileNameSpec(file, format), FILE_PARSER_SILENT).Save(false, scene.Get(), &output));
+    EXPECT_EQ(LogText(output).find("lost"), std::string::npos);
+}
+
 TEST_F(C3DIoTest, ParserDataGoesBackToItsParserWithTheLastScene) {
     int data = 0;
     unsigned parserClass = 0;

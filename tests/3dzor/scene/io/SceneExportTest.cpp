@@ -104,6 +104,27 @@ TEST(SceneExport, NamesTheCurvesThatTheFormatLacksButNotThoseTheUserLeavesOut) {
     }
 }
 
+TEST(SceneExport, NamesOnceThatMeshesBecomeCoarseOrLoseWeights) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    for (const wchar_t* name : {L"Smooth", L"Smooth too"}) {
+        C3DObject* square = MakeSquare();
+        square->GetFaceList()->SetFaceFlag(1, FACE_SUBDIVIDED, true);
+        auto* weights = new CWeightChannel;
+        for (int i = 0; i < square->GetPointNbr(); i++) weights->GetWeightPointList()->Add(CWeightPoint(0.5f));
+        square->AddChannel(weights);
+        AddNode(*scene, name, square);
+    }
+    for (const bool isKept : {false, true}) {
+        CSceneExportOptions options;
+        options.m_keepsSubdivision = options.m_keepsWeights = isKept;
+        ASSERT_TRUE(scene->InitExport(options));
+        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)),
+                  isKept ? ""
+                         : "The format can't hold Weight, subdivision surfaces (only their coarse meshes are "
+                           "written)\n");
+    }
+}
+
 TEST(SceneExport, PointsWithoutFacesAreNothingToSave) {
     const CRef<C3DScene> scene(C3DScene::Create());
     AddNode(*scene, L"Cloud", MakeMesh({{0, 0, 0}, {1, 0, 0}}, {}));

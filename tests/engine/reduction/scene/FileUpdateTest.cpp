@@ -3,6 +3,7 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "formats/formatpack/modo/LxoSource.h"
+#include "tests/3dzor/scene/TinyScene.h"
 #include "tests/engine/reduction/TestScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -53,6 +54,50 @@ TEST_F(FileUpdate, AReducedMeshFindsItsLayerAndKeepsTheNameOfItsMap) {
                 testing::AllOf(testing::HasSubstr("TXUV\0\2Lightmap"s), testing::EndsWith(unknownChunk)));
     EXPECT_EQ(Read(path)->GetFaceNbr(), reduced->GetFaceNbr());
     EXPECT_LT(reduced->GetFaceNbr(), original.CountAll());
+}
+
+TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
+    const CRef<C3DScene> original(C3DScene::Create());
+    C3DMaterial& paint = *original->CreateNewMaterial();
+    paint.SetName(L"Paint");
+    for (const wchar_t* name : {L"Kept", L"Removed"}) {
+        C3DObject* square = MakeSquare();
+        std::ranges::fill(square->GetFaceList()->GetMaterials(), paint.GetMaterialID());
+        AddNode(*original, name, square);
+    }
+    const struct {
+        const char* name;
+        std::function<void(C3DScene&, C3DSceneNode&)> edit;
+        const char* remark;
+    } edits[] = {
+        {"none", [](auto&, auto&) {}, ""},
+        {"hidden", [](auto&, auto& node) { node.SetFlag(NODE_HIDDEN, true); }, ""},
+        {"removed", [](auto& scene, auto& node) { scene.RemoveNode(&node); }, "can't remove objects"},
+        {"painted",
+         [](auto& scene, auto&) {
+             scene.GetMaterialByName(L"Paint")->SetDiffuseColor(0, {9, 8, 7});
+         },
+         "leaves its materials as they were"},
+    };
+    for (const char* file : {"a.lxo", "a.c4d"})
+        for (const auto& edit : edits) {
+            SCOPED_TRACE(std::string(file) + ", " + edit.name);
+            ASSERT_TRUE(Save(*original, folder.File(file)));
+            CSceneExportOptions options;
+            CString reason;
+            const CRef<C3DScene> scene = ReadModel(folder.File(file), options, reason);
+            ASSERT_TRUE(scene && IsUpdate(folder.File(file), *scene));
+            C3DBaseObject* object = nullptr;
+            C3DSceneNode* node = nullptr;
+            for (C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON); pos;)
+                if (C3DSceneNode* each = scene->GetNextNode(object, pos); each->GetName() == L"Removed") node = each;
+            ASSERT_TRUE(node);
+            edit.edit(*scene, *node);
+            ASSERT_TRUE(WriteModel(folder.File(file), *scene, options, reason));
+            const std::string remarks = ToUtf8(GetRemarks(options));
+            EXPECT_THAT(remarks, testing::HasSubstr(edit.remark));
+            EXPECT_EQ(remarks.empty(), !*edit.remark) << remarks;
+        }
 }
 
 TEST_F(FileUpdate, AFileThatAnotherProgramSavedMeanwhileIsReplacedOnlyWhenAllowed) {

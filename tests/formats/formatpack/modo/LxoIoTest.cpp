@@ -346,6 +346,7 @@ TEST_F(Modo, AnUpdateOfMovedMeshesSavesAllAnew) {
     const auto world = DescribeWorld(*scene);
     scene->ConvertToGlobalCoordinates();
     ASSERT_TRUE(Update(*scene, "a.lxo"));
+    EXPECT_THAT(updateWarnings, HasSubstr("written anew"));
     EXPECT_EQ(DescribeWorld(*Read(folder.File("a.lxo"))), world);
 }
 
