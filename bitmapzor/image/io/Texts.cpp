@@ -57,6 +57,11 @@ constexpr TextEntry kTexts[] = {
     {kOtherSize, L"Its size, which becomes %d x %d pixels", L"Sa taille, qui devient %d x %d pixels"},
     {kOrientation, L"Its orientation: other programs may show the photo lying on its side",
      L"Son orientation : d'autres programmes peuvent afficher la photo couchée"},
+    {kBeyondLimits,
+     L"The image needs more memory than this computer grants to ImageMagick. An administrator can raise the limits in "
+     L"its file policy.xml.",
+     L"L'image demande plus de mémoire que cet ordinateur n'en accorde à ImageMagick. Un administrateur peut relever "
+     L"les limites dans son fichier policy.xml."},
 };
 const CTextTable table(kTexts);
 

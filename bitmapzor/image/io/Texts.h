@@ -29,5 +29,6 @@ enum : unsigned {
     kHalfTransparency,
     kOtherSize,
     kOrientation,
+    kBeyondLimits,
 };
 }

@@ -1,5 +1,6 @@
 #include "bitmapzor/image/formats/magick/MagickParser.h"
 
+#include "bitmapzor/image/formats/gif/GifAnimation.h"
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/io/ImageOptions.h"
@@ -17,7 +18,6 @@
 #include "zortools/foundation/user/Notices.h"
 #include "zortools/foundation/user/UserInterface.h"
 
-#include <Magick++/STL.h>
 #include <array>
 #include <atomic>
 #include <cstdio>
@@ -26,6 +26,9 @@
 namespace {
 
 constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
+/// Those with several pictures of which ImageMagick can count all and read one. Of a GIF it reads those before it, too,
+/// and of a PSD every layer, unless the first is asked for.
+constexpr std::string_view kReadOneByOne = "AVS DCX GIF MTV PAM PBM PGM PNM PPM PSB PSD PTIF TIF TIF6 TIFF VIFF";
 constexpr std::string_view kWithTransparency =
     "A AI AVS BGRA BMPM CMYA CUR DCX DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PCX PDF PDFA PNG PNG2 "
     "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
@@ -73,6 +76,8 @@ bool CanUseGhostscript() {
 /// Throws ImageMagick's gravest complaint, unless it is a warning and there is a result.
 void ThrowUnlessUsable(MagickCore::ExceptionInfo* errors, bool hasResult) {
     if (hasResult && errors->severity < MagickCore::ErrorException) return;
+    if (errors->severity == MagickCore::CacheError) throw Magick::ErrorCache(""); // which Guard puts into words
+    if (errors->severity == MagickCore::ResourceLimitError) throw Magick::ErrorResourceLimit("");
     std::string text = errors->reason ? errors->reason : "";
     text = text.substr(0, text.find(" `")); // what follows is a temporary name and a place in its sources
     throw std::runtime_error(text);
@@ -91,6 +96,18 @@ void ForceFormat(MagickCore::ImageInfo& info, const std::string& format, MagickC
     if (format.empty()) throw std::runtime_error(ToUtf8(CFileIo::GetIoErrorTxtFromCode(true, IO_UNKNOWN_TYPE, L"")));
     MagickCore::CopyMagickString(info.magick, format.c_str(), sizeof info.magick);
     MagickCore::CopyMagickString(info.filename, (format + ":").c_str(), sizeof info.filename);
+}
+
+bool IsReadOneByOne(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), kReadOneByOne); }
+
+/// Without their pixels; 0 when that fails.
+size_t CountImages(std::span<const std::byte> bytes, const std::string& format) {
+    Magick::Image request;
+    ForceFormat(*request.imageInfo(), format, MagickCore::ReadPolicyRights);
+    const std::unique_ptr<MagickCore::Image, decltype(&MagickCore::DestroyImageList)> list(
+        MagickCore::PingBlob(request.imageInfo(), bytes.data(), bytes.size(), CMagickErrors()),
+        MagickCore::DestroyImageList);
+    return list ? MagickCore::GetImageListLength(list.get()) : 0;
 }
 
 bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
@@ -125,18 +142,6 @@ void TakeExifData(Magick::Image& image, std::span<const std::byte> png) {
             image.orientation(MagickCore::OrientationType(std::atoi(image.attribute("exif:Orientation").c_str())));
         return;
     }
-}
-
-/// Whether it shows what the animation does then: its frames may hold only what has changed.
-bool IsWholeFrame(const Magick::Image& image, bool isFirst) {
-    const MagickCore::Image& frame = *image.constImage();
-    return frame.columns >= frame.page.width && frame.rows >= frame.page.height && (isFirst || !frame.matte);
-}
-
-/// Puts the frames together as they are seen, from the first one on.
-void CompleteFrames(std::vector<Magick::Image>& frames) {
-    std::vector<Magick::Image> parts = std::exchange(frames, {});
-    Magick::coalesceImages(&frames, parts.begin(), parts.end());
 }
 
 /// Gives the transparent pixels a colour of their own, where the palette has room. Without one the writer of GIFs would
@@ -222,28 +227,30 @@ unsigned char* WriteYuv(MagickCore::ImageInfo& info, MagickCore::Image* image, s
 /// All images in one file.
 std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::string& format) {
     for (Magick::Image& image : images) AvoidWriterFaults(image, format);
-    MagickCore::ImageInfo& info = *images.front().imageInfo();
-    ForceFormat(info, format, MagickCore::WritePolicyRights);
-    info.adjoin = MagickCore::MagickTrue;
+    const std::unique_ptr<MagickCore::ImageInfo, decltype(&MagickCore::DestroyImageInfo)> info(
+        MagickCore::CloneImageInfo(images.front().imageInfo()), MagickCore::DestroyImageInfo);
+    ForceFormat(*info, format, MagickCore::WritePolicyRights);
+    info->adjoin = MagickCore::MagickTrue;
 
     const CMagickErrors errors;
     std::unique_ptr<MagickCore::Image, decltype(&MagickCore::DestroyImageList)> list(nullptr,
                                                                                      MagickCore::DestroyImageList);
     MagickCore::Image* last = nullptr;
-    for (const Magick::Image& image : images) {
+    for (Magick::Image& image : images) {
         MagickCore::Image* link =
             errors.Check(MagickCore::CloneImage(image.constImage(), 0, 0, MagickCore::MagickTrue, errors));
-        MagickCore::CopyMagickString(link->magick, info.magick, sizeof link->magick);
-        MagickCore::CopyMagickString(link->filename, info.filename, sizeof link->filename);
+        MagickCore::CopyMagickString(link->magick, info->magick, sizeof link->magick);
+        MagickCore::CopyMagickString(link->filename, info->filename, sizeof link->filename);
         link->scene = last ? last->scene + 1 : 0;
         link->previous = last;
         last ? void(last->next = link) : list.reset(link);
         last = link;
+        image = {}; // or a writer that changes the other would need twice the memory
     }
     size_t length = 0;
     const std::unique_ptr<unsigned char, decltype(&MagickCore::RelinquishMagickMemory)> bytes(
-        format == "YUV" ? WriteYuv(info, list.get(), &length)
-                        : MagickCore::ImagesToBlob(&info, list.get(), &length, errors),
+        format == "YUV" ? WriteYuv(*info, list.get(), &length)
+                        : MagickCore::ImagesToBlob(info.get(), list.get(), &length, errors),
         MagickCore::RelinquishMagickMemory);
     for (MagickCore::Image* link = list.get(); link; link = link->next)
         MagickCore::InheritException(errors, &link->exception);
@@ -255,13 +262,18 @@ std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::str
 }
 
 /// Runs a step; what ImageMagick throws becomes the result, and the step's answer null, false or empty.
-template <class Step> auto CMagickParser::Guard(bool checkCancel, Step step) -> decltype(step()) {
+template <class Step> auto CMagickParser::Guard(bool reading, Step step) -> decltype(step()) {
     try {
         return step();
+    } catch (const Magick::ErrorCache&) {
+        GetIoMgr().SetIoError(LoadStringW(ImageIoText::kBeyondLimits));
+    } catch (const Magick::ErrorResourceLimit&) {
+        GetIoMgr().SetIoError(LoadStringW(ImageIoText::kBeyondLimits));
     } catch (const std::exception& failure) {
         SetIoErrorFrom(GetIoMgr(), failure);
+        if (reading && !*failure.what()) GetIoMgr().SetIoError(IO_BAD_FORMAT); // ImageMagick found nothing to read
     }
-    if (checkCancel && ShouldCancelThread()) GetIoMgr().SetIoError(IO_CANCELLED);
+    if (reading && ShouldCancelThread()) GetIoMgr().SetIoError(IO_CANCELLED);
     return {};
 }
 
@@ -276,7 +288,7 @@ void CMagickParser::MagickCheckDelegates() const {
                                   FormatString(ImageIoText::kGhostscriptNeeded, L"x64"));
 }
 
-void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
+void CMagickParser::SetReadHints(Magick::Image& request) {
     const unsigned fileClass = GetIoMgr().GetClass();
     const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
     const auto geometry = [&](size_t factor) {
@@ -290,8 +302,6 @@ void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
         setDensity(HasNeededSize() ? std::max(size_t(longest * (preview ? 1.5f : 2) * 10 / 85), size_t(1))
                                    : 150); // for a page of 8.5 inches
         request.size(HasNeededSize() ? geometry(1) : Magick::Geometry(4096, 4096));
-        request.subImage(size_t(frame)); // the pages before it come as empty images
-        request.subRange(1);
     } else if (IsAmongClasses(fileClass, kMetafileClasses)) {
         setDensity(!HasNeededSize() ? 300 : preview ? 144 : 192);
     } else if (fileClass == "JPEG"_4cc) {
@@ -305,10 +315,15 @@ void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
     }
 }
 
-CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, const std::string& format, int frame) {
+/// Pictures before the wanted one may be empty, and those after it missing.
+CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, const std::string& format, size_t frame) {
     MagickCheckDelegates();
     const std::unique_ptr<Magick::Image> request(magickBitmap::NewMagickImage());
-    SetReadHints(*request, frame);
+    SetReadHints(*request);
+    if (IsPostScriptClass(GetIoMgr().GetClass()) || IsReadOneByOne(format)) {
+        request->subImage(frame);
+        request->subRange(1);
+    }
     MagickCore::ImageInfo* info = request->imageInfo();
     ForceFormat(*info, format, MagickCore::ReadPolicyRights);
     MagickCore::SetImageInfoProgressMonitor(info, MagickProgressDispatch, nullptr);
@@ -331,32 +346,41 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
 CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
     return Guard(true, [&]() -> CLayerBitmap* {
         CFileIo& io = GetIoMgr();
+        if (frame < 0) return nullptr;
         Images images;
         size_t count = 0;
+        std::shared_ptr<CGifAnimation> gif = m_playedGif;
         if (m_playedFrames) {
             images = *m_playedFrames; // which shares their pixels
-            count = images.size();
-        } else if (IoFile file; file.OpenFile(path, true)) {
+        } else if (!gif) {
+            IoFile file;
+            if (!file.OpenFile(path, true)) return io.SetIoError(IO_CANNOT_OPEN), nullptr;
+            const auto bytes = file.GetBytes();
             std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {})
                                                           : RecognizeFormat(file.GetText());
             if (format.empty() && !io.GetAlternativeClass())
                 format = FindMagickFormat(io.GetClass(), io.GetExtension());
-            if (file.GetBytes().empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
-            images = Decode(file.GetBytes(), format, std::max(frame, 0));
-            const bool isAnimation = format.starts_with("GIF") && images.size() > 1;
-            count = images.size();
-            if (IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(io.GetClass())) {
-                if (isAnimation) CompleteFrames(images);
-                m_playedFrames = std::make_shared<Images>(images);
-            } else if (isAnimation && size_t(frame) < count && !IsWholeFrame(images[frame], frame == 0)) {
-                images.resize(std::min(count, size_t(frame) + 2)); // the next one decides what becomes of this one
-                CompleteFrames(images);
+            if (bytes.empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
+
+            const bool playing = IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(io.GetClass());
+            if (format.starts_with("GIF")) {
+                gif = std::make_shared<CGifAnimation>(file.GetText());
+                if (playing) m_playedGif = gif;
+            } else {
+                if (IsReadOneByOne(format)) count = CountImages(bytes, format);
+                if (count > 0 && size_t(frame) >= count) return nullptr;
+                images = Decode(bytes, format, size_t(frame));
+                if (playing && count == 0) m_playedFrames = std::make_shared<Images>(images);
             }
-        } else {
-            return io.SetIoError(IO_CANNOT_OPEN), nullptr;
         }
+        if (count == 0) count = gif ? gif->Count() : images.size();
         if (size_t(frame) >= count) return nullptr;
-        const CRef<magickBitmap> bitmap(new magickBitmap(new Magick::Image(images[frame])));
+        if (!gif && size_t(frame) >= images.size()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
+        const auto decodeGif = [&](std::string_view bytes) {
+            return Decode(std::as_bytes(std::span(bytes)), "GIF", 0).front();
+        };
+        const CRef<magickBitmap> bitmap(
+            new magickBitmap(new Magick::Image(gif ? gif->Show(size_t(frame), decodeGif) : images[size_t(frame)])));
         images.clear();
         if (bitmap->IsEmpty() || !bitmap->GetReadOnlyPixels(0, 0, 1, 1)) return io.SetIoError(IO_BAD_FORMAT), nullptr;
         if (io.GetClass() == "AFM "_4cc) bitmap->KeepChannel(MagickCore::OpacityChannel);

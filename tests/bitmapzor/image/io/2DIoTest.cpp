@@ -3,6 +3,7 @@
 #include "bitmapzor/image/magick/MagickBitmap.h"
 #include "platform/core/Prompt.h"
 #include "tests/bitmapzor/image/io/ImageFileTest.h"
+#include "tests/bitmapzor/image/magick/MagickLimits.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/UserInterface.h"
@@ -218,6 +219,9 @@ TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
     EXPECT_EQ(result, IO_UNKNOWN_TYPE);
     EXPECT_FALSE(Decode("empty.png", ""));
     EXPECT_EQ(result, IO_BAD_FORMAT);
+    ASSERT_TRUE(Save("whole.png", *MakeGradient(64, 64)));
+    EXPECT_FALSE(Decode("cut.png", folder.Read("whole.png").substr(0, 150)));
+    EXPECT_EQ(result, IO_BAD_FORMAT);
     EXPECT_FALSE(Decode("drawing.png",
                         R"(<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>)"));
     EXPECT_EQ(result, IO_CUSTOM_TEXT);
@@ -278,6 +282,43 @@ TEST_F(ImageFileTest, FramesGoIntoOneFileOrIntoNumberedOnes) {
     ASSERT_TRUE(Save("pages.mng", pages)) << resultText;
     const Image last = Read("pages.mng", 2);
     EXPECT_TRUE(last && GetColor(*last, 0, 0).b == 30);
+}
+
+TEST_F(ImageFileTest, OneOfManyPicturesNeedsNoRoomForTheOthers) {
+    constexpr int kCount = 12, kSide = 200;
+    CFrameBitmap frames;
+    for (int i = 0; i < kCount; i++) frames.AddTailFrame(MakeGradient(kSide, kSide, uint8_t(20 * i)).release());
+    ASSERT_TRUE(Save("pages.tif", frames));
+    ASSERT_TRUE(Save("pages.ppm", frames));
+    std::string layers = Big(kCount, 2);
+    for (int i = 0; i < kCount; i++) {
+        layers += Big(0, 8) + Big(kSide, 4) + Big(kSide, 4) + Big(3, 2);
+        for (int channel = 0; channel < 3; channel++) layers += Big(uint32_t(channel), 2) + Big(kSide * kSide + 2, 4);
+        layers += "8BIMnorm" + Big(0xFF000000, 4) + Big(12, 4) + std::string(12, '\0');
+    }
+    for (int i = 0; i < 3 * kCount; i++) layers += Big(0, 2) + std::string(kSide * kSide, '\x40');
+    folder.Write("layers.psd", "8BPS" + Big(1, 2) + Big(0, 6) + Big(3, 2) + Big(kSide, 4) + Big(kSide, 4) + Big(8, 2) +
+                                   Big(3, 2) + Big(0, 8) + Big(uint32_t(layers.size()) + 8, 4) +
+                                   Big(uint32_t(layers.size()), 4) + layers + Big(0, 4) + Big(0, 2) +
+                                   std::string(kSide * kSide * 3, '\x50'));
+
+    const CMagickLimits limits(kSide * kSide * 10 * 4);
+    for (const auto& [file, frame] : {std::pair("pages.tif", 0), {"pages.tif", 11}, {"pages.ppm", 0}}) {
+        const Image image = Read(file, frame);
+        ASSERT_TRUE(image) << file << resultText;
+        EXPECT_EQ(GetColor(*image, 0, 0).b, 20 * frame);
+        EXPECT_EQ(image->GetFileFrameNbr(), unsigned(kCount));
+    }
+    const Image merged = Read("layers.psd");
+    ASSERT_TRUE(merged) << resultText;
+    EXPECT_EQ(GetColor(*merged, 0, 0).b, 0x50);
+    EXPECT_EQ(merged->GetFileFrameNbr(), unsigned(kCount) + 1);
+    EXPECT_FALSE(Read("layers.psd", 2));
+    EXPECT_THAT(resultText, testing::HasSubstr("policy.xml"));
+    const CMagickLimits none(1);
+    EXPECT_FALSE(merged->GetLayer(0)->MedianFilter(1));
+    EXPECT_FALSE(Save("a.png", *merged));
+    EXPECT_THAT(resultText, testing::HasSubstr("policy.xml"));
 }
 
 TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
