@@ -62,6 +62,8 @@ constexpr TextEntry kTexts[] = {
      L"its file policy.xml.",
      L"L'image demande plus de mémoire que cet ordinateur n'en accorde à ImageMagick. Un administrateur peut relever "
      L"les limites dans son fichier policy.xml."},
+    {kInks, L"Its printing inks (CMYK), which become screen colors",
+     L"Ses encres d'imprimerie (CMJN), qui deviennent des couleurs d'écran"},
 };
 const CTextTable table(kTexts);
 

@@ -30,5 +30,6 @@ enum : unsigned {
     kOtherSize,
     kOrientation,
     kBeyondLimits,
+    kInks,
 };
 }

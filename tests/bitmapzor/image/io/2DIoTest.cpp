@@ -332,6 +332,8 @@ TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
     folder.Write("old.gif", "old");
     user.answer = IDNO;
     EXPECT_FALSE(Save("old.gif", *image, 0));
+    EXPECT_EQ(result, IO_CANCELLED);
+    EXPECT_EQ(user.messages.size(), 2u); // the question alone
     user.accepts = false;
     EXPECT_FALSE(Save("old.gif", *image, 0));
     EXPECT_EQ(folder.Read("old.gif"), "old");
@@ -385,6 +387,11 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
     ASSERT_TRUE(shallow && deep) << resultText;
     EXPECT_TRUE(Save("a.png", *shallow, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.empty());
     EXPECT_TRUE(Save("a.png", *deep, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.size() == 1);
+    CLayerBitmap inks;
+    inks.AddLayer(colors->CopyAsType(BITMAP_CMYK));
+    ASSERT_TRUE(Save("inks.tif", inks));
+    EXPECT_TRUE(Save("inks.tif", *Read("inks.tif"), FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_THAT(user.messages.back(), testing::HasSubstr("printing inks"));
     user.messages.clear();
     image.CreateLayer(BITMAP_Z, true, false);
     image.SetFileFrameInfo(1, 3);
