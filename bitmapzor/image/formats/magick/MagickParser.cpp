@@ -126,6 +126,49 @@ void PutRowsInOrder(MagickCore::Image*& image, MagickCore::ExceptionInfo* errors
     image->orientation = MagickCore::TopLeftOrientation;
 }
 
+/// An alpha that is not used comes out fully transparent.
+void DropUnusedAlpha(Magick::Image& image) {
+    const auto isHidden = [](const MagickCore::PixelPacket& pixel) { return pixel.opacity == kQuantumRange; };
+    bool isUnused = image.matte();
+    for (int y = 0; isUnused && y < int(image.rows()); y++)
+        isUnused = std::ranges::all_of(ReadPixels(image, y), isHidden);
+    if (isUnused) image.matte(false);
+}
+
+/// `change` gets a component and the pixel's alpha of up to 1.
+template <class Change> void ChangeByAlpha(Magick::Image& image, Change change) {
+    if (!image.matte()) return;
+    ChangeRows(image, [=](std::span<MagickCore::PixelPacket> row, int) {
+        for (MagickCore::PixelPacket& pixel : row)
+            for (Magick::Quantum* color : {&pixel.red, &pixel.green, &pixel.blue})
+                *color = Magick::Quantum(
+                    std::clamp(change(*color, 1 - pixel.opacity / kQuantumRange), 0., kQuantumRange) + 0.5);
+    });
+}
+
+/// The colours of an EXR are linear, and multiplied by their alpha.
+void TakeFromExr(Magick::Image& image) {
+    ChangeByAlpha(image, [](double color, double alpha) { return alpha > 0 ? color / alpha : color; });
+    image.colorSpace(MagickCore::sRGBColorspace);
+}
+
+void PrepareForExr(Magick::Image& image) {
+    image.colorSpace(MagickCore::RGBColorspace);
+    ChangeByAlpha(image, [](double color, double alpha) { return color * alpha; });
+}
+
+/// Most programs store the whole picture of a PSD on white, which shows in its colours: none is darker than that.
+void TakeFromWhite(Magick::Image& image) {
+    const auto isOnWhite = [](const MagickCore::PixelPacket& pixel) {
+        return std::min({pixel.red, pixel.green, pixel.blue}) + kQuantaPerLevel >= pixel.opacity;
+    };
+    for (int y = 0; y < int(image.rows()); y++)
+        if (!std::ranges::all_of(ReadPixels(image, y), isOnWhite)) return;
+    ChangeByAlpha(image, [](double color, double alpha) {
+        return alpha > 0 ? (color - (1 - alpha) * kQuantumRange) / alpha : color;
+    });
+}
+
 /// ImageMagick passes over the Exif data of a PNG.
 void TakeExifData(Magick::Image& image, std::span<const std::byte> png) {
     constexpr size_t kSignatureSize = 8, kChecksumSize = 4;
@@ -208,6 +251,7 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsAmongClasses(GetMagickFormatCode(format), "DPX EXR JNG PGM") &&
         image.colorSpace() == MagickCore::CMYKColorspace)
         image.colorSpace(MagickCore::sRGBColorspace); // which these take the inks for
+    if (format == "EXR") PrepareForExr(image);
 }
 
 std::string GetFormatToWrite(const CFileIo& io) {
@@ -324,6 +368,12 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
         request->subImage(frame);
         request->subRange(1);
     }
+    // ImageMagick takes the white from all of them.
+    constexpr size_t kPsdMode = 25;
+    constexpr std::byte kInkMode{4};
+    const bool mayLieOnWhite =
+        (format == "PSD" || format == "PSB") && bytes.size() > kPsdMode && bytes[kPsdMode] != kInkMode;
+    if (mayLieOnWhite) request->defineValue("psd", "alpha-unblend", "off");
     MagickCore::ImageInfo* info = request->imageInfo();
     ForceFormat(*info, format, MagickCore::ReadPolicyRights);
     MagickCore::SetImageInfoProgressMonitor(info, MagickProgressDispatch, nullptr);
@@ -336,7 +386,12 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
         MagickCore::InheritException(errors, &image->exception);
         MagickCore::ClearMagickException(&image->exception);
         if (IsTarga(format)) PutRowsInOrder(image, errors);
+        if (format == "DPX" && image->colorspace == MagickCore::RGBColorspace) // which its pixels are not
+            MagickCore::SetImageColorspace(image, MagickCore::sRGBColorspace);
         images.emplace_back(image).quiet(true);
+        if (IsTarga(format)) DropUnusedAlpha(images.back());
+        if (format == "EXR") TakeFromExr(images.back());
+        if (mayLieOnWhite && images.size() == 1) TakeFromWhite(images.back());
     }
     if (format == "PNG" && !images.empty()) TakeExifData(images.front(), bytes);
     ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());

@@ -212,6 +212,44 @@ TEST_F(ImageFileTest, PalettesAndInksComeBackFromFormatsWithFaultyWriters) {
     }
 }
 
+/// Linear in an EXR, and multiplied by their alpha; in a PSD on white or not; in a TGA perhaps without a use for it.
+TEST_F(ImageFileTest, ColoursAndAlphaAreTakenAsTheFormatMeansThem) {
+    CLayerBitmap image;
+    auto* colors = new rgbaBitmap(2, 1);
+    colors->GetLine(0)[0] = {188, 188, 10, 0};
+    colors->GetLine(0)[1] = {188, 188, 10, 127};
+    image.AddLayer(colors);
+    ASSERT_TRUE(Save("a.exr", image)) << resultText;
+    Magick::Image stored(ToUtf8(folder.File("a.exr")));
+    EXPECT_NEAR(stored.getConstPixels(0, 0, 2, 1)[0].red / 65535., 0.503, 0.002);
+    EXPECT_NEAR(stored.getConstPixels(0, 0, 2, 1)[1].red / 65535., 0.252, 0.002);
+    EXPECT_LT(CompareBitmap(Read("a.exr")->GetLayer(0), colors), 1);
+
+    float gamma = 0;
+    ASSERT_TRUE(Save("a.dpx", image)); // whose colours are the screen's, though ImageMagick calls them linear
+    Read("a.dpx")->GetCustomData().GetFloat(ATTRIBUTE_GAMMA, gamma);
+    EXPECT_NEAR(gamma, 0.4545, 0.001);
+
+    const auto makePsd = [](const std::string& planes) {
+        const std::string layers = Big(0xFFFF, 2) + Big(0, 18) + "8BIMnorm" + Big(0, 8) + Big(0, 2); // with alpha
+        return "8BPS" + Big(1, 2) + Big(0, 6) + Big(4, 2) + Big(1, 4) + Big(2, 4) + Big(8, 2) + Big(3, 2) + Big(0, 8) +
+               Big(uint32_t(layers.size()) + 8, 4) + Big(uint32_t(layers.size()), 4) + layers + Big(0, 4) + Big(0, 2) +
+               planes;
+    };
+    for (const auto& [name, planes] : {std::pair("plain", Bytes({188, 188, 188, 188, 10, 10, 255, 128})),
+                                       {"on white", Bytes({188, 221, 188, 221, 10, 132, 255, 128})}}) {
+        const Image back = Decode("a.psd", makePsd(planes));
+        ASSERT_TRUE(back) << name << resultText;
+        EXPECT_LT(CompareBitmap(back->GetLayer(0), colors), 1) << name;
+    }
+
+    const Image opaque =
+        Decode("a.tga", Bytes({0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 32, 32}) + Bytes({30, 20, 10, 0}));
+    ASSERT_TRUE(opaque) << resultText;
+    EXPECT_FALSE(opaque->GetTransparency());
+    EXPECT_EQ(GetColor(*opaque, 0, 0), (rgbPixel{10, 20, 30}));
+}
+
 TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
     EXPECT_FALSE(Read("missing.png"));
     EXPECT_EQ(result, IO_CANNOT_OPEN);
