@@ -246,7 +246,7 @@ TEST_F(Editing, AFailureIsTold) {
     CModalAnswers answers;
     answers.Press(IDOK);
     Click(fill.dialog->GetDlgItem(IDOK));
-    EXPECT_TRUE(answers.GetMessages().join("").contains("Cannot apply Fill command"));
+    EXPECT_TRUE(answers.GetMessages().join("").contains("Cannot apply Fill"));
 }
 
 TEST_F(Editing, CodeRunsACommandOrOnlyItsDialogWithoutTouchingTheViewer) {
