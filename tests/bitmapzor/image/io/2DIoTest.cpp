@@ -231,10 +231,11 @@ TEST_F(ImageFileTest, ColoursAndAlphaAreTakenAsTheFormatMeansThem) {
     EXPECT_NEAR(gamma, 0.4545, 0.001);
 
     const auto makePsd = [](const std::string& planes) {
-        const std::string layers = Big(0xFFFF, 2) + Big(0, 18) + "8BIMnorm" + Big(0, 8) + Big(0, 2); // with alpha
-        return "8BPS" + Big(1, 2) + Big(0, 6) + Big(4, 2) + Big(1, 4) + Big(2, 4) + Big(8, 2) + Big(3, 2) + Big(0, 8) +
-               Big(uint32_t(layers.size()) + 8, 4) + Big(uint32_t(layers.size()), 4) + layers + Big(0, 4) + Big(0, 2) +
-               planes;
+        const std::string layers =
+            Big(0xFFFF, 2) + std::string(18, '\0') + "8BIMnorm" + std::string(8, '\0') + Big(0, 2); // with alpha
+        return "8BPS" + Big(1, 2) + std::string(6, '\0') + Big(4, 2) + Big(1, 4) + Big(2, 4) + Big(8, 2) + Big(3, 2) +
+               std::string(8, '\0') + Big(uint32_t(layers.size()) + 8, 4) + Big(uint32_t(layers.size()), 4) + layers +
+               Big(0, 4) + Big(0, 2) + planes;
     };
     for (const auto& [name, planes] : {std::pair("plain", Bytes({188, 188, 188, 188, 10, 10, 255, 128})),
                                        {"on white", Bytes({188, 221, 188, 221, 10, 132, 255, 128})}}) {
@@ -330,13 +331,13 @@ TEST_F(ImageFileTest, OneOfManyPicturesNeedsNoRoomForTheOthers) {
     ASSERT_TRUE(Save("pages.ppm", frames));
     std::string layers = Big(kCount, 2);
     for (int i = 0; i < kCount; i++) {
-        layers += Big(0, 8) + Big(kSide, 4) + Big(kSide, 4) + Big(3, 2);
+        layers += std::string(8, '\0') + Big(kSide, 4) + Big(kSide, 4) + Big(3, 2);
         for (int channel = 0; channel < 3; channel++) layers += Big(uint32_t(channel), 2) + Big(kSide * kSide + 2, 4);
         layers += "8BIMnorm" + Big(0xFF000000, 4) + Big(12, 4) + std::string(12, '\0');
     }
     for (int i = 0; i < 3 * kCount; i++) layers += Big(0, 2) + std::string(kSide * kSide, '\x40');
-    folder.Write("layers.psd", "8BPS" + Big(1, 2) + Big(0, 6) + Big(3, 2) + Big(kSide, 4) + Big(kSide, 4) + Big(8, 2) +
-                                   Big(3, 2) + Big(0, 8) + Big(uint32_t(layers.size()) + 8, 4) +
+    folder.Write("layers.psd", "8BPS" + Big(1, 2) + std::string(6, '\0') + Big(3, 2) + Big(kSide, 4) + Big(kSide, 4) +
+                                   Big(8, 2) + Big(3, 2) + std::string(8, '\0') + Big(uint32_t(layers.size()) + 8, 4) +
                                    Big(uint32_t(layers.size()), 4) + layers + Big(0, 4) + Big(0, 2) +
                                    std::string(kSide * kSide * 3, '\x50'));
 
