@@ -58,10 +58,10 @@ constexpr TextEntry kTexts[] = {
     {kOrientation, L"Its orientation: other programs may show the photo lying on its side",
      L"Son orientation : d'autres programmes peuvent afficher la photo couchée"},
     {kBeyondLimits,
-     L"The image needs more memory than this computer grants to ImageMagick. An administrator can raise the limits in "
+     L"On this computer, ImageMagick may not handle images as large as this. An administrator can raise the limits in "
      L"its file policy.xml.",
-     L"L'image demande plus de mémoire que cet ordinateur n'en accorde à ImageMagick. Un administrateur peut relever "
-     L"les limites dans son fichier policy.xml."},
+     L"Sur cet ordinateur, ImageMagick n'a pas le droit de traiter des images aussi grandes. Un administrateur peut "
+     L"relever les limites dans son fichier policy.xml."},
     {kInks, L"Its printing inks (CMYK), which become screen colors",
      L"Ses encres d'imprimerie (CMJN), qui deviennent des couleurs d'écran"},
 };

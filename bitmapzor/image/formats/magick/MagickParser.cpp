@@ -76,10 +76,11 @@ bool CanUseGhostscript() {
 /// Throws ImageMagick's gravest complaint, unless it is a warning and there is a result.
 void ThrowUnlessUsable(MagickCore::ExceptionInfo* errors, bool hasResult) {
     if (hasResult && errors->severity < MagickCore::ErrorException) return;
-    if (errors->severity == MagickCore::CacheError) throw Magick::ErrorCache(""); // which Guard puts into words
-    if (errors->severity == MagickCore::ResourceLimitError) throw Magick::ErrorResourceLimit("");
     std::string text = errors->reason ? errors->reason : "";
     text = text.substr(0, text.find(" `")); // what follows is a temporary name and a place in its sources
+    if (errors->severity == MagickCore::CacheError || errors->severity == MagickCore::ResourceLimitError ||
+        text == "width or height exceeds limit")
+        throw Magick::ErrorResourceLimit(text); // which Guard puts into words
     throw std::runtime_error(text);
 }
 
@@ -167,6 +168,15 @@ void TakeFromWhite(Magick::Image& image) {
     ChangeByAlpha(image, [](double color, double alpha) {
         return alpha > 0 ? (color - (1 - alpha) * kQuantumRange) / alpha : color;
     });
+}
+
+/// Then ImageMagick returns nothing, and no reason.
+bool IsPngTooLarge(std::span<const std::byte> png) {
+    CByteReader in(png, std::endian::big);
+    in.Skip(16);
+    const uint32_t width = in.U32(), height = in.U32();
+    return width > MagickCore::GetMagickResourceLimit(MagickCore::WidthResource) ||
+           height > MagickCore::GetMagickResourceLimit(MagickCore::HeightResource);
 }
 
 /// ImageMagick passes over the Exif data of a PNG.
@@ -394,6 +404,7 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
         if (mayLieOnWhite && images.size() == 1) TakeFromWhite(images.back());
     }
     if (format == "PNG" && !images.empty()) TakeExifData(images.front(), bytes);
+    if (format == "PNG" && images.empty() && IsPngTooLarge(bytes)) throw Magick::ErrorResourceLimit("PNG");
     ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());
     return images;
 }
