@@ -223,6 +223,9 @@ CString C2DIo::ListLosses(const CFrameBitmap& frames) const {
         for (const Bitmap* layer : *frame)
             if (CString name; !(layer->GetType() & (storable | BITMAP_ALPHA))) layer->GetTypeName(name), add(name);
         if (GetUIntOr(frame->GetCustomData(), ATTRIBUTE_DEPTH, 8) > 8) add(LoadStringW(ImageIoText::kFineColors));
+        if (GetUIntOr(frame->GetCustomData(), ATTRIBUTE_COLORSPACE, 0) == kInkColorspace &&
+            !frame->GetLayerByType(BITMAP_CMYK))
+            add(LoadStringW(ImageIoText::kInks));
         if (limits.size != CSize() && limits.size != CSize(frame->GetWidth(), frame->GetHeight()))
             add(FormatString(ImageIoText::kOtherSize, limits.size.cx, limits.size.cy));
         uint32_t formerClass = 0;
@@ -262,7 +265,9 @@ bool C2DIo::PrepareBitmapToSave(CFrameBitmap& frames, CConvertedLayers& converte
         losesColors = losesColors || layer->GetType() == BITMAP_CMYK || // of which a file may hold one ink
                       HaveOtherColors(*layer, *frame->GetLayerByType(BITMAP_PICTURE_TYPES));
     }
-    return AgreesToLosses(frames, losesColors);
+    if (AgreesToLosses(frames, losesColors)) return true;
+    SetIoError(IO_CANCELLED);
+    return false;
 }
 
 bool C2DIo::WriteFrames(CFrameBitmap& frames, int firstIndex) {
@@ -296,6 +301,7 @@ bool C2DIo::Save(CFrameBitmap& frames, int firstIndex) {
     });
     CConvertedLayers converted;
     if (!Guard([&] { return PrepareBitmapToSave(frames, converted); })) {
+        if (GetIoError() == IO_CANCELLED) return false;
         SetIoError(LoadStringW(ImageIoText::kCannotExport));
         if (!IsSilentMode()) WarningBox(ImageIoText::kSaveFailed, ImageIoText::kCannotExport);
         return false;

@@ -54,6 +54,8 @@ constexpr uint32_t kNotCompressed = 1, kCompressedByLzw = 11;
 /// Of ATTRIBUTE_ALPHA, which the dialogs set to one of the first two. A reader notes only that there is transparency;
 /// that stays until the user gives it up.
 constexpr uint32_t kGifOpaque = 1, kGifTransparent = 2, kHasTransparency = 3;
+/// Of ATTRIBUTE_COLORSPACE, for CMYK.
+constexpr uint32_t kInkColorspace = 12;
 
 inline uint32_t GetUIntOr(const CCustomData& record, uint32_t key, uint32_t fallback) {
     record.GetUInt(key, fallback, fallback);

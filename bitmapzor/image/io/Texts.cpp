@@ -57,6 +57,13 @@ constexpr TextEntry kTexts[] = {
     {kOtherSize, L"Its size, which becomes %d x %d pixels", L"Sa taille, qui devient %d x %d pixels"},
     {kOrientation, L"Its orientation: other programs may show the photo lying on its side",
      L"Son orientation : d'autres programmes peuvent afficher la photo couchée"},
+    {kBeyondLimits,
+     L"On this computer, ImageMagick may not handle images as large as this. An administrator can raise the limits in "
+     L"its file policy.xml.",
+     L"Sur cet ordinateur, ImageMagick n'a pas le droit de traiter des images aussi grandes. Un administrateur peut "
+     L"relever les limites dans son fichier policy.xml."},
+    {kInks, L"Its printing inks (CMYK), which become screen colors",
+     L"Ses encres d'imprimerie (CMJN), qui deviennent des couleurs d'écran"},
 };
 const CTextTable table(kTexts);
 

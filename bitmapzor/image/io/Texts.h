@@ -29,5 +29,7 @@ enum : unsigned {
     kHalfTransparency,
     kOtherSize,
     kOrientation,
+    kBeyondLimits,
+    kInks,
 };
 }

@@ -16,7 +16,7 @@ void MakeColormap(MagickCore::Image& image, const indexedBitmap& source) {
     // An index beyond the palette would be read past ImageMagick's.
     const int highest = std::ranges::max(source.GetPixels(), {}, &indexedPixel::index).index;
     if (!MagickCore::AcquireImageColormap(&image, size_t(std::max<int>(source.GetColorNbr(), highest + 1))))
-        throw std::bad_alloc();
+        throw Magick::ErrorCache("no room for the pixels of a palette");
     for (size_t i = 0; i < image.colors; i++) SetRgb(image.colormap[i], source.GetLut()[i]);
 }
 

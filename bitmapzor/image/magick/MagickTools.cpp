@@ -9,7 +9,9 @@ Magick::Color ToMagickColor(uint32_t color) {
 }
 
 void CMagickErrors::Throw() const {
-    Magick::throwException(m_info.get(), true);
+    // Not throwException, which would destroy them.
+    if (m_info->severity >= MagickCore::ErrorException)
+        Magick::throwExceptionExplicit(m_info->severity, m_info->reason, m_info->description);
     throw Magick::Error("ImageMagick gave no result");
 }
 

@@ -57,7 +57,7 @@ bool SaveImage(C2DFrameViewer& viewer, C2DIo& io) {
         const CExWaitCursor waiting;
         if (io.Save(*frames, 0)) return viewer.DocumentSaved(), true;
     }
-    if (prepared == IO_BITMAP_READY || prepared == IO_BITMAP_FAILED) viewer.SetHelp(ViewerText::kNotSaved, true);
+    if (prepared != IO_BITMAP_STOPPED && io.GetIoError() != IO_CANCELLED) viewer.SetHelp(ViewerText::kNotSaved, true);
     return false;
 }
 

@@ -2,6 +2,7 @@
 
 #include "bitmapzor/dialogs/progress/MagickCommandMonitor.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
+#include "bitmapzor/image/magick/MagickProgress.h"
 #include "bitmapzor/viewer/Texts.h"
 #include "bitmapzor/viewer/editing/BitmapDlg.h"
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
@@ -12,6 +13,15 @@
 
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+
+namespace {
+
+void TellOfFailure(const CZorCommand& command, const CLayerBitmap& image) {
+    CMessageBox(
+        FormatString(ViewerText::kCannotApply, CleanText(command.GetName()), image.GetFilename().GetFileName()));
+}
+
+}
 
 CBitmapCommand::CBitmapCommand() {
     SetInputDataFormat(COMMAND_DATA_IMAGE);
@@ -37,8 +47,10 @@ CommandResult CBitmapCommand::OnApplyCommand() {
         if (inViewer) m_viewer->SetPreviewBitmap(nullptr);
         if (output != input) delete output;
     });
+    const CMagickStopWatcher watcher;
     const CommandResult result = inViewer ? ApplyWithProgress(input, output) : OnApplyCommand(input, output);
     m_outputData.SetPtr(kImageKey, nullptr);
+    if (result == COMMAND_FAILED && inViewer && !watcher.WasStopped()) TellOfFailure(*this, *input);
     if (result != COMMAND_DONE) return result;
     discard.dismiss();
     if (!output) output = input;
@@ -143,9 +155,7 @@ CLayerBitmap* ApplyBitmapCommand(CCommandMgr* manager, uint32_t commandId, const
     if (command != manager->GetCurrentCommand() && RunScripted(*command, image, used, SCRIPT_APPLY))
         command->GetOutputData(output);
     auto* result = static_cast<CLayerBitmap*>(output.GetPtr(CBitmapCommand::kImageKey));
-    if (!result)
-        CMessageBox(
-            FormatString(ViewerText::kCannotApply, CleanText(command->GetName()), image->GetFilename().GetFileName()));
+    if (!result) TellOfFailure(*command, *image);
     return result;
 }
 

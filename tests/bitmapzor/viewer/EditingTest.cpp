@@ -41,10 +41,11 @@ public:
         }
         std::memset(input->GetLayer(0)->GetLine(0), level, input->GetLayer(0)->GetMemorySize());
         if (IsPreviewing()) (input->GetWidth() == 1000 ? inViewer : inControl).push_back(level);
-        return COMMAND_DONE;
+        return fails ? COMMAND_FAILED : COMMAND_DONE;
     }
     bool HasInput() const { return m_inputData.HasData(); }
 
+    bool fails = false;
     C2DParamDlg* dialog = nullptr;
     std::vector<int> inViewer, inControl;
     // What the control gave it last
@@ -236,6 +237,16 @@ TEST_F(Editing, TenOfTwelveChangesUndoAndNoOtherFileDropsThemUnasked) {
     EXPECT_FALSE(viewer->RunCommand(ViewerCommand::kOpen));
     EXPECT_EQ(GetPixels(), states[2]);
     EXPECT_TRUE(viewer->GetModifiedFlag());
+}
+
+TEST_F(Editing, AFailureIsTold) {
+    Insert(MakeGradient(30, 20));
+    viewer->RunCommand(&fill);
+    fill.fails = true;
+    CModalAnswers answers;
+    answers.Press(IDOK);
+    Click(fill.dialog->GetDlgItem(IDOK));
+    EXPECT_TRUE(answers.GetMessages().join("").contains("Cannot apply Fill"));
 }
 
 TEST_F(Editing, CodeRunsACommandOrOnlyItsDialogWithoutTouchingTheViewer) {

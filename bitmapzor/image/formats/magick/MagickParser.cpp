@@ -1,5 +1,6 @@
 #include "bitmapzor/image/formats/magick/MagickParser.h"
 
+#include "bitmapzor/image/formats/gif/GifAnimation.h"
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/io/ImageOptions.h"
@@ -17,7 +18,6 @@
 #include "zortools/foundation/user/Notices.h"
 #include "zortools/foundation/user/UserInterface.h"
 
-#include <Magick++/STL.h>
 #include <array>
 #include <atomic>
 #include <cstdio>
@@ -26,6 +26,9 @@
 namespace {
 
 constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
+/// Those with several pictures of which ImageMagick can count all and read one. Of a GIF it reads those before it, too,
+/// and of a PSD every layer, unless the first is asked for.
+constexpr std::string_view kReadOneByOne = "AVS DCX GIF MTV PAM PBM PGM PNM PPM PSB PSD PTIF TIF TIF6 TIFF VIFF";
 constexpr std::string_view kWithTransparency =
     "A AI AVS BGRA BMPM CMYA CUR DCX DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PCX PDF PDFA PNG PNG2 "
     "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
@@ -75,6 +78,9 @@ void ThrowUnlessUsable(MagickCore::ExceptionInfo* errors, bool hasResult) {
     if (hasResult && errors->severity < MagickCore::ErrorException) return;
     std::string text = errors->reason ? errors->reason : "";
     text = text.substr(0, text.find(" `")); // what follows is a temporary name and a place in its sources
+    if (errors->severity == MagickCore::CacheError || errors->severity == MagickCore::ResourceLimitError ||
+        text == "width or height exceeds limit")
+        throw Magick::ErrorResourceLimit(text); // which Guard puts into words
     throw std::runtime_error(text);
 }
 
@@ -93,6 +99,18 @@ void ForceFormat(MagickCore::ImageInfo& info, const std::string& format, MagickC
     MagickCore::CopyMagickString(info.filename, (format + ":").c_str(), sizeof info.filename);
 }
 
+bool IsReadOneByOne(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), kReadOneByOne); }
+
+/// Without their pixels; 0 when that fails.
+size_t CountImages(std::span<const std::byte> bytes, const std::string& format) {
+    Magick::Image request;
+    ForceFormat(*request.imageInfo(), format, MagickCore::ReadPolicyRights);
+    const std::unique_ptr<MagickCore::Image, decltype(&MagickCore::DestroyImageList)> list(
+        MagickCore::PingBlob(request.imageInfo(), bytes.data(), bytes.size(), CMagickErrors()),
+        MagickCore::DestroyImageList);
+    return list ? MagickCore::GetImageListLength(list.get()) : 0;
+}
+
 bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
 
 /// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
@@ -107,6 +125,58 @@ void PutRowsInOrder(MagickCore::Image*& image, MagickCore::ExceptionInfo* errors
     if (origin == MagickCore::TopRightOrientation || origin == MagickCore::BottomRightOrientation)
         replace(MagickCore::FlopImage(image, errors));
     image->orientation = MagickCore::TopLeftOrientation;
+}
+
+/// An alpha that is not used comes out fully transparent.
+void DropUnusedAlpha(Magick::Image& image) {
+    const auto isHidden = [](const MagickCore::PixelPacket& pixel) { return pixel.opacity == kQuantumRange; };
+    bool isUnused = image.matte();
+    for (int y = 0; isUnused && y < int(image.rows()); y++)
+        isUnused = std::ranges::all_of(ReadPixels(image, y), isHidden);
+    if (isUnused) image.matte(false);
+}
+
+/// `change` gets a component and the pixel's alpha of up to 1.
+template <class Change> void ChangeByAlpha(Magick::Image& image, Change change) {
+    if (!image.matte()) return;
+    ChangeRows(image, [=](std::span<MagickCore::PixelPacket> row, int) {
+        for (MagickCore::PixelPacket& pixel : row)
+            for (Magick::Quantum* color : {&pixel.red, &pixel.green, &pixel.blue})
+                *color = Magick::Quantum(
+                    std::clamp(change(*color, 1 - pixel.opacity / kQuantumRange), 0., kQuantumRange) + 0.5);
+    });
+}
+
+/// The colours of an EXR are linear, and multiplied by their alpha.
+void TakeFromExr(Magick::Image& image) {
+    ChangeByAlpha(image, [](double color, double alpha) { return alpha > 0 ? color / alpha : color; });
+    image.colorSpace(MagickCore::sRGBColorspace);
+}
+
+void PrepareForExr(Magick::Image& image) {
+    image.colorSpace(MagickCore::RGBColorspace);
+    ChangeByAlpha(image, [](double color, double alpha) { return color * alpha; });
+}
+
+/// Most programs store the whole picture of a PSD on white, which shows in its colours: none is darker than that.
+void TakeFromWhite(Magick::Image& image) {
+    const auto isOnWhite = [](const MagickCore::PixelPacket& pixel) {
+        return std::min({pixel.red, pixel.green, pixel.blue}) + kQuantaPerLevel >= pixel.opacity;
+    };
+    for (int y = 0; y < int(image.rows()); y++)
+        if (!std::ranges::all_of(ReadPixels(image, y), isOnWhite)) return;
+    ChangeByAlpha(image, [](double color, double alpha) {
+        return alpha > 0 ? (color - (1 - alpha) * kQuantumRange) / alpha : color;
+    });
+}
+
+/// Then ImageMagick returns nothing, and no reason.
+bool IsPngTooLarge(std::span<const std::byte> png) {
+    CByteReader in(png, std::endian::big);
+    in.Skip(16);
+    const uint32_t width = in.U32(), height = in.U32();
+    return width > MagickCore::GetMagickResourceLimit(MagickCore::WidthResource) ||
+           height > MagickCore::GetMagickResourceLimit(MagickCore::HeightResource);
 }
 
 /// ImageMagick passes over the Exif data of a PNG.
@@ -125,18 +195,6 @@ void TakeExifData(Magick::Image& image, std::span<const std::byte> png) {
             image.orientation(MagickCore::OrientationType(std::atoi(image.attribute("exif:Orientation").c_str())));
         return;
     }
-}
-
-/// Whether it shows what the animation does then: its frames may hold only what has changed.
-bool IsWholeFrame(const Magick::Image& image, bool isFirst) {
-    const MagickCore::Image& frame = *image.constImage();
-    return frame.columns >= frame.page.width && frame.rows >= frame.page.height && (isFirst || !frame.matte);
-}
-
-/// Puts the frames together as they are seen, from the first one on.
-void CompleteFrames(std::vector<Magick::Image>& frames) {
-    std::vector<Magick::Image> parts = std::exchange(frames, {});
-    Magick::coalesceImages(&frames, parts.begin(), parts.end());
 }
 
 /// Gives the transparent pixels a colour of their own, where the palette has room. Without one the writer of GIFs would
@@ -203,6 +261,7 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsAmongClasses(GetMagickFormatCode(format), "DPX EXR JNG PGM") &&
         image.colorSpace() == MagickCore::CMYKColorspace)
         image.colorSpace(MagickCore::sRGBColorspace); // which these take the inks for
+    if (format == "EXR") PrepareForExr(image);
 }
 
 std::string GetFormatToWrite(const CFileIo& io) {
@@ -222,28 +281,30 @@ unsigned char* WriteYuv(MagickCore::ImageInfo& info, MagickCore::Image* image, s
 /// All images in one file.
 std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::string& format) {
     for (Magick::Image& image : images) AvoidWriterFaults(image, format);
-    MagickCore::ImageInfo& info = *images.front().imageInfo();
-    ForceFormat(info, format, MagickCore::WritePolicyRights);
-    info.adjoin = MagickCore::MagickTrue;
+    const std::unique_ptr<MagickCore::ImageInfo, decltype(&MagickCore::DestroyImageInfo)> info(
+        MagickCore::CloneImageInfo(images.front().imageInfo()), MagickCore::DestroyImageInfo);
+    ForceFormat(*info, format, MagickCore::WritePolicyRights);
+    info->adjoin = MagickCore::MagickTrue;
 
     const CMagickErrors errors;
     std::unique_ptr<MagickCore::Image, decltype(&MagickCore::DestroyImageList)> list(nullptr,
                                                                                      MagickCore::DestroyImageList);
     MagickCore::Image* last = nullptr;
-    for (const Magick::Image& image : images) {
+    for (Magick::Image& image : images) {
         MagickCore::Image* link =
             errors.Check(MagickCore::CloneImage(image.constImage(), 0, 0, MagickCore::MagickTrue, errors));
-        MagickCore::CopyMagickString(link->magick, info.magick, sizeof link->magick);
-        MagickCore::CopyMagickString(link->filename, info.filename, sizeof link->filename);
+        MagickCore::CopyMagickString(link->magick, info->magick, sizeof link->magick);
+        MagickCore::CopyMagickString(link->filename, info->filename, sizeof link->filename);
         link->scene = last ? last->scene + 1 : 0;
         link->previous = last;
         last ? void(last->next = link) : list.reset(link);
         last = link;
+        image = {}; // or a writer that changes the other would need twice the memory
     }
     size_t length = 0;
     const std::unique_ptr<unsigned char, decltype(&MagickCore::RelinquishMagickMemory)> bytes(
-        format == "YUV" ? WriteYuv(info, list.get(), &length)
-                        : MagickCore::ImagesToBlob(&info, list.get(), &length, errors),
+        format == "YUV" ? WriteYuv(*info, list.get(), &length)
+                        : MagickCore::ImagesToBlob(info.get(), list.get(), &length, errors),
         MagickCore::RelinquishMagickMemory);
     for (MagickCore::Image* link = list.get(); link; link = link->next)
         MagickCore::InheritException(errors, &link->exception);
@@ -255,13 +316,18 @@ std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::str
 }
 
 /// Runs a step; what ImageMagick throws becomes the result, and the step's answer null, false or empty.
-template <class Step> auto CMagickParser::Guard(bool checkCancel, Step step) -> decltype(step()) {
+template <class Step> auto CMagickParser::Guard(bool reading, Step step) -> decltype(step()) {
     try {
         return step();
+    } catch (const Magick::ErrorCache&) {
+        GetIoMgr().SetIoError(LoadStringW(ImageIoText::kBeyondLimits));
+    } catch (const Magick::ErrorResourceLimit&) {
+        GetIoMgr().SetIoError(LoadStringW(ImageIoText::kBeyondLimits));
     } catch (const std::exception& failure) {
         SetIoErrorFrom(GetIoMgr(), failure);
+        if (reading && !*failure.what()) GetIoMgr().SetIoError(IO_BAD_FORMAT); // ImageMagick found nothing to read
     }
-    if (checkCancel && ShouldCancelThread()) GetIoMgr().SetIoError(IO_CANCELLED);
+    if (reading && ShouldCancelThread()) GetIoMgr().SetIoError(IO_CANCELLED);
     return {};
 }
 
@@ -276,7 +342,7 @@ void CMagickParser::MagickCheckDelegates() const {
                                   FormatString(ImageIoText::kGhostscriptNeeded, L"x64"));
 }
 
-void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
+void CMagickParser::SetReadHints(Magick::Image& request) {
     const unsigned fileClass = GetIoMgr().GetClass();
     const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
     const auto geometry = [&](size_t factor) {
@@ -290,8 +356,6 @@ void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
         setDensity(HasNeededSize() ? std::max(size_t(longest * (preview ? 1.5f : 2) * 10 / 85), size_t(1))
                                    : 150); // for a page of 8.5 inches
         request.size(HasNeededSize() ? geometry(1) : Magick::Geometry(4096, 4096));
-        request.subImage(size_t(frame)); // the pages before it come as empty images
-        request.subRange(1);
     } else if (IsAmongClasses(fileClass, kMetafileClasses)) {
         setDensity(!HasNeededSize() ? 300 : preview ? 144 : 192);
     } else if (fileClass == "JPEG"_4cc) {
@@ -305,10 +369,21 @@ void CMagickParser::SetReadHints(Magick::Image& request, int frame) {
     }
 }
 
-CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, const std::string& format, int frame) {
+/// Pictures before the wanted one may be empty, and those after it missing.
+CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, const std::string& format, size_t frame) {
     MagickCheckDelegates();
     const std::unique_ptr<Magick::Image> request(magickBitmap::NewMagickImage());
-    SetReadHints(*request, frame);
+    SetReadHints(*request);
+    if (IsPostScriptClass(GetIoMgr().GetClass()) || IsReadOneByOne(format)) {
+        request->subImage(frame);
+        request->subRange(1);
+    }
+    // ImageMagick takes the white from all of them.
+    constexpr size_t kPsdMode = 25;
+    constexpr std::byte kInkMode{4};
+    const bool mayLieOnWhite =
+        (format == "PSD" || format == "PSB") && bytes.size() > kPsdMode && bytes[kPsdMode] != kInkMode;
+    if (mayLieOnWhite) request->defineValue("psd", "alpha-unblend", "off");
     MagickCore::ImageInfo* info = request->imageInfo();
     ForceFormat(*info, format, MagickCore::ReadPolicyRights);
     MagickCore::SetImageInfoProgressMonitor(info, MagickProgressDispatch, nullptr);
@@ -321,9 +396,15 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
         MagickCore::InheritException(errors, &image->exception);
         MagickCore::ClearMagickException(&image->exception);
         if (IsTarga(format)) PutRowsInOrder(image, errors);
+        if (format == "DPX" && image->colorspace == MagickCore::RGBColorspace) // which its pixels are not
+            MagickCore::SetImageColorspace(image, MagickCore::sRGBColorspace);
         images.emplace_back(image).quiet(true);
+        if (IsTarga(format)) DropUnusedAlpha(images.back());
+        if (format == "EXR") TakeFromExr(images.back());
+        if (mayLieOnWhite && images.size() == 1) TakeFromWhite(images.back());
     }
     if (format == "PNG" && !images.empty()) TakeExifData(images.front(), bytes);
+    if (format == "PNG" && images.empty() && IsPngTooLarge(bytes)) throw Magick::ErrorResourceLimit("PNG");
     ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());
     return images;
 }
@@ -331,32 +412,41 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
 CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
     return Guard(true, [&]() -> CLayerBitmap* {
         CFileIo& io = GetIoMgr();
+        if (frame < 0) return nullptr;
         Images images;
         size_t count = 0;
+        std::shared_ptr<CGifAnimation> gif = m_playedGif;
         if (m_playedFrames) {
             images = *m_playedFrames; // which shares their pixels
-            count = images.size();
-        } else if (IoFile file; file.OpenFile(path, true)) {
+        } else if (!gif) {
+            IoFile file;
+            if (!file.OpenFile(path, true)) return io.SetIoError(IO_CANNOT_OPEN), nullptr;
+            const auto bytes = file.GetBytes();
             std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {})
                                                           : RecognizeFormat(file.GetText());
             if (format.empty() && !io.GetAlternativeClass())
                 format = FindMagickFormat(io.GetClass(), io.GetExtension());
-            if (file.GetBytes().empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
-            images = Decode(file.GetBytes(), format, std::max(frame, 0));
-            const bool isAnimation = format.starts_with("GIF") && images.size() > 1;
-            count = images.size();
-            if (IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(io.GetClass())) {
-                if (isAnimation) CompleteFrames(images);
-                m_playedFrames = std::make_shared<Images>(images);
-            } else if (isAnimation && size_t(frame) < count && !IsWholeFrame(images[frame], frame == 0)) {
-                images.resize(std::min(count, size_t(frame) + 2)); // the next one decides what becomes of this one
-                CompleteFrames(images);
+            if (bytes.empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
+
+            const bool playing = IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(io.GetClass());
+            if (format.starts_with("GIF")) {
+                gif = std::make_shared<CGifAnimation>(file.GetText());
+                if (playing) m_playedGif = gif;
+            } else {
+                if (IsReadOneByOne(format)) count = CountImages(bytes, format);
+                if (count > 0 && size_t(frame) >= count) return nullptr;
+                images = Decode(bytes, format, size_t(frame));
+                if (playing && count == 0) m_playedFrames = std::make_shared<Images>(images);
             }
-        } else {
-            return io.SetIoError(IO_CANNOT_OPEN), nullptr;
         }
+        if (count == 0) count = gif ? gif->Count() : images.size();
         if (size_t(frame) >= count) return nullptr;
-        const CRef<magickBitmap> bitmap(new magickBitmap(new Magick::Image(images[frame])));
+        if (!gif && size_t(frame) >= images.size()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
+        const auto decodeGif = [&](std::string_view bytes) {
+            return Decode(std::as_bytes(std::span(bytes)), "GIF", 0).front();
+        };
+        const CRef<magickBitmap> bitmap(
+            new magickBitmap(new Magick::Image(gif ? gif->Show(size_t(frame), decodeGif) : images[size_t(frame)])));
         images.clear();
         if (bitmap->IsEmpty() || !bitmap->GetReadOnlyPixels(0, 0, 1, 1)) return io.SetIoError(IO_BAD_FORMAT), nullptr;
         if (io.GetClass() == "AFM "_4cc) bitmap->KeepChannel(MagickCore::OpacityChannel);

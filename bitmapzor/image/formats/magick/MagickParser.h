@@ -5,6 +5,7 @@
 namespace Magick {
 class Image;
 }
+class CGifAnimation;
 class magickBitmap;
 
 /// Code of `CFileExt::m_loader` and `m_saver`.
@@ -44,12 +45,14 @@ private:
     using Images = std::vector<Magick::Image>;
 
     bool HasNeededSize() const { return m_neededSize != CSize(-1, -1); }
-    void SetReadHints(Magick::Image& request, int frame);
-    Images Decode(std::span<const std::byte> bytes, const std::string& format, int frame);
+    void SetReadHints(Magick::Image& request);
+    Images Decode(std::span<const std::byte> bytes, const std::string& format, size_t frame);
     void AddImageToWrite(Images& images, CLayerBitmap& frame);
     void MagickCheckDelegates() const;
-    template <class Step> auto Guard(bool checkCancel, Step step) -> decltype(step());
+    template <class Step> auto Guard(bool reading, Step step) -> decltype(step());
 
     CSize m_neededSize{-1, -1};
-    std::shared_ptr<Images> m_playedFrames; // with `FILE_PARSER_PLAYING`
+    // With `FILE_PARSER_PLAYING`, for frames that are made of others, or cannot be read alone.
+    std::shared_ptr<CGifAnimation> m_playedGif;
+    std::shared_ptr<Images> m_playedFrames;
 };

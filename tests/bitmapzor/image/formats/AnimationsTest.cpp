@@ -1,5 +1,6 @@
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "tests/bitmapzor/image/io/ImageFileTest.h"
+#include "tests/bitmapzor/image/magick/MagickLimits.h"
 
 namespace {
 
@@ -109,4 +110,50 @@ TEST_F(ImageFileTest, ASingleGifTakesTransparencyFromAlphaAndItsCanvasFromItsSiz
     ASSERT_TRUE(Save("a.gif", image));
     EXPECT_EQ(folder.Read("a.gif").substr(6, 4), Bytes({2, 0, 1, 0}));
     EXPECT_EQ(GetBytes(Read("a.gif")->GetLayerByType(BITMAP_ALPHA)), Bytes({0, 255}));
+}
+
+/// Each frame changes a column; some do so only for their own time.
+TEST_F(ImageFileTest, LongAnimationsNeedRoomForOneFrame) {
+    constexpr int kSide = 100, kCount = 40;
+    const auto makeFrame = [](int x, int width, int color, int disposal) {
+        std::string codes; // of three bits, with the palette cleared before each pair
+        uint64_t bits = 0;
+        int used = 0;
+        const auto put = [&](unsigned code) {
+            bits |= uint64_t(code) << used;
+            for (used += 3; used >= 8; used -= 8, bits >>= 8) codes += char(bits);
+        };
+        for (int i = 0; i < width * kSide; i++) {
+            if (i % 2 == 0) put(4);
+            put(unsigned(color));
+        }
+        put(5);
+        codes += char(bits);
+        std::string blocks;
+        for (size_t at = 0; at < codes.size(); at += 255)
+            blocks += char(std::min<size_t>(255, codes.size() - at)) + codes.substr(at, 255);
+        return Bytes({'!', 0xF9, 4, disposal << 2, 3, 0, 0, 0, ','}) + Little(uint32_t(x), 2) + Little(0, 2) +
+               Little(uint32_t(width), 2) + Little(kSide, 2) + Bytes({0, 2}) + blocks + '\0';
+    };
+    std::string file = "GIF89a" + Little(kSide, 2) + Little(kSide, 2) + Bytes({0x81, 0, 0}) +
+                       Bytes({0, 0, 0, 90, 0, 0, 0, 90, 0, 0, 0, 90}) + makeFrame(0, kSide, 0, 1);
+    for (int i = 1; i < kCount; i++) file += makeFrame(i, 1, i % 3 + 1, i % 4 == 0 ? 3 : 1); // every fourth goes again
+    folder.Write("long.gif", file + ';');
+
+    const CMagickLimits limits(kSide * kSide * 10 * 8);
+    for (const unsigned flags : {0u, unsigned(FILE_PARSER_PLAYING)}) {
+        C2DIo io(CFileNameSpec(folder.File("long.gif"), 0), FILE_PARSER_LOADING | kQuiet | flags);
+        ASSERT_EQ(io.PrepareReading(), IO_BITMAP_READY);
+        for (const int index : {0, 1, 4, 5, 39, 8, 9}) {
+            const Image frame(io.Read(index));
+            ASSERT_TRUE(frame) << index << ToUtf8(io.GetIoErrorTxt());
+            EXPECT_EQ(frame->GetFileFrameNbr(), unsigned(kCount));
+            const auto colors = frame->GetLayer(0)->As<rgbBitmap>();
+            constexpr rgbPixel kColors[] = {{0, 0, 0}, {90, 0, 0}, {0, 90, 0}, {0, 0, 90}};
+            for (int x = 0; x < kSide; x++) {
+                const bool isSeen = x > 0 && x <= index && (x % 4 != 0 || x == index);
+                EXPECT_EQ(colors->GetLine(50)[x], kColors[isSeen ? x % 3 + 1 : 0]) << index << ' ' << x;
+            }
+        }
+    }
 }

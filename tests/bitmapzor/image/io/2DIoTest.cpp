@@ -3,6 +3,7 @@
 #include "bitmapzor/image/magick/MagickBitmap.h"
 #include "platform/core/Prompt.h"
 #include "tests/bitmapzor/image/io/ImageFileTest.h"
+#include "tests/bitmapzor/image/magick/MagickLimits.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/UserInterface.h"
@@ -211,12 +212,54 @@ TEST_F(ImageFileTest, PalettesAndInksComeBackFromFormatsWithFaultyWriters) {
     }
 }
 
+/// Linear in an EXR, and multiplied by their alpha; in a PSD on white or not; in a TGA perhaps without a use for it.
+TEST_F(ImageFileTest, ColoursAndAlphaAreTakenAsTheFormatMeansThem) {
+    CLayerBitmap image;
+    auto* colors = new rgbaBitmap(2, 1);
+    colors->GetLine(0)[0] = {188, 188, 10, 0};
+    colors->GetLine(0)[1] = {188, 188, 10, 127};
+    image.AddLayer(colors);
+    ASSERT_TRUE(Save("a.exr", image)) << resultText;
+    Magick::Image stored(ToUtf8(folder.File("a.exr")));
+    EXPECT_NEAR(stored.getConstPixels(0, 0, 2, 1)[0].red / 65535., 0.503, 0.002);
+    EXPECT_NEAR(stored.getConstPixels(0, 0, 2, 1)[1].red / 65535., 0.252, 0.002);
+    EXPECT_LT(CompareBitmap(Read("a.exr")->GetLayer(0), colors), 1);
+
+    float gamma = 0;
+    ASSERT_TRUE(Save("a.dpx", image)); // whose colours are the screen's, though ImageMagick calls them linear
+    Read("a.dpx")->GetCustomData().GetFloat(ATTRIBUTE_GAMMA, gamma);
+    EXPECT_NEAR(gamma, 0.4545, 0.001);
+
+    const auto makePsd = [](const std::string& planes) {
+        const std::string layers =
+            Big(0xFFFF, 2) + std::string(18, '\0') + "8BIMnorm" + std::string(8, '\0') + Big(0, 2); // with alpha
+        return "8BPS" + Big(1, 2) + std::string(6, '\0') + Big(4, 2) + Big(1, 4) + Big(2, 4) + Big(8, 2) + Big(3, 2) +
+               std::string(8, '\0') + Big(uint32_t(layers.size()) + 8, 4) + Big(uint32_t(layers.size()), 4) + layers +
+               Big(0, 4) + Big(0, 2) + planes;
+    };
+    for (const auto& [name, planes] : {std::pair("plain", Bytes({188, 188, 188, 188, 10, 10, 255, 128})),
+                                       {"on white", Bytes({188, 221, 188, 221, 10, 132, 255, 128})}}) {
+        const Image back = Decode("a.psd", makePsd(planes));
+        ASSERT_TRUE(back) << name << resultText;
+        EXPECT_LT(CompareBitmap(back->GetLayer(0), colors), 1) << name;
+    }
+
+    const Image opaque =
+        Decode("a.tga", Bytes({0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 32, 32}) + Bytes({30, 20, 10, 0}));
+    ASSERT_TRUE(opaque) << resultText;
+    EXPECT_FALSE(opaque->GetTransparency());
+    EXPECT_EQ(GetColor(*opaque, 0, 0), (rgbPixel{10, 20, 30}));
+}
+
 TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
     EXPECT_FALSE(Read("missing.png"));
     EXPECT_EQ(result, IO_CANNOT_OPEN);
     EXPECT_FALSE(Decode("a.unheard", "x"));
     EXPECT_EQ(result, IO_UNKNOWN_TYPE);
     EXPECT_FALSE(Decode("empty.png", ""));
+    EXPECT_EQ(result, IO_BAD_FORMAT);
+    ASSERT_TRUE(Save("whole.png", *MakeGradient(64, 64)));
+    EXPECT_FALSE(Decode("cut.png", folder.Read("whole.png").substr(0, 150)));
     EXPECT_EQ(result, IO_BAD_FORMAT);
     EXPECT_FALSE(Decode("drawing.png",
                         R"(<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>)"));
@@ -280,6 +323,43 @@ TEST_F(ImageFileTest, FramesGoIntoOneFileOrIntoNumberedOnes) {
     EXPECT_TRUE(last && GetColor(*last, 0, 0).b == 30);
 }
 
+TEST_F(ImageFileTest, OneOfManyPicturesNeedsNoRoomForTheOthers) {
+    constexpr int kCount = 12, kSide = 200;
+    CFrameBitmap frames;
+    for (int i = 0; i < kCount; i++) frames.AddTailFrame(MakeGradient(kSide, kSide, uint8_t(20 * i)).release());
+    ASSERT_TRUE(Save("pages.tif", frames));
+    ASSERT_TRUE(Save("pages.ppm", frames));
+    std::string layers = Big(kCount, 2);
+    for (int i = 0; i < kCount; i++) {
+        layers += std::string(8, '\0') + Big(kSide, 4) + Big(kSide, 4) + Big(3, 2);
+        for (int channel = 0; channel < 3; channel++) layers += Big(uint32_t(channel), 2) + Big(kSide * kSide + 2, 4);
+        layers += "8BIMnorm" + Big(0xFF000000, 4) + Big(12, 4) + std::string(12, '\0');
+    }
+    for (int i = 0; i < 3 * kCount; i++) layers += Big(0, 2) + std::string(kSide * kSide, '\x40');
+    folder.Write("layers.psd", "8BPS" + Big(1, 2) + std::string(6, '\0') + Big(3, 2) + Big(kSide, 4) + Big(kSide, 4) +
+                                   Big(8, 2) + Big(3, 2) + std::string(8, '\0') + Big(uint32_t(layers.size()) + 8, 4) +
+                                   Big(uint32_t(layers.size()), 4) + layers + Big(0, 4) + Big(0, 2) +
+                                   std::string(kSide * kSide * 3, '\x50'));
+
+    const CMagickLimits limits(kSide * kSide * 10 * 4);
+    for (const auto& [file, frame] : {std::pair("pages.tif", 0), {"pages.tif", 11}, {"pages.ppm", 0}}) {
+        const Image image = Read(file, frame);
+        ASSERT_TRUE(image) << file << resultText;
+        EXPECT_EQ(GetColor(*image, 0, 0).b, 20 * frame);
+        EXPECT_EQ(image->GetFileFrameNbr(), unsigned(kCount));
+    }
+    const Image merged = Read("layers.psd");
+    ASSERT_TRUE(merged) << resultText;
+    EXPECT_EQ(GetColor(*merged, 0, 0).b, 0x50);
+    EXPECT_EQ(merged->GetFileFrameNbr(), unsigned(kCount) + 1);
+    EXPECT_FALSE(Read("layers.psd", 2));
+    EXPECT_THAT(resultText, testing::HasSubstr("policy.xml"));
+    const CMagickLimits none(1);
+    EXPECT_FALSE(merged->GetLayer(0)->MedianFilter(1));
+    EXPECT_FALSE(Save("a.png", *merged));
+    EXPECT_THAT(resultText, testing::HasSubstr("policy.xml"));
+}
+
 TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
     CUser user;
     const Image image = MakeGradient(300, 300);
@@ -291,6 +371,8 @@ TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
     folder.Write("old.gif", "old");
     user.answer = IDNO;
     EXPECT_FALSE(Save("old.gif", *image, 0));
+    EXPECT_EQ(result, IO_CANCELLED);
+    EXPECT_EQ(user.messages.size(), 2u); // the question alone
     user.accepts = false;
     EXPECT_FALSE(Save("old.gif", *image, 0));
     EXPECT_EQ(folder.Read("old.gif"), "old");
@@ -344,6 +426,11 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
     ASSERT_TRUE(shallow && deep) << resultText;
     EXPECT_TRUE(Save("a.png", *shallow, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.empty());
     EXPECT_TRUE(Save("a.png", *deep, FILE_PARSER_DEFAULT_OPTIONS) && user.messages.size() == 1);
+    CLayerBitmap inks;
+    inks.AddLayer(colors->CopyAsType(BITMAP_CMYK));
+    ASSERT_TRUE(Save("inks.tif", inks));
+    EXPECT_TRUE(Save("inks.tif", *Read("inks.tif"), FILE_PARSER_DEFAULT_OPTIONS));
+    EXPECT_THAT(user.messages.back(), testing::HasSubstr("printing inks"));
     user.messages.clear();
     image.CreateLayer(BITMAP_Z, true, false);
     image.SetFileFrameInfo(1, 3);
