@@ -398,6 +398,24 @@ private:
         });
     }
 
+    /// The features that an edge itself belongs to. Both ends of one that crosses a narrow strip lie on lines, too.
+    uint8_t GetLines(std::span<const CSpoke> edge) const {
+        if (edge.size() == 1) return Border;
+        uint8_t lines = 0;
+        for (const CSpoke& other : edge.subspan(1)) {
+            if (!m_mesh.materials.empty() &&
+                m_mesh.materials[FaceAt(edge[0].corner)] != m_mesh.materials[FaceAt(other.corner)])
+                lines |= Frontier;
+            for (const CWorkChannel& channel : m_mesh.channels)
+                if (!channel.AreAlike(ValueAt(channel, edge[0].corner), ValueAt(channel, other.corner)) ||
+                    !channel.AreAlike(ValueAt(channel, edge[0].neighbourCorner), ValueAt(channel, other.neighbourCorner)))
+                    lines |= channel.kind == CWorkChannel::Texture  ? Seam
+                             : channel.kind == CWorkChannel::Colour ? ColourBoundary
+                                                                    : NormalBreak;
+        }
+        return lines;
+    }
+
     void FindValueFeatures(const CWorkChannel& channel, std::span<const uint32_t> corners, uint8_t& features) const {
         uint32_t first = CWorkChannel::kNoValue, second = first;
         for (const uint32_t corner : corners) {
@@ -461,8 +479,8 @@ private:
         CollectSpokes(index, spokes, [&](uint32_t other) { return m_features[other] & kept; });
         ForEachEdge(spokes, [&](std::span<const CSpoke> edge) {
             const uint32_t neighbour = edge[0].neighbour;
-            const uint8_t shared = m_features[neighbour] & kept;
-            if (m_isLocked[index] && m_isLocked[neighbour]) return;
+            const uint8_t shared = GetLines(edge) & kept;
+            if (!shared || (m_isLocked[index] && m_isLocked[neighbour])) return;
             AddWall(point, edge, GetWallHeight(shared, point));
         });
     }
