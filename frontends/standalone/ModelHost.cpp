@@ -63,7 +63,7 @@ bool CModelHost::Run() {
     CCustomData settings = m_line.settings.GetRecord();
     _BatchOmbrevaxOptions options;
     options.settings = &settings;
-    options.flags = BATCH_WITHOUT_WIZARD;
+    options.flags = BATCH_WITHOUT_WIZARD | BATCH_NAMES_OPTIONS;
     options.files = m_line.files;
     options.userData = this;
     options.start = programStart;

@@ -243,7 +243,9 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     CSceneOptimizer optimizer;
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
-    const auto isReducing = [&](double level) { return level < 1 || !(m_settings.sizeMode & SIZE_BY_RATIO); };
+    const double all =
+        m_settings.sizeMode & SIZE_BY_RATIO ? 1 : CountElements(scene, m_settings.sizeMode & SIZE_POINTS).all;
+    const auto isReducing = [&](double level) { return level < all; };
     const bool isAnyReducing = std::ranges::any_of(m_settings.levels, isReducing);
     const CSceneOptimizer::CProgressPart ofFile(optimizer, kLoading, 1);
     const double merging = m_settings.MergesBefore() ? kMerging : 0;
@@ -296,7 +298,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
 }
 
 void CBatchRun::TellPreparation(CSceneOptimizer& optimizer, const CString& file) {
-    for (const CString& warning : GetWarnings(optimizer, m_settings, m_host.flags & BATCH_WITHOUT_WIZARD))
+    for (const CString& warning : GetWarnings(optimizer, m_settings, m_host.flags & BATCH_NAMES_OPTIONS))
         Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
     if (const int edges = optimizer.GetSymetricPairsNumber())
         Tell(OmbrevaxProgressInfo::LineNote, TEXT_OF_FILE, file, FormatString(TEXT_SYMMETRIC_EDGES, edges));

@@ -398,6 +398,31 @@ private:
         });
     }
 
+    /// The features that run along an edge. Across a strip one face wide none does, though both its ends have some.
+    uint8_t GetLines(std::span<const CSpoke> edge) const {
+        if (edge.size() == 1) return Border;
+        const CSpoke& first = edge[0];
+        uint8_t lines = 0;
+        for (const CSpoke& face : edge) {
+            if (!m_mesh.materials.empty() &&
+                m_mesh.materials[FaceAt(first.corner)] != m_mesh.materials[FaceAt(face.corner)])
+                lines |= Frontier;
+            for (const CWorkChannel& channel : m_mesh.channels) {
+                const uint32_t start = ValueAt(channel, face.corner), end = ValueAt(channel, face.neighbourCorner);
+                const bool isParted = !channel.AreAlike(ValueAt(channel, first.corner), start) ||
+                                      !channel.AreAlike(ValueAt(channel, first.neighbourCorner), end);
+                if (channel.kind == CWorkChannel::Texture)
+                    lines |= isParted ? Seam : 0;
+                else if (channel.kind == CWorkChannel::Normal)
+                    lines |= isParted ? NormalBreak : 0;
+                else if (isParted || (channel.AreAlike(start, end) && // or the colour changes beside the edge
+                                      !channel.AreAlike(start, ValueAt(channel, face.GetThirdCorner()))))
+                    lines |= ColourBoundary;
+            }
+        }
+        return lines;
+    }
+
     void FindValueFeatures(const CWorkChannel& channel, std::span<const uint32_t> corners, uint8_t& features) const {
         uint32_t first = CWorkChannel::kNoValue, second = first;
         for (const uint32_t corner : corners) {
@@ -460,10 +485,9 @@ private:
         CWorkPoint& point = m_mesh.points[index];
         CollectSpokes(index, spokes, [&](uint32_t other) { return m_features[other] & kept; });
         ForEachEdge(spokes, [&](std::span<const CSpoke> edge) {
-            const uint32_t neighbour = edge[0].neighbour;
-            const uint8_t shared = m_features[neighbour] & kept;
-            if (m_isLocked[index] && m_isLocked[neighbour]) return;
-            AddWall(point, edge, GetWallHeight(shared, point));
+            const uint8_t lines = GetLines(edge) & kept;
+            if (!lines || (m_isLocked[index] && m_isLocked[edge[0].neighbour])) return;
+            AddWall(point, edge, GetWallHeight(lines, point));
         });
     }
 
@@ -481,7 +505,8 @@ private:
     double GetWallHeight(uint8_t features, const CWorkPoint& point) const {
         if (features & (Border | Frontier) || point.GetFactor() == MOVE_FACTOR_END) return 4;
         if (features & m_protected) return 1;
-        return features & Seam || point.GetLeeway() != CLeeway::None() ? kSeamHeight : 0.3;
+        if (features & Seam || point.GetLeeway() != CLeeway::None()) return kSeamHeight;
+        return features == ColourBoundary ? 0.1 : 0.3; // there can be one at every point
     }
 
     static constexpr double kSeamHeight = 0.8;

@@ -446,11 +446,13 @@ TEST_F(ProgramTest, WarnsOnceOfEachLoss) {
     };
     for (const auto& [name, model, borders, warning] : cases) {
         folder.Write("a.obj", model);
-        const Result result = Run({"a.obj", "b.obj", "--faces", "100000,50000", "--borders", borders});
+        const Result result = Run({"a.obj", "b.obj", "--faces", "100000,1", "--borders", borders});
         EXPECT_EQ(result.status, 0) << name;
         EXPECT_THAT(result.errors, MatchesRegex(warning ? "[^\n]*" + std::string(warning) + "[^\n]*\n" : "")) << name;
     }
     EXPECT_THAT(GetFiles(), testing::Contains("b-100000.obj"));
+    folder.Write("a.obj", neighbours);
+    EXPECT_EQ(Run({"a.obj", "b.obj", "--faces", "100000"}).errors, ""); // nothing goes, so nothing cracks
 }
 
 /// Whatever a model names, brings along or finds at its target: a run writes its own files and copies pictures.

@@ -280,6 +280,34 @@ TEST(Reduction, KeptLinesHoldTheirCourse) {
         }
 }
 
+TEST(Reduction, NarrowStripesKeepTheirWidth) {
+    constexpr int kCells = 20;
+    const auto isStripe = [](float x) { return int(std::floor((x + 1) / 2 * kCells)) % 5 == 2; };
+    for (const char* const kind : {"material", "texture", "colour", "paint", "border"}) {
+        CTestMesh mesh = MakeSheet(kCells);
+        const auto is = [&](const char* name) { return std::string_view(kind) == name; };
+        if (is("border"))
+            std::erase_if(mesh.faces, [&](const auto& f) { // each stripe is a strip of its own
+                return !isStripe(
+                    (mesh.points[size_t(f[0])].x + mesh.points[size_t(f[1])].x + mesh.points[size_t(f[2])].x) / 3);
+            });
+        for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(isStripe(mesh.GetCentre(f).x));
+        const auto isIn = [&](int face) { return mesh.materials[size_t(face)] != 0; };
+        if (is("texture")) mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + isIn(f), p.y, 0); };
+        if (is("colour"))
+            mesh.colour = [&](const CPoint&, int f) { return CRGBColor{uint8_t(200 * isIn(f)), 0, 0, 255}; };
+        if (is("paint")) // one colour at each point
+            mesh.colour = [&](const CPoint& p, int) {
+                return CRGBColor{uint8_t(200 * (isStripe(p.x - 0.01f) || isStripe(p.x + 0.01f))), 0, 0, 255};
+            };
+        const auto sheet = mesh.Make();
+        sheet->SetOptimizeMode(OPTIMIZE_KEEP_MATERIALS, is("material")); // else they only tell the stripes
+        Reduce(*sheet, is("border") ? 0.25 : 0.1);
+        const auto area = GetArea(*sheet, [&](size_t f) { return sheet->GetFaceList()->GetMaterials()[f] != 0; });
+        EXPECT_NEAR(area, 0.8, 1e-4) << kind;
+    }
+}
+
 TEST(Reduction, AMirroredTextureKeepsItsFold) {
     CTestMesh mesh = MakeSheet(40, Waves);
     for (size_t f = 0; f < mesh.faces.size(); f += 2) { // the two triangles of a square, mirrored as well
