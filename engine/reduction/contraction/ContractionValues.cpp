@@ -117,6 +117,7 @@ float CContractionBlock::GetArea(uint32_t corner) const {
 /// one normal for both sides, the bend would spread over them.
 bool CContractionBlock::IsNarrowBend(const CWorkChannel& channel, uint32_t removed, uint32_t kept) const {
     constexpr float kNarrow = 6; // times smaller than either side
+    if (m_collapsing.size() > 2) return false;
     float going = 0, atRemoved = 0, atKept = 0;
     for (const CCollapsingFace& face : m_collapsing) going += GetArea(face.removedCorner);
     for (const CMovingFace& face : m_moving) {

@@ -211,12 +211,12 @@ TEST(Reduction, CreasesKeepTheirNormals) {
         CNormalFaceList* faces;
         C3DVectorList* normals;
         const CSpecNormalChannel* channel = object->GetChannels()->GetSpecNormalChannel(faces, normals);
-        VisitCorners(*object, *channel, [&](const CPoint& p, int value, int) {
-            const CPoint normal = std::as_const(*normals).GetPoints()[size_t(value)];
-            if (std::abs(p.x) > (isRounded ? 0.04f : 0.001f))
-                EXPECT_EQ(normal, side(p.x));
-            else
-                EXPECT_TRUE(normal == side(-1) || normal == side(1));
+        VisitCorners(*object, *channel, [&](const CPoint&, int value, int f) {
+            float x = 0;
+            for (const int corner : object->GetFaceList()->GetCorners(size_t(f)))
+                x += object->GetPointList()->GetPoints()[size_t(corner)].x;
+            if (isRounded && std::abs(x) < 0.1f) return; // a piece of the strip is left
+            EXPECT_EQ(std::as_const(*normals).GetPoints()[size_t(value)], side(x)) << isRounded;
         });
         EXPECT_EQ(normals->GetSize(), 2); // values that did not change are still shared
     }
