@@ -203,11 +203,11 @@ TEST(Reduction, CreasesKeepTheirNormals) {
     const auto side = [](float x) {
         return x < 0 ? CPoint(-0.4472136f, 0, 0.8944272f) : CPoint(0.4472136f, 0, 0.8944272f);
     };
-    for (const bool isRounded : {false, true}) { // by a strip of faces along the ridge, which goes
+    for (const bool isRounded : {false, true}) { // by a strip along the ridge, which goes
         CTestMesh roof = MakeSheet(isRounded ? 31 : 30, [](float x, float) { return -std::abs(x) / 2; });
         roof.normal = [&](const CPoint& p, int f) { return side(isRounded ? p.x : roof.GetCentre(size_t(f)).x); };
         const auto object = roof.Make();
-        Reduce(*object, 0.02);
+        Reduce(*object, 4, SIZE_FACES);
         CNormalFaceList* faces;
         C3DVectorList* normals;
         const CSpecNormalChannel* channel = object->GetChannels()->GetSpecNormalChannel(faces, normals);
@@ -215,7 +215,6 @@ TEST(Reduction, CreasesKeepTheirNormals) {
             float x = 0;
             for (const int corner : object->GetFaceList()->GetCorners(size_t(f)))
                 x += object->GetPointList()->GetPoints()[size_t(corner)].x;
-            if (isRounded && std::abs(x) < 0.1f) return; // a piece of the strip is left
             EXPECT_EQ(std::as_const(*normals).GetPoints()[size_t(value)], side(x)) << isRounded;
         });
         EXPECT_EQ(normals->GetSize(), 2); // values that did not change are still shared
