@@ -221,6 +221,23 @@ TEST(Reduction, CreasesKeepTheirNormals) {
     }
 }
 
+TEST(Reduction, FineFacetsStayFlat) {
+    CTestMesh mesh = MakeBall(16);
+    mesh.normal = [&](const CPoint&, int f) {
+        CPoint normal = mesh.GetCentre(size_t(f));
+        normal.Normalize();
+        return normal;
+    };
+    const auto ball = mesh.Make();
+    Reduce(*ball, 0.5);
+    CNormalFaceList* faces;
+    C3DVectorList* normals;
+    std::map<int, std::set<int>> found;
+    VisitCorners(*ball, *ball->GetChannels()->GetSpecNormalChannel(faces, normals),
+                 [&](const CPoint&, int value, int f) { found[f].insert(value); });
+    for (const auto& [face, own] : found) EXPECT_EQ(own.size(), 1u) << face;
+}
+
 TEST(Reduction, CurvatureMakesNoHardEdges) {
     const auto countNormals = [](const C3DGeomObject& object, const std::function<void(const CPoint&, size_t)>& check) {
         CNormalFaceList* faces;
