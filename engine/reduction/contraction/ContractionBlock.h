@@ -70,9 +70,10 @@ private:
 
         // Only in that first entry:
         bool isRead = false;
-        CWorkChannel::CValue result = {};            ///< what the heir becomes
-        uint32_t flatValue = CWorkChannel::kNoValue; ///< the normal of a flat face among those that take the heir
-        float flatLead = 0; ///< the area of the faces with that normal, less that of the others
+        CWorkChannel::CValue result = {};             ///< what the heir becomes
+        uint32_t prevailing = CWorkChannel::kNoValue; ///< the normal of the largest face among those that take the heir
+        float largestFace = 0;
+        float lead = 0; ///< the area of the faces with that normal, less that of the others
     };
     enum class EMirror { None, Image, Itself, Missing };
 
@@ -104,7 +105,9 @@ private:
     void FindHeirs(CWorkChannel& channel);
     void AddHeir(CWorkChannel& channel, uint32_t value, uint32_t heir);
     const CHeir* FindHeir(const CWorkChannel& channel, uint32_t value) const;
-    void KeepFlatFacesFlat(const CWorkChannel& channel);
+    float GetArea(uint32_t corner) const;
+    bool IsNarrowBend(const CWorkChannel& channel, uint32_t removed, uint32_t kept) const;
+    void KeepPrevailingNormals(const CWorkChannel& channel);
     void ChangeValues(uint32_t channel);
     void RemoveLonelyPoints(const CPair& pair);
 

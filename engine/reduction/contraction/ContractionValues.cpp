@@ -72,11 +72,12 @@ void CContractionBlock::FindHeirs(CWorkChannel& channel) {
         const uint32_t heir = atKept->heir;
         if (isNormal && !channel.AreAlike(value, heir)) {
             // Normals that differ along an edge are curvature, not a crease: the surface stays as smooth as it was.
-            // Only the two sides of a crease must not end up with one normal.
+            // Only the two sides of a crease must not end up with one normal, nor those of a bend that is as good as
+            // one.
             const auto isOtherSide = [&](const CHeir& other) {
                 return other.heir == heir && !channel.AreAlike(other.value, value);
             };
-            if (findAmong(ofRemoved, isOtherSide)) continue;
+            if (findAmong(ofRemoved, isOtherSide) || IsNarrowBend(channel, value, atKept->value)) continue;
         }
         AddHeir(channel, value, heir);
     }
@@ -104,36 +105,64 @@ const CContractionBlock::CHeir* CContractionBlock::FindHeir(const CWorkChannel& 
     return place < m_heirs.size() && m_heirs[place].value == value ? &m_heirs[place] : nullptr;
 }
 
-/// Where most of the area that will share a normal is shaded flat, it keeps its normal: the change across a rounded
-/// edge that goes must not spread over the wall beside it.
-void CContractionBlock::KeepFlatFacesFlat(const CWorkChannel& channel) {
+/// Twice the area of a face.
+float CContractionBlock::GetArea(uint32_t corner) const {
+    const auto origin = Position(m_points[m_corners[corner]]);
+    const auto normal = Cross(Position(m_points[m_corners[NextCorner(corner)]]) - origin,
+                              Position(m_points[m_corners[PreviousCorner(corner)]]) - origin);
+    return std::sqrt(Dot(normal, normal));
+}
+
+/// Whether the faces that go are a narrow bend between large surfaces, such as the last strip of a rounded edge: with
+/// one normal for both sides, the bend would spread over them.
+bool CContractionBlock::IsNarrowBend(const CWorkChannel& channel, uint32_t removed, uint32_t kept) const {
+    constexpr float kNarrow = 6; // times smaller than either side
+    if (m_collapsing.size() > 2) return false;
+    float going = 0, atRemoved = 0, atKept = 0;
+    for (const CCollapsingFace& face : m_collapsing) going += GetArea(face.removedCorner);
+    for (const CMovingFace& face : m_moving) {
+        const uint32_t value = ValueAt(channel, face.corner);
+        if (value == removed) atRemoved += GetArea(face.corner);
+        if (value == kept) atKept += GetArea(face.corner);
+    }
+    return std::min(atRemoved, atKept) > kNarrow * going;
+}
+
+/// Where most of the area that will share a normal has the same one already, and all the more where it is shaded flat,
+/// that one stays: the change across a rounded edge that goes must not spread over the wall beside it.
+void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
+    const auto stays = [&](const CHeir& heir) { return channel.values[heir.value] == m_heirs[heir.first].result; };
+    if (std::ranges::all_of(m_heirs, stays)) return;
+
     constexpr float kSame = 0.99999f; // the cosine of a quarter of a degree
     const auto areSame = [&](uint32_t a, uint32_t b) {
+        if (a == b) return true;
         if (a == CWorkChannel::kNoValue || b == CWorkChannel::kNoValue) return false;
         const CWorkChannel::CValue &v = channel.values[a], &w = channel.values[b];
         return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > kSame;
     };
-    const auto isFlat = [&](const CMovingFace& face) {
-        const uint32_t value = ValueAt(channel, face.corner);
-        return areSame(value, ValueAt(channel, NextCorner(face.corner))) &&
-               areSame(value, ValueAt(channel, PreviousCorner(face.corner)));
+    const auto forEachFace = [&](auto visit) {
+        for (const CMovingFace& face : m_moving)
+            if (const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner)))
+                visit(face.corner, own->value, m_heirs[own->first], GetArea(face.corner));
     };
-    const auto stays = [&](const CHeir& heir) { return channel.values[heir.value] == m_heirs[heir.first].result; };
-    if (std::ranges::all_of(m_heirs, stays) || std::ranges::none_of(m_moving, isFlat)) return;
-
-    for (const CMovingFace& face : m_moving) {
-        const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner));
-        if (!own) continue;
-        const auto origin = Position(m_points[m_corners[face.corner]]);
-        const auto normal = Cross(Position(m_points[face.next]) - origin, Position(m_points[face.previous]) - origin);
-        const float area = std::sqrt(Dot(normal, normal));
-        CHeir& heir = m_heirs[own->first];
-        const bool flat = isFlat(face);
-        if (flat && heir.flatValue == CWorkChannel::kNoValue) heir.flatValue = own->value;
-        heir.flatLead += flat && areSame(heir.flatValue, own->value) ? area : -area;
-    }
+    forEachFace([](uint32_t, uint32_t value, CHeir& heir, float area) {
+        if (area <= heir.largestFace) return;
+        heir.largestFace = area;
+        heir.prevailing = value;
+    });
+    forEachFace([&](uint32_t corner, uint32_t value, CHeir& heir, float area) {
+        constexpr float kSmoothShare = 0.25f;
+        if (!areSame(heir.prevailing, value))
+            heir.lead -= area;
+        else if (areSame(value, ValueAt(channel, NextCorner(corner))) &&
+                 areSame(value, ValueAt(channel, PreviousCorner(corner))))
+            heir.lead += area;
+        else
+            heir.lead += kSmoothShare * area;
+    });
     for (CHeir& heir : m_heirs)
-        if (heir.flatLead > 0) heir.result = channel.values[heir.flatValue];
+        if (heir.lead > 0) heir.result = channel.values[heir.prevailing];
 }
 
 void CContractionBlock::ChangeValues(uint32_t index) {
@@ -156,7 +185,7 @@ void CContractionBlock::ChangeValues(uint32_t index) {
         --open;
     }
 
-    if (channel.kind == CWorkChannel::Normal) KeepFlatFacesFlat(channel);
+    if (channel.kind == CWorkChannel::Normal) KeepPrevailingNormals(channel);
 
     // Last to first, so that a value's own entry is left out where another one tells what it has become.
     const uint32_t contraction = uint32_t(m_log.contractions.size());

@@ -71,6 +71,18 @@ double GetSpread(const CWorkMesh& work) {
     return area > 0 ? squares - ofMiddle / area : 0;
 }
 
+/// Whether each face has a normal of its own, so that even slight differences are edges to be seen.
+bool IsFaceted(const CWorkChannel& normals) {
+    CLargeArray<uint8_t> isUsed(normals.values.size(), 0);
+    for (size_t corner = 0; corner < normals.corners.size(); corner += 3) {
+        const uint32_t value = normals.corners[corner];
+        if (value == kNone) continue;
+        if (normals.corners[corner + 1] != value || normals.corners[corner + 2] != value || isUsed[value]) return false;
+        isUsed[value] = 1;
+    }
+    return true;
+}
+
 CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings) {
     CWorkChannel work;
     work.id = channel.GetChannelID();
@@ -91,6 +103,7 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
                 if (size_t(corners[i]) < work.values.size()) work.corners[f * 3 + i] = uint32_t(corners[i]);
         }
     });
+    if (work.kind == CWorkChannel::Normal && IsFaceted(work)) work.tolerance = 1;
     work.lowest.fill(INFINITY);
     work.highest.fill(-INFINITY);
     for (const uint32_t corner : work.corners) { // there can be values that no face uses

@@ -200,27 +200,42 @@ TEST_F(Features, ExcludedMaterialsAndSelectionsAreLeftAlone) {
 }
 
 TEST(Reduction, CreasesKeepTheirNormals) {
-    CTestMesh roof = MakeSheet(30, [](float x, float) { return -std::abs(x) / 2; });
     const auto side = [](float x) {
         return x < 0 ? CPoint(-0.4472136f, 0, 0.8944272f) : CPoint(0.4472136f, 0, 0.8944272f);
     };
-    roof.normal = [&](const CPoint&, int f) {
-        const auto& face = roof.faces[size_t(f)];
-        return side(roof.points[size_t(face[0])].x + roof.points[size_t(face[1])].x + roof.points[size_t(face[2])].x);
+    for (const bool isRounded : {false, true}) { // by a strip along the ridge, which goes
+        CTestMesh roof = MakeSheet(isRounded ? 31 : 30, [](float x, float) { return -std::abs(x) / 2; });
+        roof.normal = [&](const CPoint& p, int f) { return side(isRounded ? p.x : roof.GetCentre(size_t(f)).x); };
+        const auto object = roof.Make();
+        Reduce(*object, 4, SIZE_FACES);
+        CNormalFaceList* faces;
+        C3DVectorList* normals;
+        const CSpecNormalChannel* channel = object->GetChannels()->GetSpecNormalChannel(faces, normals);
+        VisitCorners(*object, *channel, [&](const CPoint&, int value, int f) {
+            float x = 0;
+            for (const int corner : object->GetFaceList()->GetCorners(size_t(f)))
+                x += object->GetPointList()->GetPoints()[size_t(corner)].x;
+            EXPECT_EQ(std::as_const(*normals).GetPoints()[size_t(value)], side(x)) << isRounded;
+        });
+        EXPECT_EQ(normals->GetSize(), 2); // values that did not change are still shared
+    }
+}
+
+TEST(Reduction, FineFacetsStayFlat) {
+    CTestMesh mesh = MakeBall(16);
+    mesh.normal = [&](const CPoint&, int f) {
+        CPoint normal = mesh.GetCentre(size_t(f));
+        normal.Normalize();
+        return normal;
     };
-    const auto object = roof.Make();
-    Reduce(*object, 0.02);
+    const auto ball = mesh.Make();
+    Reduce(*ball, 0.5);
     CNormalFaceList* faces;
     C3DVectorList* normals;
-    const CSpecNormalChannel* channel = object->GetChannels()->GetSpecNormalChannel(faces, normals);
-    VisitCorners(*object, *channel, [&](const CPoint& p, int value, int) {
-        const CPoint normal = std::as_const(*normals).GetPoints()[size_t(value)];
-        if (std::abs(p.x) > 0.001f)
-            EXPECT_EQ(normal, side(p.x));
-        else
-            EXPECT_TRUE(normal == side(-1) || normal == side(1));
-    });
-    EXPECT_EQ(normals->GetSize(), 2); // values that did not change are still shared
+    std::map<int, std::set<int>> found;
+    VisitCorners(*ball, *ball->GetChannels()->GetSpecNormalChannel(faces, normals),
+                 [&](const CPoint&, int value, int f) { found[f].insert(value); });
+    for (const auto& [face, own] : found) EXPECT_EQ(own.size(), 1u) << face;
 }
 
 TEST(Reduction, CurvatureMakesNoHardEdges) {
