@@ -385,6 +385,10 @@ TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
     EXPECT_FALSE(exists(folder.Path() / "link.mtl"));
     EXPECT_THAT(folder.Read("1/car.obj"), HasSubstr("mtllib car.mtl\n"));
     EXPECT_THAT(folder.Read("1/car.mtl"), HasSubstr("map_Kd maps/wood.png\n"));
+    create_symlink("1/new.obj", folder.Path() / "new link.obj"); // its file is still to come
+    EXPECT_EQ(Run({"link.obj", "new link.obj", "--ratio", "1"}).status, 0);
+    EXPECT_THAT(folder.Read("1/new.obj"), HasSubstr("mtllib new.mtl\n"));
+    EXPECT_THAT(folder.Read("1/new.mtl"), HasSubstr("map_Kd maps/wood.png\n"));
 
     // Unless each file is a link.
     folder.Write("store/a.obj", "mtllib m.mtl\nusemtl paint\n" + MakeField(1));
