@@ -235,6 +235,9 @@ TEST_F(ProgramTest, ReplacesNoLibraryOfASource) {
     EXPECT_THAT(folder.Read("light.obj"), HasSubstr("mtllib light.mtl\n")) << "a result's own library is replaced";
     Run({"other/car.obj", "car.obj", "--ratio", "1"});
     EXPECT_EQ(folder.Read("car.mtl"), library) << "nor one of a model that this run knows nothing of";
+    rename(folder.Path() / "light.obj", folder.Path() / "hero.obj");
+    Run({"other/car.obj", "light.obj", "--ratio", "1"});
+    EXPECT_THAT(folder.Read("light.obj"), HasSubstr("mtllib light.obj.mtl\n")) << "hero.obj uses light.mtl";
 }
 
 TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
