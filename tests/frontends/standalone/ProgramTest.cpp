@@ -209,8 +209,8 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
         EXPECT_EQ(Run(arguments).status, 0);
         for (const char* name : {"a-0.5.obj", "c-0.5.obj"}) EXPECT_EQ(folder.Read(name), artists) << target[0];
     }
-    EXPECT_TRUE(exists(folder.Path() / "a-0.2.obj"));
-    EXPECT_FALSE(exists(folder.Path() / "a-0.2-2.obj")) << "which is ours";
+    EXPECT_TRUE(exists(folder.Path() / "a-0.2-2.obj")) << "a model's levels have one number";
+    EXPECT_FALSE(exists(folder.Path() / "a-0.2.obj"));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"a.obj", ".", "--format", "3ds", "--ratio", "0.5,0.2"}).status, 0);
     EXPECT_FALSE(exists(folder.Path() / "a-0.5-2.3ds")) << "a format that cannot tell";
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
