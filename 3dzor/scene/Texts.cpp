@@ -137,6 +137,8 @@ constexpr TextEntry kTexts[] = {
      L"<b>The plug-in XsiPort</b> must be installed in order to allow reading and writing XSI Softimage files.",
      L"<b>Le module XsiPort</b> doit être installé pour lire et écrire les fichiers XSI de Softimage."},
     {TEXT_XSI_FILES, L"Reading / Writing XSI files", L"Lecture et écriture des fichiers XSI"},
+    {TEXT_UPDATE_KEEPS_TEXTURES, L"The update leaves the textures in the file, but without their coordinates",
+     L"La mise à jour laisse les textures dans le fichier, mais sans leurs coordonnées"},
 };
 
 const CTextTable g_texts(kTexts);

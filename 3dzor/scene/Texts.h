@@ -89,4 +89,5 @@ enum CommonText : unsigned {
     TEXT_UNNAMED_OBJECT,
     TEXT_XSI_PLUGIN_MISSING = 9391,
     TEXT_XSI_FILES,
+    TEXT_UPDATE_KEEPS_TEXTURES,
 };

@@ -115,6 +115,7 @@ TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
     for (const char* ratio : {"0.1", "1"}) {
         EXPECT_EQ(Run({"lighthouse.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
         EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
+        EXPECT_THAT(folder.Read("plain.mtl"), Not(HasSubstr("lighthouse.png")));
     }
 }
 
