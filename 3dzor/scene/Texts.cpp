@@ -146,6 +146,8 @@ constexpr TextEntry kTexts[] = {
     {TEXT_MATERIALS_STAY,
      L"An update of a file leaves its materials as they were; those that differ now: %d, such as %s",
      L"Une mise à jour laisse les matériaux du fichier tels quels ; ceux qui diffèrent : %d, dont %s"},
+    {TEXT_UPDATE_KEEPS_TEXTURES, L"The update leaves the textures in the file, but without their coordinates",
+     L"La mise à jour laisse les textures dans le fichier, mais sans leurs coordonnées"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -94,4 +94,5 @@ enum CommonText : unsigned {
     TEXT_SUBDIVISION,
     TEXT_REMOVED_OBJECTS_STAY, ///< number, the first name
     TEXT_MATERIALS_STAY,       ///< number, the first name
+    TEXT_UPDATE_KEEPS_TEXTURES,
 };

@@ -1,21 +1,37 @@
 #include "engine/reduction/Ombrevax.h"
 
 #include "engine/reduction/batch/BatchRun.h"
-#include "platform/core/File.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/application/Version.h"
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/UserTexts.h"
 
+#include <cerrno>
+#include <csignal>
+#include <cstdlib>
 #include <fstream>
+#include <iterator>
 #include <unistd.h>
 
 namespace {
 int g_useCount = 0;
 bool (*g_runWithWindows)(const _BatchOmbrevaxOptions&) = nullptr;
 
-/// Apart from the settings, since replacing these takes longer than a small model.
-CString GetNotePath() { return GetUserApplicationDataPath() + L"current-model"; }
+constexpr const wchar_t* kNotes = L"current-model.";
+
+/// Apart from the settings, since replacing these takes longer than a small model. The note goes with a process that
+/// ends by itself, as it does when it loses its display.
+struct CNote {
+    ~CNote() { SetCurrentOptimizedFile({}); }
+    CString path; ///< ends with the number of the process; empty for one without notes
+} g_note;
+
+CString ReadNote(const CString& path) {
+    std::ifstream note(ToUtf8(path));
+    return FromUtf8(std::string(std::istreambuf_iterator<char>(note), {}));
+}
 
 }
 
@@ -32,28 +48,30 @@ void CloseOmbrevax(unsigned) {
     if (g_useCount > 0) --g_useCount;
 }
 
-void SetCurrentOptimizedFile(const CString& file) {
-    const CString path = file.IsEmpty() ? file : fileMakeAbsolutePath(fileGetCurrentDirectory(), file);
-    const std::string text = std::to_string(getpid()) + ' ' + ToUtf8(path);
-    fileCreateDirectory(GetUserApplicationDataPath(), true);
-    CFile note;
-    if (!note.Open(GetNotePath(), CFile::modeWrite | CFile::modeCreate | CFile::modeNoTruncate)) return;
-    try {
-        note.Write(text.data(), text.size());
-        note.SetLength(text.size());
-    } catch (const CFileException&) { // the work matters more
+CStringArray StartOptimizedFileNotes() {
+    const CString folder = GetUserApplicationDataPath();
+    fileCreateDirectory(folder, true);
+    CStringArray files;
+    for (const CString& path : fileFindFiles(folder, kNotes + CString(L"*"))) {
+        const int process = std::atoi(ToUtf8(fileGetExtension(path).Mid(1)).c_str());
+        const bool isRunning = process > 0 && process != getpid() && (kill(process, 0) == 0 || errno != ESRCH);
+        if (isRunning || path == g_note.path) continue;
+        const CString file = ReadNote(path);
+        if (unlink(ToUtf8(path).c_str()) == 0) files.Add(file); // else another start has taken it
     }
+    g_note.path = folder + kNotes + FormatString(L"%d", getpid());
+    return files;
 }
 
-CString GetCurrentOptimizedFile(int& process) {
-    std::ifstream note(ToUtf8(GetNotePath()));
-    std::string path;
-    process = 0;
-    note >> process;
-    note.ignore();
-    std::getline(note, path, '\0');
-    return FromUtf8(path);
+void SetCurrentOptimizedFile(const CString& file) {
+    if (g_note.path.IsEmpty()) return;
+    if (file.IsEmpty())
+        unlink(ToUtf8(g_note.path).c_str());
+    else
+        std::ofstream(ToUtf8(g_note.path)) << ToUtf8(fileMakeAbsolutePath(fileGetCurrentDirectory(), file));
 }
+
+CString GetCurrentOptimizedFile() { return ReadNote(g_note.path); }
 
 void SetBatchWindows(bool (*run)(const _BatchOmbrevaxOptions&)) { g_runWithWindows = run; }
 

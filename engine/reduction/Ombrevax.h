@@ -16,10 +16,13 @@ class CSceneExportOptions;
 void InitOmbrevax(unsigned flags);
 void CloseOmbrevax(unsigned flags);
 
-/// Notes the file under optimisation among the user's files, for the report of a crash; empty for none.
+/// Lets this process note the file under optimisation among the user's files, for the report of a crash. Returns the
+/// files that killed processes have left noted, and takes those notes away.
+CStringArray StartOptimizedFileNotes();
+/// Notes the file, if the process makes notes; empty for none.
 void SetCurrentOptimizedFile(const CString& file);
-/// The last note, and the process that made it; 0 when none did.
-CString GetCurrentOptimizedFile(int& process);
+/// What this process has noted.
+CString GetCurrentOptimizedFile();
 
 enum _BATCH_FLAGS : unsigned {
     BATCH_PROPOSES_FOLDER = 0x3, ///< either bit: the wizard starts on the source folder

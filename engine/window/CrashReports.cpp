@@ -5,16 +5,9 @@
 
 namespace {
 
-/// The file under optimisation, unless that is the business of another program that still runs.
-CString GetOptimizedFile(const CCrashHandler& handler) {
-    int owner = 0;
-    const CString file = GetCurrentOptimizedFile(owner);
-    return owner > 0 && owner != handler.GetProcessId() && kill(owner, 0) == 0 ? CString() : file;
-}
-
 int AddOptimizedFile(CCrashHandler* handler) {
-    const CString file = GetOptimizedFile(*handler);
-    if (!file.IsEmpty()) SetCurrentOptimizedFile({});
+    const CString file = GetCurrentOptimizedFile();
+    SetCurrentOptimizedFile({});
     handler->SetFlags(fileExists(file) ? CCrashHandler::kFileFlags : CCrashHandler::kCrashFlags);
     handler->AddFiles({file});
     return 1;
@@ -25,8 +18,9 @@ int AddOptimizedFile(CCrashHandler* handler) {
 void SetupOmbrevaxCrashHandler(bool install) {
     if (!install) return CrashUninstall();
     CrashInstall(AddOptimizedFile, nullptr, nullptr, CCrashHandler::kCrashFlags);
-    if (const CString file = GetOptimizedFile(*CrashGetHandler()); fileExists(file)) {
-        CrashGenerateFilesErrorReport({file}, nullptr, false);
-        CrashGetHandler()->SetFlags(CCrashHandler::kCrashFlags);
-    }
+    CStringArray files = StartOptimizedFileNotes();
+    std::erase_if(files, [](const CString& file) { return !fileExists(file); });
+    if (files.IsEmpty()) return;
+    CrashGenerateFilesErrorReport(files, nullptr, true);
+    CrashGetHandler()->SetFlags(CCrashHandler::kCrashFlags);
 }

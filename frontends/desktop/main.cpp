@@ -57,6 +57,13 @@ void ForgetModelWhenStopped() {
     };
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         if (std::signal(signal, onStop) == SIG_IGN) std::signal(signal, SIG_IGN);
+
+    // Qt says so, and ends the process without a call of any destructor.
+    static const QtMessageHandler usual =
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+            if (text.startsWith("The Wayland connection")) SetCurrentOptimizedFile({});
+            usual(type, context, text);
+        });
 }
 
 void RunLauncher(const CStringArray& files) {

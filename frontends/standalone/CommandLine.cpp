@@ -125,7 +125,8 @@ void AddNames(CCommandLine& line, CStringArray& names, const CValue& value) {
 
 CString GetExtension(const CValue& value) {
     const CString extension = value.text.Find(L'.') == 0 ? value.text : L"." + value.text;
-    if (!fileFindParser(extension, FILE_WRITABLE)) Fail(TEXT_CANNOT_BE_WRITTEN, extension);
+    const bool isFileName = extension.Find(L'/') >= 0 || extension.Find(L'.', 1) >= 0; // as the shell makes of "*.obj"
+    if (isFileName || !fileFindParser(extension, FILE_WRITABLE)) Fail(TEXT_CANNOT_BE_WRITTEN, value.text);
     return extension;
 }
 
@@ -223,6 +224,14 @@ constexpr COption kOptions[] = {
     {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
 };
 
+/// By its name, which a value may follow behind "="; null for any other word.
+const COption* FindOption(const CString& word) {
+    const int equals = word.Find(L'=');
+    const CString name = equals < 0 ? word : word.Left(equals);
+    const auto option = std::ranges::find_if(kOptions, [&](const COption& known) { return name == known.name; });
+    return option == std::end(kOptions) ? nullptr : option;
+}
+
 /// Where the results go when the last name is the result's, as in "model.obj small.stl".
 void TakeResultName(CCommandLine& line) {
     CBatchSettings& settings = line.settings;
@@ -264,13 +273,14 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
         }
         const int equals = word.Find(L'=');
         const CString name = equals < 0 ? word : word.Left(equals);
-        const auto option = std::ranges::find_if(kOptions, [&](const COption& known) { return name == known.name; });
-        if (option == std::end(kOptions)) Fail(TEXT_UNKNOWN_OPTION, name);
+        const COption* const option = FindOption(word);
+        if (!option) Fail(TEXT_UNKNOWN_OPTION, name);
         if (!option->hasValue && equals >= 0) Fail(TEXT_TAKES_NO_VALUE, name);
         CValue value{name, equals < 0 ? CString() : word.Mid(equals + 1)};
         if (option->hasValue && equals < 0) {
-            if (++i == arguments.size()) Fail(TEXT_NEEDS_VALUE, name);
-            value.text = FromUtf8(arguments[i]);
+            if (++i < arguments.size()) value.text = FromUtf8(arguments[i]);
+            // The shell leaves nothing of an unset variable, so that the next option stands there.
+            if (i == arguments.size() || value.text == L"--" || FindOption(value.text)) Fail(TEXT_NEEDS_VALUE, name);
         }
         option->apply(*this, value);
         if (name != L"--ratio" && name != L"--faces" && name != L"--points") continue;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstdlib>
 #include <fcntl.h>
 #include <memory>
@@ -105,6 +106,20 @@ bool TakeOverAccess(int file, const std::string& path, const struct stat& old) {
 
 }
 
+std::string FollowLinks(std::string path) {
+    constexpr int kMost = 40; // as the system allows
+    for (int i = 0; i < kMost; ++i) {
+        const std::unique_ptr<char, decltype(&std::free)> real(::realpath(path.c_str(), nullptr), &std::free);
+        if (real) return real.get();
+        std::string target(PATH_MAX, '\0');
+        const ssize_t size = ::readlink(path.c_str(), target.data(), target.size());
+        if (size <= 0) break;
+        target.resize(size_t(size));
+        path = target[0] == '/' ? target : path.substr(0, path.rfind('/') + 1) + target;
+    }
+    return path;
+}
+
 CSafeFile::CSafeFile(const CString& path) {
     CFileException reason(CFileException::none);
     if (!Create(path, &reason)) throw reason;
@@ -115,9 +130,7 @@ CSafeFile::~CSafeFile() { CSafeFile::Abort(); }
 bool CSafeFile::Create(const CString& path, CFileException* reason) {
     Abort();
     m_path = path;
-    m_target = ToUtf8(path);
-    if (const std::unique_ptr<char, decltype(&std::free)> real(::realpath(m_target.c_str(), nullptr), &std::free); real)
-        m_target = real.get();
+    m_target = FollowLinks(ToUtf8(path));
     struct stat old {};
     const bool exists = ::stat(m_target.c_str(), &old) == 0;
     if (exists && S_ISDIR(old.st_mode)) {

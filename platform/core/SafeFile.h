@@ -10,6 +10,9 @@
 #include <utility>
 #include <vector>
 
+/// The file that a name leads to over links, also where that is still to be written.
+std::string FollowLinks(std::string path);
+
 /// Writes a file that replaces the old one only when it is whole: the bytes go into a temporary file beside the
 /// target, and `Commit` renames it. Without `Commit` the target stays as it was. The new file has the owner, the group,
 /// the mode and the access list of the old one.

@@ -50,9 +50,8 @@ void TellOfMissingXsi() {
 /// The file that a link leads to: what a model names lies around the real one.
 CString FollowLink(const CString& path) {
     std::error_code failure;
-    const std::filesystem::path link(ToUtf8(path));
-    const std::filesystem::path real = is_symlink(link, failure) ? canonical(link, failure) : link;
-    return failure ? path : FromUtf8(real.native());
+    const std::string name = ToUtf8(path);
+    return std::filesystem::is_symlink(name, failure) ? FromUtf8(FollowLinks(name)) : path;
 }
 
 /// Where to read a model from: through the link where its companions lie around that, as if each of them is a link,

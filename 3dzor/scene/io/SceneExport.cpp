@@ -153,6 +153,7 @@ private:
     bool IsLeftOut(const C3DSceneNode& node) const;
     void RemoveObjects();
     void RemoveChannels(C3DSceneNode& node, C3DGeomObject& object);
+    void RemoveTextures();
     void CleanObject(C3DGeomObject& object);
     void PinProjectedTextures();
     void ConvertToGlobalCoordinates();
@@ -231,6 +232,17 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
             ? !IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)
             : object.GetFaceList() && std::ranges::any_of(std::as_const(*object.GetFaceList()).GetFlags(), isSmoother);
     if (isCage && !m_options.m_keepsSubdivision) ReportLoss(LoadStringW(TEXT_SUBDIVISION));
+}
+
+/// Without coordinates a texture would give the whole surface one of its colours. A format that holds none may still
+/// store the textures' names.
+void CExportPreparation::RemoveTextures() {
+    if (!IsSet(EXPORT_REMOVE_UV) || m_options.m_forcedFlags & EXPORT_REMOVE_UV) return;
+    bool isAnyRemoved = false;
+    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
+        isAnyRemoved |= m_scene.GetNextMaterial(pos)->RemoveTextures();
+    if (isAnyRemoved && IsSet(EXPORT_UPDATE)) // which leaves the materials of its file as they are
+        m_options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_UPDATE_KEEPS_TEXTURES));
 }
 
 void CExportPreparation::CleanObject(C3DGeomObject& object) {
@@ -392,6 +404,7 @@ bool CExportPreparation::Run() {
     ConvertUnit();
     RemoveObjects();
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) { RemoveChannels(node, object); });
+    RemoveTextures();
     if (!m_lost.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, m_lost));
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
         CPatchConverter converter(!IsSet(EXPORT_UNSUBDIVIDED_PATCHES), m_options);

@@ -165,6 +165,16 @@ CMaterialMap* C3DMaterial::AddMaterialMap(const CString& file, unsigned channelI
     return m_maps[slot].get();
 }
 
+bool C3DMaterial::RemoveTextures() {
+    const bool hasMaps = std::ranges::any_of(m_maps, [](const auto& map) { return map != nullptr; });
+    m_maps = {};
+    std::erase_if(m_extras.statements, [](const CMaterialExtras::CStatement& statement) {
+        const bool isOption = statement.arguments.Find(L'-') == 0;
+        return !statement.keyword.IsEmpty() && (isOption || !statement.file.IsEmpty());
+    });
+    return hasMaps;
+}
+
 void C3DMaterial::ChangeChannelID(const CChannelRenumbering& renumbering) {
     if (const auto* info = renumbering.Find({m_vertexColorChannel, CHANNEL_VC})) m_vertexColorChannel = info->id;
     for (const auto& map : m_maps)

@@ -91,6 +91,8 @@ public:
 
     /// A new texture, or the present one of that type unchanged; null for an empty name or an unknown type.
     CMaterialMap* AddMaterialMap(const CString& file, unsigned channelId, MapType type, MapProjection projection);
+    /// Also those that only the material's extras name; false when there were no others.
+    bool RemoveTextures();
     CMaterialMap* GetMaterialMap(MapType type) const;
     CMaterialMap* GetDiffuseMaps() const { return GetMaterialMap(MAP_DIFFUSE); }
     CMaterialMap* GetAmbientMaps() const { return GetMaterialMap(MAP_AMBIENT); }

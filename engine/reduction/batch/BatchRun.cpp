@@ -201,13 +201,15 @@ void CBatchRun::ClaimNames() {
     m_claims.emplace(m_host.start.value_or(std::chrono::system_clock::now()));
     if (IsResultNamed()) return;
     std::map<CString, int> counts;
-    for (const CString& file : m_files)
-        for (const double level : m_settings.levels) {
-            const CNumberedName name = GetResultName(file, level);
-            int& count = counts[name.Get(1)];
-            while (m_claims->AllowToReplace(name.Get(++count))) {
-            }
+    for (const CString& file : m_files) {
+        const std::vector<CNumberedName> names = GetResultNames(file);
+        int& count = counts[names[0].Get(1)];
+        for (bool isAnyThere = true; isAnyThere;) {
+            isAnyThere = false;
+            ++count;
+            for (const CNumberedName& name : names) isAnyThere |= m_claims->AllowToReplace(name.Get(count));
         }
+    }
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
@@ -257,11 +259,12 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file) {
     if (m_cancelled) return;
 
     bool isReduced = false;
+    const CStringArray results = MakeResultNames(file);
     for (size_t i = 0; i < m_settings.levels.size() && !IsCancelled(); ++i) {
         const double level = m_settings.levels[i], levels = double(m_settings.levels.size());
         const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / levels),
                                                   std::lerp(merging, 1, double(i + 1) / levels));
-        const CString result = MakeResultName(file, level);
+        const CString& result = results[int(i)];
         if (const CString folder = fileStripName(result); !folder.IsEmpty() && !fileIsDirectory(folder, true)) {
             Tell(OmbrevaxProgressInfo::LineError, TEXT_OF_FILE, result, FormatString(TEXT_NO_FOLDER, folder));
             return;
@@ -356,35 +359,44 @@ CString CBatchRun::CNumberedName::Get(int number) const {
     return number == 1 ? start + extension : start + FormatString(L"-%d", number) + extension;
 }
 
-CBatchRun::CNumberedName CBatchRun::GetResultName(const CString& file, double level) const {
-    CString start = GetResultFolder(file);
-    start += (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) + m_settings.suffix;
-    if (m_settings.levels.size() > 1) start += L"-" + FormatLevel(level);
-    return {start, GetResultExtension(m_settings, file)};
+std::vector<CBatchRun::CNumberedName> CBatchRun::GetResultNames(const CString& file) const {
+    const CString start = GetResultFolder(file) +
+                          (m_settings.name.IsEmpty() ? fileStripPathAndExtension(file) : m_settings.name) +
+                          m_settings.suffix;
+    const CString extension = GetResultExtension(m_settings, file);
+    if (m_settings.levels.size() == 1) return {{start, extension}};
+    std::vector<CNumberedName> names;
+    for (const double level : m_settings.levels) names.push_back({start + L"-" + FormatLevel(level), extension});
+    return names;
 }
 
-CString CBatchRun::MakeResultName(const CString& file, double level) {
-    const CNumberedName name = GetResultName(file, level);
-    const CString plain = name.Get(1), folder = fileStripName(plain);
+CStringArray CBatchRun::MakeResultNames(const CString& file) {
+    const std::vector<CNumberedName> names = GetResultNames(file);
+    const CString plain = names[0].Get(1), folder = fileStripName(plain);
     if (m_claims && !folder.IsEmpty()) fileCreateDirectory(folder, true); // whoever writes there tells when it failed
-    if (IsResultNamed()) return plain;
+    if (IsResultNamed()) return {plain};
 
     // A name with a level is taken for ours where the format cannot tell.
     const bool sparesOthers = fileIsSameDir(plain, file) && (m_settings.levels.size() == 1 || TellsItsMaker(plain));
     const auto isKept = [&](const CString& path) {
         return !fileIsPlainOrFree(path) || IsProtected(path) || (sparesOthers && fileExists(path) && !IsOurModel(path));
     };
-    const bool isAmongModels = isKept(plain); // where "car-2.obj" may be a model, too
+    // Where "car-2.obj" may be a model, too.
+    const bool isAmongModels =
+        std::ranges::any_of(names, [&](const CNumberedName& name) { return isKept(name.Get(1)); });
     const auto isTaken = [&](const CString& path) {
         return (m_claims && !m_claims->Take(path)) || m_results.Contains(path) || isKept(path) ||
                (isAmongModels && fileExists(path));
     };
     int& count = m_nameCounts[plain];
-    CString result;
-    do result = name.Get(++count);
-    while (isTaken(result));
-    m_results.Add(result);
-    return result;
+    CStringArray results;
+    do {
+        results.RemoveAll();
+        ++count;
+        for (const CNumberedName& name : names) results.Add(name.Get(count));
+    } while (std::ranges::any_of(results, isTaken));
+    for (const CString& result : results) m_results.Add(result);
+    return results;
 }
 
 /// By the user, who may mean any file.

@@ -28,9 +28,9 @@ public:
     CString GetResultFolder(const CString& file) const;
     /// Of all results, whatever sub-folders they go to; of the first ones if each lies beside its model.
     CString GetCommonFolder() const;
-    /// The name counts as taken from then on, during a run for other processes, too. Then it is none of a file that a
-    /// source is read from.
-    CString MakeResultName(const CString& file, double level);
+    /// One for each level, all with the same number. They count as taken from then on, during a run for other
+    /// processes, too. Then none is of a file that a source is read from.
+    CStringArray MakeResultNames(const CString& file);
 
 private:
     /// The names that a result may get.
@@ -38,7 +38,7 @@ private:
         CString start, extension;
         CString Get(int number) const;
     };
-    CNumberedName GetResultName(const CString& file, double level) const;
+    std::vector<CNumberedName> GetResultNames(const CString& file) const;
     void ClaimNames();
     void ReduceFile(const CString& file);
     C3DScene* Load(const CString& file, CString& reason);
@@ -69,7 +69,7 @@ private:
     std::map<CString, CString> m_roots; ///< of the files that were found in a folder: that folder
     CStringArray m_emptyFolders;
     std::map<CString, CString> m_unreadFolders; ///< with the reasons
-    std::map<CString, int> m_nameCounts;        ///< how many results have asked for each name
+    std::map<CString, int> m_nameCounts;        ///< how many models have asked for each name
     CFileSet m_results;                         ///< no result replaces another one, or what was written with it
     std::optional<CNameClaims> m_claims; ///< of the run, to its end: another one started with it may still come to them
     CFileSet m_companions;               ///< the sources and what they are read with, such as material libraries

@@ -69,7 +69,7 @@ CStringArray GetResults(const CBatchPlan& plan, int models) {
     run.SetHost(options);
     CStringArray results;
     for (int i = 0; i < std::min(models, run.GetFiles().GetSize()); ++i)
-        for (const double level : plan.settings.levels) results.Add(run.MakeResultName(run.GetFiles()[i], level));
+        results.Append(run.MakeResultNames(run.GetFiles()[i]));
     return results;
 }
 

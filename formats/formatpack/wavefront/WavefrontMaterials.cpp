@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <optional>
 
@@ -288,6 +289,34 @@ std::string GetPlacement(const CMaterialMap& map) {
     return text;
 }
 
+/// Programs name the library before all else.
+bool NamesLibrary(const CString& fileName, const std::string& library) {
+    if (fileGetSize(fileName) == UINT64_MAX) return false; // a pipe might make us wait
+    std::string start(4096, '\n');
+    std::ifstream(ToUtf8(fileName), std::ios::binary).read(start.data(), std::streamsize(start.size()));
+    const auto isOneOf = [&](std::string_view characters, size_t at) {
+        return characters.find(start[at]) < characters.size();
+    };
+    for (size_t at = 0; (at = start.find(library, at + 1)) != std::string::npos;)
+        if (isOneOf(" \t/\\", at - 1) && isOneOf(" \t\r\n", at + library.size())) return true;
+    return false;
+}
+
+/// Whether another OBJ file of the folder names the library, since it was copied or renamed.
+bool IsLibraryOfOthers(const CString& path, const CString& fileName) {
+    const std::string library = ToUtf8(fileStripPath(path));
+    const CString folder = fileStripName(path);
+    constexpr int kMost = 1000; // more would take longer to look at than a model to write
+    int count = 0;
+    std::error_code failure;
+    for (std::filesystem::directory_iterator entry(folder.IsEmpty() ? "." : ToUtf8(folder), failure), end;
+         !failure && entry != end; entry.increment(failure))
+        if (++count > kMost) return !NamesLibrary(fileName, library);
+    return std::ranges::any_of(fileFindFiles(folder, L"*.obj"), [&](const CString& model) {
+        return NamesLibrary(model, library) && !fileIsSameFile(model, fileName);
+    });
+}
+
 }
 
 bool IsWavefrontLibrary(const CString& path, std::string_view text) {
@@ -308,7 +337,9 @@ CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, 
             std::string start(kLibraryHeading.size(), ' ');
             std::ifstream(ToUtf8(path), std::ios::binary).read(start.data(), std::streamsize(start.size()));
             const auto isPath = [&](const CString& companion) { return fileIsSameFile(companion, path); };
-            if (start != kLibraryHeading || std::ranges::any_of(scene.GetCompanionFiles(), isPath)) return false;
+            if (start != kLibraryHeading || std::ranges::any_of(scene.GetCompanionFiles(), isPath) ||
+                IsLibraryOfOthers(path, fileName))
+                return false;
         }
         return !(options.m_isProtected && options.m_isProtected(path));
     };

@@ -156,7 +156,13 @@ TEST_F(DesktopProgram, OffersTheModelOfARunThatCrashedOrWasKilled) {
     const auto endWith = [this](int signal) {
         Start("-us lighthouse.obj");
         ASSERT_TRUE(Sees("lighthouse.obj - Ombrevax"));
-        kill(process, signal);
+        const std::string others = std::filesystem::path(PROGRAM).replace_filename("ombrevax").native();
+        Ask("cd " + folder.Path().native() + " && HOME=" + home.Path().native() + " env -u XDG_DATA_HOME " + others +
+            " lighthouse.obj other.obj --ratio 1"); // has no part in the window's report
+        if (signal == 0)
+            Ask("xdotool getwindowfocus windowkill"); // closes the connection to the display
+        else
+            kill(process, signal);
         int status = 0;
         waitpid(std::exchange(process, 0), &status, 0);
         EXPECT_EQ(WTERMSIG(status), signal);
@@ -167,6 +173,7 @@ TEST_F(DesktopProgram, OffersTheModelOfARunThatCrashedOrWasKilled) {
         Press("Escape");
     };
     endWith(SIGTERM); // no crash: the next start opens its model without a word
+    endWith(0);
     endWith(SIGSEGV);
     declineReport("DebugFileReport.zip");
     endWith(SIGKILL);

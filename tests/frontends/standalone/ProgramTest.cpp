@@ -115,6 +115,7 @@ TEST_F(ProgramTest, KeepsTheTextureOfTheExample) {
     for (const char* ratio : {"0.1", "1"}) {
         EXPECT_EQ(Run({"lighthouse.obj", "plain.obj", "--ratio", ratio, "--textures", "drop"}).status, 0);
         EXPECT_THAT(folder.Read("plain.obj"), Not(HasSubstr("\nvt ")));
+        EXPECT_THAT(folder.Read("plain.mtl"), Not(HasSubstr("lighthouse.png")));
     }
 }
 
@@ -142,6 +143,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"no size", {model, "b.obj"}, "--ratio 0.1"},
         {"unknown option", {model, "b.obj", "--rato", "0.5"}, "--rato"},
         {"value missing", {model, "b.obj", "--ratio"}, "--ratio needs a value"},
+        {"an option as value", {model, "--to", "--even", "--ratio", "0.5"}, "--to needs a value"},
         {"names missing", {model, "b.obj", "--ratio", "0.5", "--only", ""}, "--only needs a value"},
         {"only a comma", {model, "b.obj", "--ratio", "0.5", "--freeze", ","}, "--freeze needs a value"},
         {"ratio in percent", {model, "b.obj", "--ratio", "50%"}, "\"50%\"; it takes shares from 0 to 1"},
@@ -154,6 +156,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "protect, fix, free"},
         {"angle", {model, "b.obj", "--ratio", "1", "--normal-tolerance", "100"}, "a number from 0 to 90"},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
+        {"a file as format", {model, "--to", "out", "--ratio", "1", "--format", model}, "\"a.obj\" cannot be written"},
         {"no format", {model, "b", "--ratio", "1"}, "b names no format"},
         {"several without a folder", {model, model, "b.obj", "--ratio", "1"}, "--to"},
     };
@@ -209,8 +212,8 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
         EXPECT_EQ(Run(arguments).status, 0);
         for (const char* name : {"a-0.5.obj", "c-0.5.obj"}) EXPECT_EQ(folder.Read(name), artists) << target[0];
     }
-    EXPECT_TRUE(exists(folder.Path() / "a-0.2.obj"));
-    EXPECT_FALSE(exists(folder.Path() / "a-0.2-2.obj")) << "which is ours";
+    EXPECT_TRUE(exists(folder.Path() / "a-0.2-2.obj")) << "a model's levels have one number";
+    EXPECT_FALSE(exists(folder.Path() / "a-0.2.obj"));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"a.obj", ".", "--format", "3ds", "--ratio", "0.5,0.2"}).status, 0);
     EXPECT_FALSE(exists(folder.Path() / "a-0.5-2.3ds")) << "a format that cannot tell";
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
@@ -235,6 +238,9 @@ TEST_F(ProgramTest, ReplacesNoLibraryOfASource) {
     EXPECT_THAT(folder.Read("light.obj"), HasSubstr("mtllib light.mtl\n")) << "a result's own library is replaced";
     Run({"other/car.obj", "car.obj", "--ratio", "1"});
     EXPECT_EQ(folder.Read("car.mtl"), library) << "nor one of a model that this run knows nothing of";
+    rename(folder.Path() / "light.obj", folder.Path() / "hero.obj");
+    Run({"other/car.obj", "light.obj", "--ratio", "1"});
+    EXPECT_THAT(folder.Read("light.obj"), HasSubstr("mtllib light.obj.mtl\n")) << "hero.obj uses light.mtl";
 }
 
 TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
@@ -385,6 +391,10 @@ TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
     EXPECT_FALSE(exists(folder.Path() / "link.mtl"));
     EXPECT_THAT(folder.Read("1/car.obj"), HasSubstr("mtllib car.mtl\n"));
     EXPECT_THAT(folder.Read("1/car.mtl"), HasSubstr("map_Kd maps/wood.png\n"));
+    create_symlink("1/new.obj", folder.Path() / "new link.obj"); // its file is still to come
+    EXPECT_EQ(Run({"link.obj", "new link.obj", "--ratio", "1"}).status, 0);
+    EXPECT_THAT(folder.Read("1/new.obj"), HasSubstr("mtllib new.mtl\n"));
+    EXPECT_THAT(folder.Read("1/new.mtl"), HasSubstr("map_Kd maps/wood.png\n"));
 
     // Unless each file is a link.
     folder.Write("store/a.obj", "mtllib m.mtl\nusemtl paint\n" + MakeField(1));

@@ -46,8 +46,6 @@ public:
     /// Without the mode.
     unsigned GetFlags() const { return m_report.flags & ~CRASH_MODE_MASK; }
     _HandlerCrashMode GetMode() const { return _HandlerCrashMode(m_report.flags & CRASH_MODE_MASK); }
-    /// Of the process that it serves, also in a copy.
-    int GetProcessId() const { return m_process; }
 
     /// Reports from a sound process, and returns when the user is done. Flags other than 0 replace the handler's.
     void ExceptionOccurs(const _CR_EXCEPTION_INFO* info, unsigned flags);

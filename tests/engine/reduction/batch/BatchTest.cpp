@@ -19,6 +19,7 @@ protected:
     BatchTest() { // the run notes its file
         static const TemporaryFolder folder;
         setenv("XDG_DATA_HOME", folder.Path().c_str(), 1);
+        StartOptimizedFileNotes();
     }
 
     bool Run(const CBatchSettings& settings, CStringArray files, unsigned flags = BATCH_WITHOUT_WIZARD) {
@@ -41,9 +42,7 @@ protected:
     }
 
     C3DScene* Load(const CString& name, CString& error) {
-        int process = 0;
-        EXPECT_EQ(GetCurrentOptimizedFile(process).Right(name.GetLength()), name);
-        EXPECT_EQ(process, getpid());
+        EXPECT_EQ(GetCurrentOptimizedFile().Right(name.GetLength()), name);
         error = L"not there";
         if (name == L"missing") return nullptr;
         scene = CRef(new C3DScene);
@@ -108,8 +107,7 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
                                    isNear("full-50.x", 50), isNear("full-100.x", 100), "release"));
     EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full",
                                     "full-100.x: disk full"));
-    int process = 0;
-    EXPECT_EQ(GetCurrentOptimizedFile(process), L"");
+    EXPECT_EQ(GetCurrentOptimizedFile(), L"");
 }
 
 TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {

@@ -516,10 +516,10 @@ TEST_F(OptimizerWndTest, AHostIsHiddenMeanwhileAndGetsTheLevelThatWasApplied) {
     EXPECT_EQ(InitOptimizer(empty.Get(), {}, &host, 0), nullptr);
     EXPECT_TRUE(host.isVisible());
 
-    int process = 0;
+    StartOptimizedFileNotes();
     Open("lighthouse.obj", 0, &host);
     EXPECT_FALSE(host.isVisible() || shownTool.isVisible());
-    EXPECT_EQ(GetCurrentOptimizedFile(process), folder.File("lighthouse.obj"));
+    EXPECT_EQ(GetCurrentOptimizedFile(), folder.File("lighthouse.obj"));
     QTimer::singleShot(0, [&] {
         Compute();
         Click(Apply());
@@ -532,7 +532,7 @@ TEST_F(OptimizerWndTest, AHostIsHiddenMeanwhileAndGetsTheLevelThatWasApplied) {
     EXPECT_EQ(info->optimizer->GetScene(GETSCENE_WORKING), nullptr);
     Stop();
     EXPECT_TRUE(host.isVisible() && shownTool.isVisible() && !hiddenTool.isVisible());
-    EXPECT_EQ(GetCurrentOptimizedFile(process), L"");
+    EXPECT_EQ(GetCurrentOptimizedFile(), L"");
     EXPECT_NE(OmbrevaxResourceHandle(), nullptr);
 }
 
