@@ -75,6 +75,10 @@ private:
         float largestFace = 0;
         float lead = 0; ///< the area of the faces with that normal, less that of the others
     };
+    struct CShadedFace { ///< a moving face that takes a normal of `first`, an entry of the list of heirs
+        uint32_t corner, value, first;
+        float area; ///< twice that
+    };
     enum class EMirror { None, Image, Itself, Missing };
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
@@ -149,6 +153,7 @@ private:
     std::vector<float> m_costs;
     std::vector<CLocated> m_located;
     std::vector<CHeir> m_heirs;
+    std::vector<CShadedFace> m_shaded;
 
     CContractionStep m_log;
 };

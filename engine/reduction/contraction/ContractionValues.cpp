@@ -141,18 +141,20 @@ void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
         const CWorkChannel::CValue &v = channel.values[a], &w = channel.values[b];
         return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > kSame;
     };
-    const auto forEachFace = [&](auto visit) {
-        for (const CMovingFace& face : m_moving)
-            if (const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner)))
-                visit(face.corner, own->value, m_heirs[own->first], GetArea(face.corner));
-    };
-    forEachFace([](uint32_t, uint32_t value, CHeir& heir, float area) {
-        if (area <= heir.largestFace) return;
-        heir.largestFace = area;
-        heir.prevailing = value;
-    });
-    forEachFace([&](uint32_t corner, uint32_t value, CHeir& heir, float area) {
+    m_shaded.clear();
+    for (const CMovingFace& face : m_moving) {
+        const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner));
+        if (!own) continue;
+        const CShadedFace& shaded =
+            m_shaded.emplace_back(CShadedFace{face.corner, own->value, own->first, GetArea(face.corner)});
+        if (CHeir& heir = m_heirs[own->first]; shaded.area > heir.largestFace) {
+            heir.largestFace = shaded.area;
+            heir.prevailing = shaded.value;
+        }
+    }
+    for (const auto& [corner, value, first, area] : m_shaded) {
         constexpr float kSmoothShare = 0.25f;
+        CHeir& heir = m_heirs[first];
         if (!areSame(heir.prevailing, value))
             heir.lead -= area;
         else if (areSame(value, ValueAt(channel, NextCorner(corner))) &&
@@ -160,7 +162,7 @@ void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
             heir.lead += area;
         else
             heir.lead += kSmoothShare * area;
-    });
+    }
     for (CHeir& heir : m_heirs)
         if (heir.lead > 0) heir.result = channel.values[heir.prevailing];
 }

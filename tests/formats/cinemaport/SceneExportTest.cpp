@@ -72,7 +72,8 @@ TEST_F(CinemaTest, MaterialsBecomeSelections) {
     scene->CreateNewMaterial(5)->AddMaterialMap(png, 1, MAP_DIFFUSE, PROJECTION_UV);
     C3DObject* strip = MakeStrip(8);
     const unsigned none = C3DFaceList::kNoMaterial;
-    std::ranges::copy(std::vector<unsigned>{3, 3, none, 5, 5, 5, none, 3}, strip->GetFaceList()->GetMaterials().begin());
+    std::ranges::copy(std::vector<unsigned>{3, 3, none, 5, 5, 5, none, 3},
+                      strip->GetFaceList()->GetMaterials().begin());
     AddNode(*scene, nullptr, strip, L"Strip");
 
     const auto written = Export(*scene);

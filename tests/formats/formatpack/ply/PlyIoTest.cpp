@@ -47,8 +47,7 @@ TEST_F(PlyIo, WritesColoursAndTextures) {
     ASSERT_TRUE(scene);
     ASSERT_TRUE(Save(*scene, folder.File("model.ply")));
     const std::string bytes = folder.Read("model.ply");
-    EXPECT_NE(bytes.find("comment TextureFile wood.png\nelement vertex 3\n"),
-              bytes.npos);
+    EXPECT_NE(bytes.find("comment TextureFile wood.png\nelement vertex 3\n"), bytes.npos);
     EXPECT_NE(bytes.find("property float z\n" + kColor + "element face 2\n"), bytes.npos);
     EXPECT_NE(bytes.find("property list uchar float texcoord\nproperty int texnumber\nend_header\n"), bytes.npos);
     const std::string faces =
