@@ -119,7 +119,7 @@ public:
         size_t vertexCount = 0;
         Vertex* next = nullptr;
         CCornerValues<CUVWPoint> textureCoordinates;
-        CRGBColor color; ///< of faces without colours in a mesh that has some
+        CRGBColor color{255, 255, 255}; ///< of faces without colours
     };
 
     CPiece(const CMesh& mesh, size_t firstFace)
@@ -285,7 +285,7 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
         const auto& [red, green, blue, opacity] = drawn->materials.back().diffuse;
         for (CPiece::Run* const run : runs) {
             run->next = std::exchange(next, next + run->vertexCount);
-            run->color = {red, green, blue, 255.f};
+            if (hasColors) run->color = {red, green, blue, 255.f}; // else the whole batch has that of the material
         }
         drawn->batches.push_back({drawn->materials.size() - 1, placing, hasColors,
                                   size_t(first - drawn->vertices.data()), size_t(next - first)});

@@ -137,6 +137,10 @@ TEST_F(ViewTest, FacesWithoutColoursHaveThatOfTheirMaterial) {
     ASSERT_EQ(drawn->vertices.size(), 6u);
     EXPECT_EQ(CRGBColor(drawn->vertices[0].color, 4), CRGBColor(0, 0, 255));
     EXPECT_EQ(CRGBColor(drawn->vertices[3].color, 4), CRGBColor(255, 0, 0));
+
+    // Where no face of a mesh has colours, these would darken the material's.
+    const CRef<C3DScene> plain = Read("v 0 0 0\nv 1 0 0\nv 1 1 0\nusemtl red\nf 1 2 3\n");
+    EXPECT_EQ(CRGBColor(CDrawSceneMaker().Make(*plain)->vertices[0].color, 4), CRGBColor(255, 255, 255));
 }
 
 TEST_F(ViewTest, PlacesInstancesAndTintsWhatIsLeftOut) {
