@@ -148,6 +148,7 @@ constexpr TextEntry kTexts[] = {
      L"Une mise à jour laisse les matériaux du fichier tels quels ; ceux qui diffèrent : %d, dont %s"},
     {TEXT_UPDATE_KEEPS_TEXTURES, L"The update leaves the textures in the file, but without their coordinates",
      L"La mise à jour laisse les textures dans le fichier, mais sans leurs coordonnées"},
+    {TEXT_SMOOTH_ANGLES, L"which are flat and which smooth", L"lesquels sont plats et lesquels lissés"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -95,4 +95,5 @@ enum CommonText : unsigned {
     TEXT_REMOVED_OBJECTS_STAY, ///< number, the first name
     TEXT_MATERIALS_STAY,       ///< number, the first name
     TEXT_UPDATE_KEEPS_TEXTURES,
+    TEXT_SMOOTH_ANGLES,
 };

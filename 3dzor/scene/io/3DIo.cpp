@@ -66,11 +66,16 @@ CString GetSourceName(const CString& path) {
 void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInfo> log) {
     CFileGaps gaps = CFileGaps::Of(scene);
     gaps.file = fileName;
+    const CString leftOut = FormatString(TEXT_PARTS_LEFT_OUT, L""); // these stand in a list of losses later
     for (const IoLogInfo& entry : log) {
         if (entry.level == IoLogInfo::information) continue;
         const bool isFailure = entry.level == IoLogInfo::error;
         CString& texts = isFailure ? gaps.failure : gaps.remarks;
-        texts += (texts.IsEmpty() ? L"" : isFailure ? L"; " : L"\n") + entry.text;
+        const bool isList = entry.text.Find(leftOut) == 0;
+        texts += (texts.IsEmpty() ? L""
+                  : isFailure     ? L"; "
+                                  : L"\n") +
+                 (isList ? entry.text.Mid(leftOut.GetLength()) : entry.text);
     }
     gaps.NoteIn(scene);
 }

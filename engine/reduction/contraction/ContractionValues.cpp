@@ -163,6 +163,12 @@ void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
         else
             heir.lead += kSmoothShare * area;
     }
+    // At the end of a strip no other face may speak for the kept point.
+    for (const CCollapsingFace& face : m_collapsing) {
+        const CHeir* const own = FindHeir(channel, ValueAt(channel, face.keptCorner));
+        if (own && !areSame(m_heirs[own->first].prevailing, own->value))
+            m_heirs[own->first].lead -= GetArea(face.keptCorner);
+    }
     for (CHeir& heir : m_heirs)
         if (heir.lead > 0) heir.result = channel.values[heir.prevailing];
 }

@@ -103,7 +103,10 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
                 if (size_t(corners[i]) < work.values.size()) work.corners[f * 3 + i] = uint32_t(corners[i]);
         }
     });
-    if (work.kind == CWorkChannel::Normal && IsFaceted(work)) work.tolerance = 1;
+    constexpr double kSameNormal =
+        0.99999; // the cosine of a quarter of a degree, for flat walls whose normals are rounded
+    if (work.kind == CWorkChannel::Normal && IsFaceted(work))
+        work.tolerance = std::max<double>(work.tolerance, kSameNormal);
     work.lowest.fill(INFINITY);
     work.highest.fill(-INFINITY);
     for (const uint32_t corner : work.corners) { // there can be values that no face uses

@@ -73,8 +73,16 @@ public:
         if (text.starts_with(kOurName)) return;
         const size_t mark = text.find(kObjectColor), color = mark + kObjectColor.size();
         m_hasBlueFirst = mark == text.npos;
-        if (!m_hasBlueFirst && color + 3 <= kTextSize)
-            m_objectColor = CRGBColor(reinterpret_cast<const uint8_t*>(&text[color]), 3);
+        if (m_hasBlueFirst || color + 3 > kTextSize) return;
+        // Some programs announce a colour for the object, and still mark the facets that have their own.
+        unsigned marked = 0;
+        for (size_t facet = 0; facet < m_count; facet++) {
+            const unsigned bits = GetColorBits(facet);
+            if (!(bits & kHasColor)) continue;
+            if ((bits != kHasColor && bits != 0xFFFF) || (marked && marked != bits)) return;
+            marked = bits;
+        }
+        m_objectColor = CRGBColor(reinterpret_cast<const uint8_t*>(&text[color]), 3);
     }
 
     size_t GetCount() const { return m_count; }

@@ -227,7 +227,18 @@ void CWriter::WriteMesh(const C3DGeomObject& object) {
             WriteObjectMaterials(mesh, run, positions);
             WriteFaceSet(object, run, nullptr, positions);
         };
-        return HasSeveralSmoothAngles(object, m_scene) ? writeRuns(angleOf, writeFaces) : writeFaces(faces);
+        if (!HasSeveralSmoothAngles(object, m_scene)) return writeFaces(faces);
+        // Face sets with an angle each would tear a mesh.
+        std::vector<float> angles(size_t(object.GetPointNbr()), -1);
+        const bool isWhole = std::ranges::any_of(faces, [&](uint32_t face) {
+            return std::ranges::any_of(mesh.GetCorners(face), [&](int point) {
+                const float before = std::exchange(angles[size_t(point)], angleOf(face));
+                return before >= 0 && before != angles[size_t(point)];
+            });
+        });
+        if (!isWhole) return writeRuns(angleOf, writeFaces);
+        m_warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_SMOOTH_ANGLES));
+        return writeFaces(faces);
     }
     m_hasTexture = m_hasTextureCoordinates = false;
     writeRuns(materialOf, [&](std::span<uint32_t> run) { WriteRun(object, run); });

@@ -117,11 +117,9 @@ TEST_F(StlIo, KnowsEveryConventionOfColours) {
         uint16_t bits;
         CRGBColor color;
     } cases[] = {
-        {"Created by Kalmivor", 0x801F, {255, 0, 0}},
-        {"Created by Kalmivor COLOR=abcd", 0x801F, {255, 0, 0}},
-        {"COLOR=abcd", 0x001F, {255, 0, 0}},
-        {"COLOR=abcd", 0x801F, {'a', 'b', 'c'}},
-        {"", 0x801F, {0, 0, 255}},
+        {"Created by Kalmivor", 0x801F, {255, 0, 0}},  {"Created by Kalmivor COLOR=abcd", 0x801F, {255, 0, 0}},
+        {"COLOR=abcd", 0x001F, {255, 0, 0}},           {"COLOR=abcd", 0x8000, {'a', 'b', 'c'}},
+        {"COLOR=abcd MATERIAL=", 0x801F, {255, 0, 0}}, {"", 0x801F, {0, 0, 255}},
     };
     Facet facet = kSquare[0];
     for (const auto& [text, bits, color] : cases) {
