@@ -8,6 +8,7 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
@@ -57,7 +58,8 @@ CStringArray StartOptimizedFileNotes() {
         const bool isRunning = process > 0 && process != getpid() && (kill(process, 0) == 0 || errno != ESRCH);
         if (isRunning || path == g_note.path) continue;
         const CString file = ReadNote(path);
-        if (unlink(ToUtf8(path).c_str()) == 0) files.Add(file); // else another start has taken it
+        const bool isTaken = unlink(ToUtf8(path).c_str()) == 0; // else another start has it
+        if (isTaken && std::ranges::find(files, file) == files.end()) files.Add(file);
     }
     g_note.path = folder + kNotes + FormatString(L"%d", getpid());
     return files;

@@ -292,6 +292,9 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
     if (files.IsEmpty()) Fail(TEXT_NAME_RESULT);
     if (size.IsEmpty() && settings.highestCost < 0) Fail(TEXT_NEEDS_SIZE);
     if (size.IsEmpty()) settings.levels = {0}; // as far as the error allows
+    auto end = settings.levels.end();          // of those that differ
+    for (auto level = settings.levels.begin(); level != end; ++level) end = std::remove(level + 1, end, *level);
+    settings.levels.erase(end, settings.levels.end());
     TakeResultName(*this);
 }
 

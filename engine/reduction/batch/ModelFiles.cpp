@@ -35,8 +35,8 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
     CString reason = result;
     for (const IoLogInfo& entry : options.GetLog())
         if (entry.level == IoLogInfo::error && entry.text != result) reason = entry.text;
-    reason.Replace(io.GetCompleteName() + L": ", L""); // the name stands before the reason anyway
-    return reason;
+    const CString name = io.GetCompleteName() + L": "; // stands before the reason anyway
+    return reason.Find(name) == 0 ? reason.Mid(name.GetLength()) : reason;
 }
 
 /// Whether objects or groups lie in a space of their own.

@@ -13,6 +13,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -294,11 +295,14 @@ bool NamesLibrary(const CString& fileName, const std::string& library) {
     if (fileGetSize(fileName) == UINT64_MAX) return false; // a pipe might make us wait
     std::string start(4096, '\n');
     std::ifstream(ToUtf8(fileName), std::ios::binary).read(start.data(), std::streamsize(start.size()));
-    const auto isOneOf = [&](std::string_view characters, size_t at) {
-        return characters.find(start[at]) < characters.size();
-    };
-    for (size_t at = 0; (at = start.find(library, at + 1)) != std::string::npos;)
-        if (isOneOf(" \t/\\", at - 1) && isOneOf(" \t\r\n", at + library.size())) return true;
+    for (size_t at = 0; (at = start.find(library, at + 1)) != std::string::npos;) {
+        const std::string_view before(start.data(), at), word = before.substr(0, before.find_last_not_of(" \t") + 1);
+        // A blank may belong to another name.
+        const bool isWhole = before.ends_with('/') || before.ends_with('\\') ||
+                             (word.size() < at && (word.ends_with("mtllib") || word.ends_with(".mtl")));
+        const size_t end = at + library.size();
+        if (isWhole && (end == start.size() || std::isspace(static_cast<unsigned char>(start[end])))) return true;
+    }
     return false;
 }
 
@@ -306,7 +310,7 @@ bool NamesLibrary(const CString& fileName, const std::string& library) {
 bool IsLibraryOfOthers(const CString& path, const CString& fileName) {
     const std::string library = ToUtf8(fileStripPath(path));
     const CString folder = fileStripName(path);
-    constexpr int kMost = 1000; // more would take longer to look at than a model to write
+    constexpr int kMost = 200; // more would take longer to look at than a model to write
     int count = 0;
     std::error_code failure;
     for (std::filesystem::directory_iterator entry(folder.IsEmpty() ? "." : ToUtf8(folder), failure), end;
