@@ -329,6 +329,13 @@ private:
         return isOwn(a, one) && isOwn(b, other) && normals.values[a] != normals.values[b];
     }
 
+    bool IsBent(std::span<const CSpoke> edge) const {
+        constexpr double kFlat = 0.9999; // the cosine of a degree
+        CVector one, other;
+        return edge.size() == 2 && GetNormal(edge[0].corner / 4, one) && GetNormal(edge[1].corner / 4, other) &&
+               Dot(one, other) < kFlat;
+    }
+
     bool IsFrontierOrSeam(std::span<const CSpoke> edge) const {
         const CSpoke& first = edge[0];
         for (const CSpoke& other : edge.subspan(1)) {
@@ -486,8 +493,11 @@ private:
         CollectSpokes(index, spokes, [&](uint32_t other) { return m_features[other] & kept; });
         ForEachEdge(spokes, [&](std::span<const CSpoke> edge) {
             const uint8_t lines = GetLines(edge) & kept;
-            if (!lines || (m_isLocked[index] && m_isLocked[edge[0].neighbour])) return;
-            AddWall(point, edge, GetWallHeight(lines, point));
+            if (m_isLocked[index] && m_isLocked[edge[0].neighbour]) return;
+            if (lines)
+                AddWall(point, edge, GetWallHeight(lines, point));
+            else if (kept & m_features[edge[0].neighbour] & Border && IsBent(edge))
+                AddWall(point, edge, kBentHeight);
         });
     }
 
@@ -510,6 +520,8 @@ private:
     }
 
     static constexpr double kSeamHeight = 0.8;
+    /// Across a strip that bends, where few faces tell of the bend.
+    static constexpr double kBentHeight = 0.3;
     /// Holds the fold where points are to spare, but doesn't take them from the shape when few are left.
     static constexpr double kMirroredHeight = 0.25;
 
