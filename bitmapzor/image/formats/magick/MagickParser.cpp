@@ -29,6 +29,7 @@ constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
 /// Those with several pictures of which ImageMagick can count all and read one. Of a GIF it reads those before it, too,
 /// and of a PSD every layer, unless the first is asked for.
 constexpr std::string_view kReadOneByOne = "AVS DCX GIF MTV PAM PBM PGM PNM PPM PSB PSD PTIF TIF TIF6 TIFF VIFF";
+constexpr std::string_view kQuickToReach = "PTIF TIF TIF6 TIFF"; // the others are decoded from the file's start
 constexpr std::string_view kWithTransparency =
     "A AI AVS BGRA BMPM CMYA CUR DCX DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PCX PDF PDFA PNG PNG2 "
     "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
@@ -369,13 +370,14 @@ void CMagickParser::SetReadHints(Magick::Image& request) {
     }
 }
 
-/// Pictures before the wanted one may be empty, and those after it missing.
-CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, const std::string& format, size_t frame) {
+/// Pictures before the wanted one may be empty, and those after it missing; without one, all are there.
+CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, const std::string& format,
+                                            std::optional<size_t> frame) {
     MagickCheckDelegates();
     const std::unique_ptr<Magick::Image> request(magickBitmap::NewMagickImage());
     SetReadHints(*request);
-    if (IsPostScriptClass(GetIoMgr().GetClass()) || IsReadOneByOne(format)) {
-        request->subImage(frame);
+    if (frame && (IsPostScriptClass(GetIoMgr().GetClass()) || IsReadOneByOne(format))) {
+        request->subImage(*frame);
         request->subRange(1);
     }
     // ImageMagick takes the white from all of them.
@@ -433,10 +435,21 @@ CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
                 gif = std::make_shared<CGifAnimation>(file.GetText());
                 if (playing) m_playedGif = gif;
             } else {
-                if (IsReadOneByOne(format)) count = CountImages(bytes, format);
-                if (count > 0 && size_t(frame) >= count) return nullptr;
-                images = Decode(bytes, format, size_t(frame));
-                if (playing && count == 0) m_playedFrames = std::make_shared<Images>(images);
+                const bool canReadOne = IsReadOneByOne(format);
+                if (playing && !m_playsOneByOne && !IsAmongClasses(GetMagickFormatCode(format), kQuickToReach)) {
+                    try {
+                        images = Decode(bytes, format, {});
+                        m_playedFrames = std::make_shared<Images>(images);
+                    } catch (const std::exception&) {
+                        if (!canReadOne || ShouldCancelThread()) throw;
+                        m_playsOneByOne = true; // all at once are beyond the limits, or some are damaged
+                    }
+                }
+                if (!m_playedFrames) {
+                    if (canReadOne) count = CountImages(bytes, format);
+                    if (count > 0 && size_t(frame) >= count) return nullptr;
+                    images = Decode(bytes, format, size_t(frame));
+                }
             }
         }
         if (count == 0) count = gif ? gif->Count() : images.size();

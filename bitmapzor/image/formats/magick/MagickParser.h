@@ -2,6 +2,8 @@
 
 #include "bitmapzor/image/io/2DParser.h"
 
+#include <optional>
+
 namespace Magick {
 class Image;
 }
@@ -46,13 +48,14 @@ private:
 
     bool HasNeededSize() const { return m_neededSize != CSize(-1, -1); }
     void SetReadHints(Magick::Image& request);
-    Images Decode(std::span<const std::byte> bytes, const std::string& format, size_t frame);
+    Images Decode(std::span<const std::byte> bytes, const std::string& format, std::optional<size_t> frame);
     void AddImageToWrite(Images& images, CLayerBitmap& frame);
     void MagickCheckDelegates() const;
     template <class Step> auto Guard(bool reading, Step step) -> decltype(step());
 
     CSize m_neededSize{-1, -1};
-    // With `FILE_PARSER_PLAYING`, for frames that are made of others, or cannot be read alone.
+    // With `FILE_PARSER_PLAYING`, for frames that are made of others, or not quickly read alone.
     std::shared_ptr<CGifAnimation> m_playedGif;
     std::shared_ptr<Images> m_playedFrames;
+    bool m_playsOneByOne = false;
 };

@@ -341,6 +341,21 @@ TEST_F(ImageFileTest, OneOfManyPicturesNeedsNoRoomForTheOthers) {
                                    Big(uint32_t(layers.size()), 4) + layers + Big(0, 4) + Big(0, 2) +
                                    std::string(kSide * kSide * 3, '\x50'));
 
+    const auto openToPlay = [&](const char* file) {
+        auto io = std::make_unique<C2DIo>(CFileNameSpec(folder.File(file), 0),
+                                          FILE_PARSER_LOADING | FILE_PARSER_PLAYING | kQuiet);
+        EXPECT_EQ(io->PrepareReading(), IO_BITMAP_READY);
+        return io;
+    };
+    for (const char* file : {"pages.ppm", "layers.psd"}) {
+        const auto io = openToPlay(file);
+        EXPECT_TRUE(Image(io->Read(0)));
+        const std::string whole = folder.Read(file);
+        folder.Write(file, ""); // nothing is decoded twice
+        EXPECT_TRUE(Image(io->Read(kCount - 1))) << file;
+        folder.Write(file, whole);
+    }
+
     const CMagickLimits limits(kSide * kSide * 10 * 4);
     for (const auto& [file, frame] : {std::pair("pages.tif", 0), {"pages.tif", 11}, {"pages.ppm", 0}}) {
         const Image image = Read(file, frame);
@@ -348,6 +363,7 @@ TEST_F(ImageFileTest, OneOfManyPicturesNeedsNoRoomForTheOthers) {
         EXPECT_EQ(GetColor(*image, 0, 0).b, 20 * frame);
         EXPECT_EQ(image->GetFileFrameNbr(), unsigned(kCount));
     }
+    EXPECT_TRUE(Image(openToPlay("layers.psd")->Read(0)));
     const Image merged = Read("layers.psd");
     ASSERT_TRUE(merged) << resultText;
     EXPECT_EQ(GetColor(*merged, 0, 0).b, 0x50);
