@@ -84,7 +84,10 @@ Magick::Image CGifAnimation::Draw(const Magick::Image& image, const Frame& frame
     m_canvas = shown;
     if (frame.disposal == MagickCore::BackgroundDispose) {
         Magick::Image hole = image;
-        hole.opacity(unsigned(kQuantumRange));
+        hole.modifyImage();
+        // Black, as where ImageMagick lays transparent pixels on others: formats without transparency show it.
+        hole.image()->background_color = {0, 0, 0, MagickCore::Quantum(kQuantumRange)};
+        MagickCore::SetImageBackgroundColor(hole.image());
         m_canvas->matte(true);
         m_canvas->composite(hole, page.x, page.y, MagickCore::CopyCompositeOp);
     }
