@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint8_t kImage = ',', kExtension = '!', kEnd = ';', kControl = 0xF9;
+constexpr uint8_t kImage = ',', kExtension = '!', kEnd = ';', kControl = 0xF9, kComment = 0xFE;
 
 void SkipColors(CByteReader& in, uint8_t flags) {
     if (flags & 0x80) in.Skip(size_t(6) << (flags & 7));
@@ -43,14 +43,15 @@ CGifAnimation::CGifAnimation(std::string_view file) : m_file(file) {
         const uint8_t block = in.U8();
         if (block == kEnd) break;
         if (block == kExtension) {
-            const bool isControl = in.U8() == kControl;
-            if (isControl) {
+            const uint8_t kind = in.U8();
+            if (kind == kControl) {
                 CByteReader values = in;
                 values.Skip(1);
                 control = values.U8();
             }
             SkipSubBlocks(in);
-            if (!isControl && m_frames.empty()) m_start += m_file.substr(start, in.Position() - start);
+            if (kind != kControl && kind != kComment && m_frames.empty())
+                m_start += m_file.substr(start, in.Position() - start);
         } else if (block == kImage) {
             const bool isAtCorner = in.U32() == 0, isWide = in.U16() >= width, isHigh = in.U16() >= height;
             SkipColors(in, in.U8());
@@ -76,6 +77,7 @@ Magick::Image CGifAnimation::Draw(const Magick::Image& image, const Frame& frame
     Magick::Image shown = m_canvas ? *m_canvas : image;
     shown.composite(image, page.x, page.y, isFirst ? MagickCore::CopyCompositeOp : MagickCore::OverCompositeOp);
     shown.animationDelay(image.animationDelay());
+    shown.comment(image.comment());
     // As a whole picture it may have lost what the next one lacks, too.
     const bool stays = frame.disposal <= MagickCore::NoneDispose;
     shown.gifDisposeMethod(stays ? MagickCore::NoneDispose : MagickCore::BackgroundDispose);

@@ -112,7 +112,7 @@ TEST_F(ImageFileTest, ASingleGifTakesTransparencyFromAlphaAndItsCanvasFromItsSiz
     EXPECT_EQ(GetBytes(Read("a.gif")->GetLayerByType(BITMAP_ALPHA)), Bytes({0, 255}));
 }
 
-/// Each frame changes a column; some do so only for their own time.
+/// Each frame changes a column; some do so only for their own time. The first and every fifth one have a comment.
 TEST_F(ImageFileTest, LongAnimationsNeedRoomForOneFrame) {
     constexpr int kSide = 100, kCount = 40;
     const auto makeFrame = [](int x, int width, int color, int disposal) {
@@ -136,8 +136,12 @@ TEST_F(ImageFileTest, LongAnimationsNeedRoomForOneFrame) {
                Little(uint32_t(width), 2) + Little(kSide, 2) + Bytes({0, 2}) + blocks + '\0';
     };
     std::string file = "GIF89a" + Little(kSide, 2) + Little(kSide, 2) + Bytes({0x81, 0, 0}) +
-                       Bytes({0, 0, 0, 90, 0, 0, 0, 90, 0, 0, 0, 90}) + makeFrame(0, kSide, 0, 1);
-    for (int i = 1; i < kCount; i++) file += makeFrame(i, 1, i % 3 + 1, i % 4 == 0 ? 3 : 1); // every fourth goes again
+                       Bytes({0, 0, 0, 90, 0, 0, 0, 90, 0, 0, 0, 90});
+    for (int i = 0; i < kCount; i++) {
+        if (i % 5 == 0) file += Bytes({'!', 0xFE, 1, 'A' + i, 0});
+        const int disposal = i == 0 || i % 4 != 0 ? 1 : i % 8 == 0 ? 3 : 2; // every fourth goes again
+        file += i == 0 ? makeFrame(0, kSide, 0, disposal) : makeFrame(i, 1, i % 3 + 1, disposal);
+    }
     folder.Write("long.gif", file + ';');
 
     const CMagickLimits limits(kSide * kSide * 10 * 8);
@@ -148,6 +152,9 @@ TEST_F(ImageFileTest, LongAnimationsNeedRoomForOneFrame) {
             const Image frame(io.Read(index));
             ASSERT_TRUE(frame) << index << ToUtf8(io.GetIoErrorTxt());
             EXPECT_EQ(frame->GetFileFrameNbr(), unsigned(kCount));
+            CString comment;
+            frame->GetCustomData().GetString(ATTRIBUTE_COMMENT, comment);
+            EXPECT_EQ(ToUtf8(comment), index % 5 == 0 ? std::string(1, char('A' + index)) : "") << index;
             const auto colors = frame->GetLayer(0)->As<rgbBitmap>();
             constexpr rgbPixel kColors[] = {{0, 0, 0}, {90, 0, 0}, {0, 90, 0}, {0, 0, 90}};
             for (int x = 0; x < kSide; x++) {
