@@ -363,8 +363,7 @@ TEST_F(ImageFileTest, OneOfManyPicturesNeedsNoRoomForTheOthers) {
         EXPECT_EQ(GetColor(*image, 0, 0).b, 20 * frame);
         EXPECT_EQ(image->GetFileFrameNbr(), unsigned(kCount));
     }
-    const auto film = openToPlay("pages.ppm");
-    for (const int frame : {0, 1}) EXPECT_TRUE(Image(film->Read(frame))) << frame;
+    EXPECT_TRUE(Image(openToPlay("layers.psd")->Read(0)));
     const Image merged = Read("layers.psd");
     ASSERT_TRUE(merged) << resultText;
     EXPECT_EQ(GetColor(*merged, 0, 0).b, 0x50);
