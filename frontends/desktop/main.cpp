@@ -58,10 +58,13 @@ void ForgetModelWhenStopped() {
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         if (std::signal(signal, onStop) == SIG_IGN) std::signal(signal, SIG_IGN);
 
-    // Qt says so, and ends the process without a call of any destructor.
+    // Qt says so, and ends the process while other threads may still draw: what they run into then is no crash either.
     static const QtMessageHandler usual =
         qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
-            if (text.startsWith("The Wayland connection")) SetCurrentOptimizedFile({});
+            if (text.startsWith("The X11 connection broke") || text.startsWith("The Wayland connection")) {
+                SetCurrentOptimizedFile({});
+                SetupOmbrevaxCrashHandler(false);
+            }
             usual(type, context, text);
         });
 }
