@@ -5,6 +5,7 @@
 #include "3dzor/mesh/channels/UVWChannel.h"
 #include "3dzor/mesh/channels/VCChannel.h"
 #include "3dzor/mesh/channels/WeightChannel.h"
+#include "zortools/foundation/containers/Walk.h"
 
 /// The channels of one mesh, each held with one reference. A type mask picks the kinds whose bit it has; a valid
 /// channel is one without CHANNEL_INVALID. Lookups that find nothing return null, 0 or -1.
@@ -85,3 +86,10 @@ private:
 
     std::vector<CRef<CChannel>> m_channels;
 };
+
+/// All channels of the set, which may be null, or the valid ones of the types. The loop's body may add some.
+inline auto WalkChannels(const CDependentChannels* channels, uint32_t types = 0) {
+    return CWalk([channels, types, rank = 0]() mutable {
+        return channels ? channels->GetChannelByIndex(rank++, types, true) : nullptr;
+    });
+}

@@ -4,6 +4,7 @@
 #include "3dzor/scene/io/ParserSceneInfo.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/settings/3DPreferences.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/files/FilePath.h"
 
 #include <numbers>
@@ -22,11 +23,8 @@ void SetSceneOfSubtree(C3DSceneNode* top, C3DScene* scene) {
 /// Over what all nodes show.
 int64_t Sum(const C3DScene& scene, int (C3DGeomObject::*count)() const) {
     int64_t sum = 0;
-    C3DBaseObject* object;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
-        scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(scene, OBJECT_GEOMETRY))
         if (const auto* geom = ObjectAs<C3DGeomObject>(object->GetFinalObject())) sum += (geom->*count)();
-    }
     return sum;
 }
 
@@ -74,38 +72,29 @@ C3DSceneNode* C3DScene::RemoveNode(C3DSceneNode* node, bool del) {
 }
 
 C3DSceneNode* C3DScene::GetNodeByID(uint32_t id) const {
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_ALL); position;)
-        if (C3DSceneNode* node = GetNextNode(object, position); node->GetNodeID() == id) return node;
+    for (const auto& [node, object] : WalkNodes(*this))
+        if (node->GetNodeID() == id) return node;
     return nullptr;
 }
 
 C3DBaseObject* C3DScene::GetObjectByID(uint32_t id) const {
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_ALL); position;) {
-        GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(*this))
         if (object->GetObjectID() == id) return object;
-    }
     return nullptr;
 }
 
 unsigned C3DScene::GetInstancesByID(const C3DSceneNode* node, uint32_t objectId, CArray<C3DSceneNode*>& nodes,
                                     bool clear) const {
     if (clear) nodes.RemoveAll();
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_ALL, WALK_SUBTREE, node); position;) {
-        C3DSceneNode* instance = GetNextNode(object, position);
+    for (const auto& [instance, object] : WalkNodes(*this, OBJECT_ALL, WALK_SUBTREE, node))
         if (object->GetObjectID() == objectId) nodes.Add(instance);
-    }
     return nodes.GetSize();
 }
 
 int C3DScene::GetNodesByMaterial(const C3DSceneNode* node, uint32_t material, CArray<C3DSceneNode*>& nodes,
                                  bool clear) const {
     if (clear) nodes.RemoveAll();
-    C3DGeomObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_GEOMETRY, WALK_SUBTREE, node); position;) {
-        C3DSceneNode* user = GetNextNode(object, position);
+    for (const auto& [user, object] : WalkGeometry(*this, OBJECT_GEOMETRY, WALK_SUBTREE, node)) {
         const auto* materials = object->GetMaterialsHashMap(true);
         if (materials && materials->IsFound(material)) nodes.Add(user);
     }
@@ -114,22 +103,14 @@ int C3DScene::GetNodesByMaterial(const C3DSceneNode* node, uint32_t material, CA
 
 int C3DScene::GetMaterials(const C3DSceneNode* node, CHashMap<unsigned, unsigned>& used, bool clear) const {
     if (clear) used.Clear();
-    C3DGeomObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_GEOMETRY, WALK_SUBTREE, node); position;) {
-        GetNextNode(object, position);
-        const auto* materials = object->GetMaterialsHashMap(true);
-        if (!materials) continue;
-        for (const auto& [id, faces] : *materials) used[id]++;
-    }
+    for (const auto& [user, object] : WalkGeometry(*this, OBJECT_GEOMETRY, WALK_SUBTREE, node))
+        if (const auto* materials = object->GetMaterialsHashMap(true))
+            for (const auto& [id, faces] : *materials) used[id]++;
     return int(used.GetCount());
 }
 
 int C3DScene::GetNodeNbr(const C3DSceneNode* node, unsigned kinds) const {
-    int count = 0;
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(kinds, WALK_SUBTREE, node); position; GetNextNode(object, position))
-        count++;
-    return count;
+    return int(std::ranges::distance(WalkNodes(*this, kinds, WALK_SUBTREE, node)));
 }
 
 int64_t C3DScene::GetFaceNbr() const { return Sum(*this, &C3DGeomObject::GetFaceNbr); }
@@ -193,19 +174,16 @@ bool C3DScene::SetCurrentTime(int time) {
 
 CTimeRange C3DScene::GetTimeRange() const {
     CTimeRange range;
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_ALL); position;)
-        range |= GetNextNode(object, position)->GetTimeRange();
+    for (const auto& [node, object] : WalkNodes(*this)) range |= node->GetTimeRange();
     return range;
 }
 
 const C3DKeyframe* C3DScene::GetConstKey(int t, unsigned query, uint64_t id, int* time) const {
     const C3DKeyframe* best = nullptr;
     int bestTime = -1;
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_ALL); position;) {
+    for (const auto& [node, object] : WalkNodes(*this)) {
         int keyTime;
-        const C3DKeyframe* key = GetNextNode(object, position)->GetConstKey(t, query, id, &keyTime);
+        const C3DKeyframe* key = node->GetConstKey(t, query, id, &keyTime);
         if (!key) continue;
         const bool isExact = query & KEY_AT && keyTime == t;
         if (isExact || !best || (query & KEY_BEFORE && keyTime > bestTime) ||
@@ -256,9 +234,7 @@ float C3DScene::GetSmoothAngle() const {
 void C3DScene::SetSmoothAngle(float radians, bool toPreferences) {
     if (radians == -1) radians = C3DPreferences::Get3DPreferences().GetSmoothAngle();
     if (!(radians >= 0 && radians <= 180.01 * kDegree) || radians == GetSmoothAngle()) return;
-    C3DGeomObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_GEOMETRY); position;) {
-        GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(*this)) {
         bool inherited;
         object->GetSmoothAngle(&inherited);
         if (inherited) object->GetChannels()->Invalidate(CHANNEL_POINT_NORMAL);
@@ -276,9 +252,7 @@ _NormalSmoothMode C3DScene::GetSmoothMode() const {
 void C3DScene::SetSmoothMode(_NormalSmoothMode mode, bool toPreferences) {
     if (mode == NORMAL_SMOOTH_DEFAULT) mode = C3DPreferences::Get3DPreferences().GetSmoothMode();
     if (mode == GetSmoothMode()) return;
-    C3DGeomObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_GEOMETRY); position;) {
-        GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(*this)) {
         bool inherited;
         object->GetSmoothMode(&inherited);
         if (inherited) object->GetChannels()->Invalidate(CHANNEL_POINT_NORMAL | CHANNEL_SPEC_NORMAL);

@@ -64,8 +64,7 @@ public:
     bool RemoveNode(C3DSceneNode* node, C3DNodePos& position, bool del = true);
     void RemoveAllNodes() { DeleteAll(); }
 
-    // Walks: `for (auto position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) node = GetNextNode(object,
-    // position)`
+    // Walks. `SceneWalks.h` makes ranges of them.
 
     /// The first node below `node` of one of the kinds. The root, and nodes without an object, are never met.
     C3DNodePos GetFirstNode(unsigned kinds, unsigned flags = 0, const C3DSceneNode* node = nullptr,

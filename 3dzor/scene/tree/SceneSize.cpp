@@ -1,7 +1,7 @@
 #include "3dzor/scene/tree/SceneSize.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 int64_t CountTriangles(const C3DFaceList& faces) {
     int64_t sum = faces.GetSize();
@@ -12,9 +12,8 @@ int64_t CountTriangles(const C3DFaceList& faces) {
 
 int64_t CountTriangles(const C3DScene& scene, bool withHidden) {
     int64_t sum = 0;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
-        C3DBaseObject* object;
-        if (scene.GetNextNode(object, position)->IsFlagSet(NODE_HIDDEN) && !withHidden) continue;
+    for (const auto& [node, object] : WalkNodes(scene, OBJECT_GEOMETRY)) {
+        if (node->IsFlagSet(NODE_HIDDEN) && !withHidden) continue;
         const auto* const mesh = ObjectAs<C3DGeomObject>(object->GetFinalObject());
         const C3DFaceList* const faces = mesh ? mesh->GetFaceList() : nullptr;
         if (faces) sum += CountTriangles(*faces);
