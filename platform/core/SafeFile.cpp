@@ -111,6 +111,8 @@ std::string FollowLinks(std::string path) {
     for (int i = 0; i < kMost; ++i) {
         const std::unique_ptr<char, decltype(&std::free)> real(::realpath(path.c_str(), nullptr), &std::free);
         if (real) return real.get();
+        struct stat unnamed {};
+        if (::stat(path.c_str(), &unnamed) == 0) return path; // an open file or pipe below /proc, without a name
         std::string target(PATH_MAX, '\0');
         const ssize_t size = ::readlink(path.c_str(), target.data(), target.size());
         if (size <= 0) break;
