@@ -2,6 +2,9 @@
 
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
+#include "zortools/foundation/files/BatchInfo.h"
+#include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
 
 namespace {
 
@@ -81,4 +84,21 @@ CCustomData CBatchSettings::GetRecord() const {
     VisitSettings(*this, CRecordWriter{record});
     record.SetBinary("LVLS"_4cc, levels.data(), uint32_t(levels.size() * sizeof(double)));
     return record;
+}
+
+CString CBatchSettings::GetResultFolder(const CString& file, const CString& root) const {
+    if (folder.IsEmpty()) return name.IsEmpty() ? fileStripName(file) : CString();
+    CString place = folder;
+    fileSlashTerminate(place);
+    if (root.IsEmpty() && !besideEach) return place;
+    const bool isFromHere = !besideEach && sourceFolder.IsEmpty() && fileIsPathRelative(place);
+    const CString here = fileGetCurrentDirectory();
+    BatchInfo info;
+    info.m_source = BatchInfo::FOLDER;
+    info.m_srcFolder = root;
+    info.m_destination = besideEach ? BatchInfo::SUB_FOLDER : BatchInfo::ONE_FOLDER;
+    info.m_dstFolder = isFromHere ? fileMakeAbsolutePath(here, place) : place;
+    info.m_recreateTree = recreatesTree;
+    const CString found = info.GetDstFolder(file);
+    return isFromHere ? fileMakeRelativePath(here, found, true) : found;
 }

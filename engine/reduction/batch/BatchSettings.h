@@ -39,6 +39,8 @@ struct CBatchSettings : CReductionSettings {
     /// Values that the record lacks keep their defaults.
     explicit CBatchSettings(const CCustomData& record);
     CCustomData GetRecord() const;
+    /// Of the results of a file. `root` is the folder in which it was found, empty if the file was named itself.
+    CString GetResultFolder(const CString& file, const CString& root) const;
 
     /// Each gives one result: shares or numbers, as the size mode says. 0 takes away all that may go.
     std::vector<double> levels{1};

@@ -89,20 +89,12 @@ bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode) {
     return !areAllFrozen;
 }
 
-bool ReportMerging(uint32_t message, const ProcessProgressInfo& info, void* data) {
-    auto& optimizer = *static_cast<CSceneOptimizer*>(data);
-    if (message & progressText) optimizer.SetProgressStatus(info.text);
-    if (message & progressRange) optimizer.SetProgressRange(unsigned(info.minimum), unsigned(info.maximum));
-    if (message & progressPosition) optimizer.SetProgressPos(unsigned(info.position));
-    return message & progressAskCancel && optimizer.CheckCancelButton();
-}
-
 bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
     const CWeldRule rule = GetFreezeRule(settings.optimizeMode);
     const bool heals = isReduced && settings.healsSeams;
     const C3DScene* const scene = optimizer.GetScene(GETSCENE_WORKING);
     optimizer.ModifyScene(MODIFYSCENE_BEGIN);
-    progressPushCallback(ReportMerging, &optimizer);
+    const CSceneOptimizer::CRelay relay(optimizer);
     optimizer.SetProgressMeshRange(1);
     double allPoints = 0, pointsDone = 0;
     for (const auto& entry : FindObjects<C3DObject>(scene)) allPoints += entry.object->GetPointNbr();
@@ -141,7 +133,7 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
             const CElementCount left = Count(*object);
             reduced->SetMerged({size.faces - left.faces, size.points - left.points});
         }
-    return !progressPopCallback();
+    return !progressUserCancel();
 }
 
 bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& settings) {

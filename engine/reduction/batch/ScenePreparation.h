@@ -4,7 +4,6 @@
 
 class C3DGeomObject;
 class C3DScene;
-struct ProcessProgressInfo;
 
 // The steps from a scene that was read to one that is ready to be reduced, in their order. The command line, the batch
 // run and the optimizer window all take them, and so come to the same meshes.
@@ -14,9 +13,6 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode& n
 
 /// Marks the faces of which the mode freezes every point (FACE_LEFT_OUT), and no others; false when these are all.
 bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode);
-
-/// A callback for the stack of `Progress.h` that lets an optimizer's callback show what merging reports, and cancel it.
-bool ReportMerging(uint32_t message, const ProcessProgressInfo& info, void* optimizer);
 
 /// Merges points and faces in the optimizer's scene as the settings ask. Torn seams are joined only in a scene that
 /// will be reduced. What goes here counts in the share that a reduction leaves. False when the user cancelled.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/Text.h"
+#include "zortools/foundation/threads/Progress.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <algorithm>
@@ -56,3 +57,54 @@ inline double OmbrevaxProgressInfo::GetShareDone(unsigned message) const {
 
 /// Called on the thread that runs the operation. The answer counts for PROGRESS_CANCEL alone.
 using ProgressCallback = bool (*)(unsigned message, const OmbrevaxProgressInfo& info, void* userData);
+
+/// Tells a callback how far a piece of work is. Without a callback nothing is sent and nobody can cancel.
+class CProgressReporter {
+public:
+    void SetProgressCallback(ProgressCallback callback, void* userData) {
+        m_callback = callback;
+        m_userData = userData;
+    }
+    void SetProgressMeshRange(unsigned count);
+    void SetMeshPos(unsigned index);
+    void SetProgressRange(unsigned min, unsigned max);
+    void SetProgressPos(unsigned position);
+    void SetProgressStatus(const CString& status);
+    bool CheckCancelButton() { return Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL); }
+
+    /// For as long as it lives, what is done counts as that part of the work around it.
+    class CProgressPart {
+    public:
+        CProgressPart(CProgressReporter& reporter, double begin, double end)
+            : m_info(reporter.m_progress), m_begin(m_info.partBegin), m_end(m_info.partEnd) {
+            m_info.partBegin = std::lerp(m_begin, m_end, begin);
+            m_info.partEnd = std::lerp(m_begin, m_end, end);
+        }
+        CProgressPart(const CProgressPart&) = delete;
+        CProgressPart& operator=(const CProgressPart&) = delete;
+        ~CProgressPart() { m_info.partBegin = m_begin, m_info.partEnd = m_end; }
+
+    private:
+        OmbrevaxProgressInfo& m_info;
+        const double m_begin, m_end;
+    };
+
+    /// For as long as it lives, the reporter also tells what reaches the stack of `Progress.h`, as reading and merging
+    /// do, and can cancel that.
+    class CRelay : public CPushedProgress {
+    public:
+        explicit CRelay(CProgressReporter& reporter) : CPushedProgress(Receive, &reporter) {}
+
+    private:
+        static bool Receive(uint32_t message, const ProcessProgressInfo& info, void* reporter);
+    };
+
+protected:
+    bool Send(unsigned message) { return m_callback && m_callback(message, m_progress, m_userData); }
+
+    OmbrevaxProgressInfo m_progress;
+    ProgressCallback m_callback = nullptr;
+
+private:
+    void* m_userData = nullptr;
+};

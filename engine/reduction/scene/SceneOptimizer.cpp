@@ -289,30 +289,3 @@ void CSceneOptimizer::ShowInformation(bool show, int textId) {
     if (hasText) m_progress.status = LoadStringW(unsigned(textId));
     Send(PROGRESS_CHANNEL_INFO | (show ? PROGRESS_BEGIN : PROGRESS_END) | (hasText ? PROGRESS_STATUS : 0u));
 }
-
-void CSceneOptimizer::SetProgressMeshRange(unsigned count) {
-    m_progress.meshIndex = 0;
-    m_progress.meshCount = int(count);
-    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_MESH_RANGE);
-}
-
-void CSceneOptimizer::SetMeshPos(unsigned index) {
-    m_progress.meshIndex = int(index);
-    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_MESH_POS);
-}
-
-void CSceneOptimizer::SetProgressRange(unsigned min, unsigned max) {
-    m_progress.rangeMin = int(min);
-    m_progress.rangeMax = int(max);
-    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_RANGE);
-}
-
-void CSceneOptimizer::SetProgressPos(unsigned position) {
-    m_progress.rangePos = int(position);
-    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_POS);
-}
-
-void CSceneOptimizer::SetProgressStatus(const CString& status) {
-    m_progress.status = status;
-    Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_STATUS);
-}

@@ -61,9 +61,9 @@ enum _MultiresolutionInfo {
 ///     CRef<C3DScene> result(optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));   // to be saved
 ///
 /// With that flag a level has the very meshes that Optimize gives for the same size, whichever level came before.
-class CSceneOptimizer {
+class CSceneOptimizer : public CProgressReporter {
 public:
-    CSceneOptimizer() = default;
+    CSceneOptimizer() { SetProgressCallback(DefaultProgressCallback, this); }
     CSceneOptimizer(const CSceneOptimizer&) = delete;
     CSceneOptimizer& operator=(const CSceneOptimizer&) = delete;
     ~CSceneOptimizer() { DeleteScene(); }
@@ -175,44 +175,17 @@ public:
     int GetSymetricPairsNumber() const;
     int GetMergedFacesNumber() const; ///< that went before the reduction, see C3DExtObject::SetMerged
 
-    // Progress. Without a callback nothing is sent and nobody can cancel.
+    // Progress
 
     /// The callback at first: where the program has windows, it shows an information box and a progress dialog.
     static bool DefaultProgressCallback(unsigned message, const OmbrevaxProgressInfo& info, void* optimizer);
     /// The parent of these.
     void SetOptimizerWnd(CWnd* window) { m_windows.parent = window; }
     CWnd* GetOptimizerWnd() const { return m_windows.parent; }
-    void SetProgressCallback(ProgressCallback callback, void* userData) {
-        m_callback = callback;
-        m_userData = userData;
-    }
     /// Opens the information box, with a numbered text or the one it had, or closes it; not while settings are locked.
     void ShowInformation(bool show, int textId = -1);
-    void SetProgressMeshRange(unsigned count);
-    void SetMeshPos(unsigned index);
-    void SetProgressRange(unsigned min, unsigned max);
-    void SetProgressPos(unsigned position);
-    void SetProgressStatus(const CString& status);
-    bool CheckCancelButton() { return Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_CANCEL); }
-    /// For as long as it lives, what is done counts as that part of the work around it.
-    class CProgressPart {
-    public:
-        CProgressPart(CSceneOptimizer& optimizer, double begin, double end)
-            : m_info(optimizer.m_progress), m_begin(m_info.partBegin), m_end(m_info.partEnd) {
-            m_info.partBegin = std::lerp(m_begin, m_end, begin);
-            m_info.partEnd = std::lerp(m_begin, m_end, end);
-        }
-        CProgressPart(const CProgressPart&) = delete;
-        CProgressPart& operator=(const CProgressPart&) = delete;
-        ~CProgressPart() { m_info.partBegin = m_begin, m_info.partEnd = m_end; }
-
-    private:
-        OmbrevaxProgressInfo& m_info;
-        const double m_begin, m_end;
-    };
 
 private:
-    bool Send(unsigned message) { return m_callback && m_callback(message, m_progress, m_userData); }
     void BeginMeshes(_PROGRESS_OPERATION operation);
     void NextMesh();
     void MarkLeftOutFaces();
@@ -243,9 +216,6 @@ private:
     friend class C3DExtObject;
     const std::shared_ptr<CSceneOptimizer> m_self{this, [](CSceneOptimizer*) {}}; ///< tells objects that it still lives
     unsigned m_flags = 0;
-    OmbrevaxProgressInfo m_progress;
-    ProgressCallback m_callback = DefaultProgressCallback;
-    void* m_userData = this;
     CProgressWindows m_windows;
     C3DScene* m_scene = nullptr; ///< owned as the flag says
     CRef<C3DScene> m_multiresolution;

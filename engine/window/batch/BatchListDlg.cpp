@@ -40,8 +40,8 @@ private:
 
 }
 
-CBatchListDlg::CBatchListDlg(const _BatchOmbrevaxOptions& options, std::unique_ptr<CBatchRun> run)
-    : CZorDialog(nullptr, options.parent), m_monitor(options, std::move(run)) {
+CBatchListDlg::CBatchListDlg(const _BatchOmbrevaxOptions& options, std::optional<CBatchSources> sources)
+    : CZorDialog(nullptr, options.parent), m_monitor(options, std::move(sources)) {
     m_monitor.SetProgressCallback(
         [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
             auto* const dialog = static_cast<CBatchListDlg*>(data);

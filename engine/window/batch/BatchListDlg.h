@@ -18,7 +18,7 @@ class CBatchListDlg : public CZorDialog {
 public:
     enum Control : unsigned { kStatus = 600, kProgress, kMessages, kOpenLog };
 
-    explicit CBatchListDlg(const _BatchOmbrevaxOptions& options, std::unique_ptr<CBatchRun> run = {});
+    explicit CBatchListDlg(const _BatchOmbrevaxOptions& options, std::optional<CBatchSources> sources = {});
     bool IsRunning() const { return m_work.IsRunning(); }
 
 protected:

@@ -15,8 +15,8 @@ using Line = OmbrevaxProgressInfo;
 
 }
 
-CBatchMonitor::CBatchMonitor(const _BatchOmbrevaxOptions& host, std::unique_ptr<CBatchRun> run)
-    : m_host(host), m_options(host), m_run(std::move(run)), m_callback(host.progress), m_userData(host.userData) {
+CBatchMonitor::CBatchMonitor(const _BatchOmbrevaxOptions& host, std::optional<CBatchSources> sources)
+    : m_host(host), m_options(host), m_sources(std::move(sources)), m_callback(host.progress), m_userData(host.userData) {
     m_options.userData = this;
     m_options.load = [](bool skipHidden, const CString& file, CString& errorText, void* monitor) {
         return static_cast<CBatchMonitor*>(monitor)->Load(skipHidden, file, errorText);
@@ -40,13 +40,10 @@ void CBatchMonitor::SetProgressCallback(ProgressCallback callback, void* userDat
 }
 
 void CBatchMonitor::Run() {
-    if (m_run)
-        m_run->SetHost(m_options);
-    else
-        m_run = std::make_unique<CBatchRun>(m_options);
-    m_fileCount = m_run->GetFiles().GetSize();
-    if (m_fileCount > 0 && CBatchSettings(*m_host.settings).writesLog) OpenLog();
-    m_run->Run();
+    CBatchRun run(m_options, std::move(m_sources));
+    m_fileCount = run.GetFiles().GetSize();
+    if (m_fileCount > 0 && CBatchSettings(*m_host.settings).writesLog) OpenLog(run.GetNames().GetCommonFolder());
+    run.Run();
     if (m_logFile.IsEmpty()) return;
     m_log << std::endl;
     m_log.close();
@@ -54,8 +51,7 @@ void CBatchMonitor::Run() {
          m_log ? Line::LineInfo : Line::LineWarning, false, PROGRESS_OP_BATCH_LOG);
 }
 
-void CBatchMonitor::OpenLog() {
-    const CString folder = m_run->GetCommonFolder();
+void CBatchMonitor::OpenLog(const CString& folder) {
     if (!folder.IsEmpty()) fileCreateDirectory(folder, true);
     m_logFile = folder + kLogName;
     if (!fileIsPlainOrFree(m_logFile)) m_logFile = fileCreateUniqueName(m_logFile);

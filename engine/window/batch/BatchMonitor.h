@@ -4,16 +4,15 @@
 
 #include <atomic>
 #include <fstream>
-#include <memory>
+#include <optional>
 
 /// Runs a batch for a user who watches: stands between the run and its host, counts what is done, adds a line for each
 /// result and each remark on a file, and writes the lines to the log file. A line that only tells what is going on is
 /// replaced by the next.
 class CBatchMonitor {
 public:
-    /// The messages go to the host's callback, if it has one. Without a run that has found the models, `Run` searches
-    /// them.
-    explicit CBatchMonitor(const _BatchOmbrevaxOptions& host, std::unique_ptr<CBatchRun> run = {});
+    /// The messages go to the host's callback, if it has one. Without sources, `Run` searches them.
+    explicit CBatchMonitor(const _BatchOmbrevaxOptions& host, std::optional<CBatchSources> sources = {});
     void SetProgressCallback(ProgressCallback callback, void* userData);
     void Run();
 
@@ -28,7 +27,7 @@ public:
     int GetErrorCount() const { return m_errors; }
 
 private:
-    void OpenLog();
+    void OpenLog(const CString& folder);
     C3DScene* Load(bool skipHidden, const CString& file, CString& errorText);
     void TellSaved(const CString& file, const CSceneExportOptions& options);
     bool Receive(unsigned message, const OmbrevaxProgressInfo& info);
@@ -38,7 +37,7 @@ private:
 
     const _BatchOmbrevaxOptions m_host;
     _BatchOmbrevaxOptions m_options; // what the run gets
-    std::unique_ptr<CBatchRun> m_run;
+    std::optional<CBatchSources> m_sources;
     ProgressCallback m_callback;
     void* m_userData;
     CString m_logFile;

@@ -1,6 +1,8 @@
 #include "engine/window/batch/BatchPages.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "engine/reduction/Texts.h"
+#include "engine/reduction/batch/ResultNames.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/NumberField.h"
@@ -43,33 +45,30 @@ public:
     explicit CSearchWatch(QWidget* parent) : m_window(parent) { m_clock.start(); }
     bool IsCancelled() const { return m_window.UserCancel(); }
 
-    bool Follow(unsigned message, const OmbrevaxProgressInfo& info) {
-        if (message & PROGRESS_STATUS) m_place = info.status;
-        if (IsCancelled() || !m_clock.hasExpired(m_isShown ? 50 : 400)) return IsCancelled();
-        m_window.SetText(m_place);
+    /// False when the user has stopped it.
+    bool EnterNext(const CString& folder) {
+        if (IsCancelled() || !m_clock.hasExpired(m_isShown ? 50 : 400)) return !IsCancelled();
+        m_window.SetText(FormatString(TEXT_SEARCHING_FOLDER, folder));
         if (!std::exchange(m_isShown, true)) m_window.Create();
         m_window.PumpMessages();
         m_clock.restart();
-        return IsCancelled();
+        return !IsCancelled();
     }
 
 private:
     CSearchFileInfo m_window;
     QElapsedTimer m_clock;
-    CString m_place;
     bool m_isShown = false;
 };
 
 /// The names of the results of the first models.
-CStringArray GetResults(const CBatchPlan& plan, int models) {
-    CCustomData record = plan.GetRunRecord();
-    _BatchOmbrevaxOptions options = plan.options;
-    options.settings = &record;
-    CBatchRun& run = *plan.run;
-    run.SetHost(options);
+CStringArray GetResults(CBatchPlan& plan, int models) {
+    const CBatchSettings settings = plan.GetRunSettings();
+    plan.sources->LeaveOutResults(settings);
+    CResultNames names(*plan.sources, settings);
+    const CStringArray& files = plan.sources->GetFiles();
     CStringArray results;
-    for (int i = 0; i < std::min(models, run.GetFiles().GetSize()); ++i)
-        results.Append(run.MakeResultNames(run.GetFiles()[i]));
+    for (int i = 0; i < std::min(models, files.GetSize()); ++i) results.Append(names.Make(files[i]));
     return results;
 }
 
@@ -87,9 +86,9 @@ QStringList SplitLevels(const QString& text, bool isShare) {
 
 }
 
-CCustomData CBatchPlan::GetRunRecord() const {
+CBatchSettings CBatchPlan::GetRunSettings() const {
     CBatchSettings run = settings;
-    if (settings.folder.IsEmpty() || settings.besideEach) return run.GetRecord();
+    if (settings.folder.IsEmpty() || settings.besideEach) return run;
     fileSlashTerminate(run.folder);
     if (settings.sourceFolder.IsEmpty() && fileIsPathRelative(settings.folder)) {
         BatchInfo info;
@@ -100,7 +99,7 @@ CCustomData CBatchPlan::GetRunRecord() const {
         run.besideEach = folder.IsEmpty(); // the files have no folder in common
         if (!folder.IsEmpty()) run.folder = folder;
     }
-    return run.GetRecord();
+    return run;
 }
 
 CSourcesPage::CSourcesPage(CBatchPlan& plan) : m_plan(plan) {
@@ -158,17 +157,11 @@ void CSourcesPage::Search() {
     if (m_directory->isChecked() && m_plan.settings.sourceFolder.IsEmpty()) return;
     if (std::exchange(m_isSearched, true)) return;
     CSearchWatch watch(window());
-    CCustomData record = m_plan.GetRunRecord();
-    _BatchOmbrevaxOptions host = m_plan.options;
-    host.settings = &record;
-    host.userData = &watch;
-    host.progress = [](unsigned message, const OmbrevaxProgressInfo& info, void* data) {
-        return static_cast<CSearchWatch*>(data)->Follow(message, info);
-    };
-    m_plan.run = std::make_unique<CBatchRun>(host);
+    m_plan.sources.emplace(m_plan.GetRunSettings(), m_plan.options.files,
+                           [&](const CString& folder) { return watch.EnterNext(folder); });
     if (watch.IsCancelled()) return Update();
     QStringList names;
-    for (const CString& file : m_plan.run->GetFiles()) names.append(ToQString(file));
+    for (const CString& file : m_plan.sources->GetFiles()) names.append(ToQString(file));
     m_files->addItems(names);
     m_count->setText(ToQString(FormatString(TEXT_MODELS_FOUND, m_files->count())));
     Q_EMIT completeChanged();

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "3dzor/viewer/export/3DDlgFormatSelection.h"
-#include "engine/reduction/batch/BatchRun.h"
+#include "engine/reduction/Ombrevax.h"
+#include "engine/reduction/batch/BatchSources.h"
 #include "zortools/ui/dialogs/DefaultDlg.h"
 
 #include <QWizardPage>
 
-#include <memory>
+#include <optional>
 
 class CSettingsPanel;
 class QAbstractButton;
@@ -19,10 +20,10 @@ class QListWidget;
 struct CBatchPlan {
     _BatchOmbrevaxOptions options; ///< with the selected files
     CBatchSettings settings;
-    std::unique_ptr<CBatchRun> run = {}; ///< that found the models; none before the search
+    std::optional<CBatchSources> sources = {}; ///< none before the search
 
     /// The settings for the run: among selected files, a relative folder of results counts from theirs.
-    CCustomData GetRunRecord() const;
+    CBatchSettings GetRunSettings() const;
 };
 
 /// A selection of files, or a folder.

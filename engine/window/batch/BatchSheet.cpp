@@ -1,6 +1,5 @@
 #include "engine/window/batch/BatchSheet.h"
 
-#include "engine/reduction/batch/BatchRun.h"
 #include "engine/window/batch/BatchListDlg.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/Fields.h"
@@ -50,7 +49,7 @@ CBatchSettings GetRemembered(const CCustomData& record) {
 
 CBatchSheet::CBatchSheet(const _BatchOmbrevaxOptions& options)
     : QWizard(options.parent), m_plan{options, GetRemembered(*options.settings)} {
-    m_plan.options.files = CBatchRun::GetSelectedFiles(options);
+    m_plan.options.files = GetSelectedFiles(options);
     m_plan.options.flags &= ~BATCH_WITH_ALBUM;
 }
 
@@ -82,12 +81,12 @@ bool CBatchSheet::Execute() {
         if (!Ask()) return false;
         options.settings->Copy(m_plan.settings.GetRecord(), CCustomData::overwritePresent);
         options.settings->RemoveCustom(kProposedFolderKey);
-        record = m_plan.GetRunRecord();
+        record = m_plan.GetRunSettings().GetRecord();
     }
     options.settings = &record;
     if (options.progress || options.flags & BATCH_WITHOUT_LIST)
-        CBatchMonitor(options, std::move(m_plan.run)).Run();
+        CBatchMonitor(options, std::move(m_plan.sources)).Run();
     else
-        CBatchListDlg(options, std::move(m_plan.run)).DoModal();
+        CBatchListDlg(options, std::move(m_plan.sources)).DoModal();
     return true;
 }

@@ -1,5 +1,5 @@
 #include "3dzor/scene/objects/Patch.h"
-#include "engine/reduction/batch/BatchRun.h"
+#include "engine/reduction/batch/BatchSources.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "formats/formatpack/modo/LxoSource.h"
@@ -203,17 +203,13 @@ TEST_F(FileUpdate, AFileThatCouldOnlyBeReadInPartIsNotReplaced) {
 
 TEST_F(FileUpdate, ABatchTakesNoEarlierResultsWhenOthersAreToGoElsewhere) {
     for (const char* name : {"a.obj", "light/a.obj"}) folder.Write(name, "v 0 0 0\n");
-    _BatchOmbrevaxOptions options;
     CBatchSettings settings;
     settings.sourceFolder = folder.File("");
     settings.withSubfolders = true;
     settings.folder = L"light";
-    CCustomData record = settings.GetRecord();
-    options.settings = &record;
-    CBatchRun run(options);
-    EXPECT_EQ(run.GetFiles().GetSize(), 1);
+    CBatchSources sources(settings, {}, [](const CString&) { return true; });
+    EXPECT_EQ(sources.GetFiles().GetSize(), 1);
     settings.folder = L"other";
-    record = settings.GetRecord();
-    run.SetHost(options);
-    EXPECT_EQ(run.GetFiles().GetSize(), 1);
+    sources.LeaveOutResults(settings);
+    EXPECT_EQ(sources.GetFiles().GetSize(), 1);
 }
