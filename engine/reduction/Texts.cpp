@@ -46,6 +46,8 @@ constexpr TextEntry kTexts[] = {
      L"Le genre du fichier passe de « %s » à « %s »"},
     {TEXT_ONLY_MESHES_STAY, L"Whatever is no mesh, curve or material, such as lights and cameras",
      L"Ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
+    {TEXT_TOO_MANY_AT_ONCE, L"an object has more than 134 million points that can only be reduced together",
+     L"un objet a plus de 134 millions de points qui ne peuvent être réduits qu'ensemble"},
 };
 
 const CTextTable g_texts(kTexts);

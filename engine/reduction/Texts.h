@@ -27,4 +27,5 @@ enum : unsigned {
     TEXT_NO_SYMMETRY,
     TEXT_KIND_CHANGES,
     TEXT_ONLY_MESHES_STAY,
+    TEXT_TOO_MANY_AT_ONCE,
 };

@@ -72,9 +72,9 @@ public:
     unsigned m_textureNameLength = 0; ///< longest texture file name in the low 24 bits; 0: any
     CString m_textureFolder;          ///< relative to the written file
     unsigned m_extrasFormat = 0;      ///< the writer keeps the CMaterialExtras of this format class
-    /// Asked about each file that a writer is going to put beside the one it was given: true makes it choose another
-    /// name, false makes the name its own.
-    std::function<bool(const CString& path)> m_isProtected;
+    /// Called for each file that a writer is going to put beside the one it was given: makes the name its own, or
+    /// returns false, and it has to choose another one.
+    std::function<bool(const CString& path)> m_claimName;
     /// The writer stores scale, offset and rotation of textures; else the preparation works them into the coordinates,
     /// but for materials with extras that the writer keeps.
     bool m_keepsTextureTransforms = false;

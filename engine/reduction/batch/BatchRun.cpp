@@ -197,10 +197,10 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
     CSceneExportOptions options(0);
     InitExportOptions(options, m_settings, result);
     CStringArray written{result};
-    options.m_isProtected = [&](const CString& path) {
-        const bool isTaken = m_names->IsTaken(path);
-        if (!isTaken) written.Add(path);
-        return isTaken;
+    options.m_claimName = [&](const CString& path) {
+        if (m_names->IsTaken(path)) return false;
+        written.Add(path);
+        return true;
     };
     const bool replacesOthers = IsModelOfOthers(result) && !fileIsSameFile(result, file);
     CString reason;

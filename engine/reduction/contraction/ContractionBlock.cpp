@@ -1,15 +1,17 @@
 #include "engine/reduction/contraction/ContractionBlock.h"
 
+#include "engine/reduction/Texts.h"
+#include "zortools/foundation/text/UserTexts.h"
+
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 #include <utility>
 
 CContractionBlock::CContractionBlock(CWorkMesh& mesh, const CContractionRules& rules) : m_mesh(mesh), m_rules(rules) {
     constexpr size_t kAroundAnEdge = 16; // growing to that step by step would be much of the work on a small mesh
-    m_moving.reserve(kAroundAnEdge);
     m_neighbours.reserve(kAroundAnEdge);
     m_costs.resize(kAroundAnEdge);
-    m_collapsing.reserve(2);
     m_opposite.reserve(2);
 }
 
@@ -45,6 +47,7 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
         }
         m_corners[f * 4 + 3] = faces[f].index;
     }
+    if (m_nodes.size() > CEdge::kMostPoints) throw std::runtime_error(ToUtf8(LoadStringW(TEXT_TOO_MANY_AT_ONCE)));
     m_seen.assign(m_nodes.size(), 0);
 
     if (!m_mesh.mirror.empty()) LoadMirrorImages(places);
@@ -94,6 +97,7 @@ CContractionStep CContractionBlock::TakeLog() {
 }
 
 void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
+    CPair pair, image;
     while (m_log.facesRemoved < facesToRemove && m_log.contractions.size() < pointsToRemove) {
         const uint32_t point = FindFirst();
         if (point == kNone) break;
@@ -103,36 +107,38 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
             break;
         }
         const uint32_t neighbour = edge.GetNeighbour();
-        CPlacement target = PlacePair(m_points[point], m_points[neighbour], m_rules.lockPosition);
-        if (GetError(target, m_points[point], m_points[neighbour]) > m_rules.highestError) {
+        pair.target = PlacePair(m_points[point], m_points[neighbour], m_rules.lockPosition);
+        if (GetError(pair.target, m_points[point], m_points[neighbour]) > m_rules.highestError) {
             edge = CEdge::StruckOff();
             Enqueue(point);
             continue;
         }
 
         const uint32_t standing = m_points[point].GetStanding(), other = m_points[neighbour].GetStanding();
-        const bool keepsPoint = standing != other ? standing > other : target.place != CPlacement::AtSecond;
-        const CPair pair = keepsPoint ? CPair{neighbour, point} : CPair{point, neighbour};
-        CPair image;
+        const bool keepsPoint = standing != other ? standing > other : pair.target.place != CPlacement::AtSecond;
+        pair.removed = keepsPoint ? neighbour : point, pair.kept = keepsPoint ? point : neighbour;
         const EMirror mirror = FindMirrorImage(pair, image);
-        if (mirror == EMirror::Itself) MirroredCoordinate(target) = m_mesh.mirrorPlane;
+        if (mirror == EMirror::Itself) MirroredCoordinate(pair.target) = m_mesh.mirrorPlane;
 
-        if (!IsAllowed(pair, mirror, image, target, edge)) {
+        if (!Admit(pair, mirror, image, edge)) {
             constexpr size_t kMany = 1000;
-            if (m_moving.size() > kMany) PutOffEdges(point, edge);
+            if (pair.moving.size() > kMany) PutOffEdges(point, edge);
             Enqueue(point);
             continue;
         }
-        m_highestCost = std::max(m_highestCost, target.cost);
-        ContractPair(pair, target, false);
+        m_highestCost = std::max(m_highestCost, pair.target.cost);
+        ContractPair(pair, false);
         if (mirror == EMirror::Itself) {
             m_points[pair.kept].SetFactor(MOVE_FACTOR_PLANE);
             m_points[pair.kept].SetLeeway(CLeeway::None());
         }
         if (mirror == EMirror::Image) {
-            MirroredCoordinate(target) = m_mesh.mirrorPlane - MirroredCoordinate(target) + m_mesh.mirrorPlane;
+            image.target = pair.target;
+            MirroredCoordinate(image.target) =
+                m_mesh.mirrorPlane - MirroredCoordinate(pair.target) + m_mesh.mirrorPlane;
+            image.movement = pair.movement;
             GatherFaces(image);
-            ContractPair(image, target, true);
+            ContractPair(image, true);
         }
     }
 }
@@ -201,29 +207,29 @@ CQueueEntry CContractionBlock::FindFirstEdge(uint32_t point) {
     return {};
 }
 
-void CContractionBlock::GatherFaces(const CPair& pair) {
-    m_moving.clear();
-    m_collapsing.clear();
+void CContractionBlock::GatherFaces(CPair& pair) const {
+    pair.moving.clear();
+    pair.collapsing.clear();
     for (uint32_t corner = m_nodes[pair.removed].firstCorner; corner != kNone; corner = m_links[corner]) {
         if (m_corners[corner] != pair.removed) continue; // the face is gone
         const CMovingFace face = {corner, m_corners[NextCorner(corner)], m_corners[PreviousCorner(corner)]};
         if (face.next != pair.kept && face.previous != pair.kept)
-            m_moving.push_back(face);
+            pair.moving.push_back(face);
         else
-            m_collapsing.push_back({corner, face.next == pair.kept ? NextCorner(corner) : PreviousCorner(corner)});
+            pair.collapsing.push_back({corner, face.next == pair.kept ? NextCorner(corner) : PreviousCorner(corner)});
     }
-    m_changing = m_moving.size();
+    pair.changing = pair.moving.size();
     for (uint32_t corner = m_nodes[pair.kept].firstCorner; corner != kNone; corner = m_links[corner]) {
         if (m_corners[corner] != pair.kept) continue;
         const CMovingFace face = {corner, m_corners[NextCorner(corner)], m_corners[PreviousCorner(corner)]};
-        if (face.next != pair.removed && face.previous != pair.removed) m_moving.push_back(face);
+        if (face.next != pair.removed && face.previous != pair.removed) pair.moving.push_back(face);
     }
 }
 
 /// Looks for the same edge on the other side of the mirror plane.
 CContractionBlock::EMirror CContractionBlock::FindMirrorImage(const CPair& pair, CPair& image) const {
     if (m_mirror.empty()) return EMirror::None;
-    image = {m_mirror[pair.removed], m_mirror[pair.kept]};
+    image.removed = m_mirror[pair.removed], image.kept = m_mirror[pair.kept];
     if (image.removed == pair.kept) return EMirror::Itself;
     if (image.removed == kNone || image.kept == kNone || image.removed == pair.removed) return EMirror::None;
     if (!m_points[image.removed].Is(CWorkPoint::Optimisable)) return EMirror::None;
@@ -235,20 +241,21 @@ CContractionBlock::EMirror CContractionBlock::FindMirrorImage(const CPair& pair,
 }
 
 /// Merges two points whose faces have been gathered.
-void CContractionBlock::ContractPair(const CPair& pair, const CPlacement& target, bool follows) {
+void CContractionBlock::ContractPair(CPair& pair, bool follows) {
+    const CPlacement& target = pair.target;
     CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
     CNode &keptNode = m_nodes[pair.kept], &removedNode = m_nodes[pair.removed];
-    if (!m_mesh.channels.empty()) MoveValues(pair, target);
+    if (!m_mesh.channels.empty()) MoveValues(pair);
 
     const bool moved = kept.x != target.x || kept.y != target.y || kept.z != target.z;
     const uint64_t inLog = follows ? uint32_t(m_log.order.back()) : m_log.order.size();
     m_log.order.push_back(uint64_t(ToSortable(m_highestCost)) << 32 | inLog);
-    m_log.contractions.push_back({removedNode.index, keptNode.index, target.x, target.y, target.z, m_movement, moved,
-                                  follows, uint32_t(m_collapsing.size())});
-    m_log.facesRemoved += m_collapsing.size();
+    m_log.contractions.push_back({removedNode.index, keptNode.index, target.x, target.y, target.z, pair.movement, moved,
+                                  follows, uint32_t(pair.collapsing.size())});
+    m_log.facesRemoved += pair.collapsing.size();
     constexpr float kFading = 8; // a pinch is remembered for an eighth as many contractions as there are faces
     m_waitingPinches *= std::max(0.0f, 1 - kFading / float(m_facesLeft));
-    m_facesLeft -= m_collapsing.size();
+    m_facesLeft -= pair.collapsing.size();
 
     kept.x = target.x, kept.y = target.y, kept.z = target.z;
     if (kept.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar)) {
@@ -260,13 +267,13 @@ void CContractionBlock::ContractPair(const CPair& pair, const CPlacement& target
     removed.state |= CWorkPoint::Gone;
 
     m_opposite.clear();
-    for (const CCollapsingFace& face : m_collapsing) {
+    for (const CCollapsingFace& face : pair.collapsing) {
         uint32_t* const corners = &m_corners[face.keptCorner & ~3u];
         m_opposite.push_back(m_corners[face.GetThirdCorner()]);
         corners[0] = corners[1] = corners[2] = kNone;
     }
     keptNode.firstCorner = kNone;
-    for (const CMovingFace& face : m_moving) {
+    for (const CMovingFace& face : pair.moving) {
         m_corners[face.corner] = pair.kept;
         m_links[face.corner] = keptNode.firstCorner;
         keptNode.firstCorner = face.corner;
@@ -288,7 +295,7 @@ void CContractionBlock::ContractPair(const CPair& pair, const CPlacement& target
 
 /// Notes which points lost their last face: one opposite the contracted edge, or the kept point itself.
 void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
-    if (m_moving.empty()) m_opposite.push_back(pair.kept);
+    if (pair.moving.empty()) m_opposite.push_back(pair.kept);
     for (const uint32_t point : m_opposite) {
         CWorkPoint& lonely = m_points[point];
         if (m_seen[point] == m_look && point != pair.kept) continue;

@@ -56,13 +56,27 @@ private:
         uint32_t removedCorner, keptCorner;
         uint32_t GetThirdCorner() const { return (removedCorner | 3) - (removedCorner & 3) - (keptCorner & 3); }
     };
-    struct CPair {
-        uint32_t removed, kept;
-    };
     struct CLocated { ///< where the kept point's new place lies in a face
         uint32_t corner;
         float fit; ///< the smallest weight: 0 or more inside the face
         std::array<float, 3> weights;
+    };
+    /// Two points that are to become one. On the way to that, each step finds out what the next ones need.
+    struct CPair {
+        uint32_t removed = kNone, kept = kNone;
+        CPlacement target{};
+
+        // From GatherFaces:
+        std::vector<CMovingFace> moving; ///< first those that change from the removed to the kept point
+        size_t changing = 0;             ///< number of these
+        std::vector<CCollapsingFace> collapsing;
+
+        // From JudgeFaces:
+        float area = 0;       ///< twice that of all these faces
+        float areaChange = 0; ///< twice that by which the surface grows or shrinks
+
+        float movement = 0;            ///< see CContraction; from Admit
+        std::vector<CLocated> located; ///< where the kept point moves; from MoveValues
     };
     struct CHeir { ///< a channel value at one of the two points, and what takes its place
         uint32_t value, heir;
@@ -89,30 +103,30 @@ private:
 
     uint32_t FindFirst();
 
-    bool IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, CPlacement& target, CEdge& edge);
+    bool Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& edge);
     void PutOffEdges(uint32_t point, CEdge judged);
-    void GatherFaces(const CPair& pair);
+    void GatherFaces(CPair& pair) const;
     bool CanFeaturesFollow(const CPair& pair) const;
     bool MakesSpike(const CPair& pair) const;
     size_t CountFaces(uint32_t point) const;
     bool PutOffPinch(CEdge& edge);
     float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);
-    void KeepVolume(const CPair& pair, CPlacement& target) const;
-    EVerdict JudgeFaces(const CPair& pair, const CPlacement& target);
-    bool IsTurnedOver(size_t movingFace, const CPlacement& target) const;
+    void KeepVolume(CPair& pair) const;
+    EVerdict JudgeFaces(CPair& pair) const;
+    bool IsTurnedOver(const CPair& pair, size_t movingFace) const;
 
     EMirror FindMirrorImage(const CPair& pair, CPair& image) const;
-    void ContractPair(const CPair& pair, const CPlacement& target, bool follows);
-    void MoveValues(const CPair& pair, const CPlacement& target);
-    void LocateInFace(uint32_t corner, const CPlacement& target);
-    void FindHeirs(CWorkChannel& channel);
+    void ContractPair(CPair& pair, bool follows);
+    void MoveValues(CPair& pair);
+    void LocateInFace(CPair& pair, uint32_t corner) const;
+    void FindHeirs(const CPair& pair, CWorkChannel& channel);
     void AddHeir(CWorkChannel& channel, uint32_t value, uint32_t heir);
     const CHeir* FindHeir(const CWorkChannel& channel, uint32_t value) const;
     float GetArea(uint32_t corner) const;
-    bool IsNarrowBend(const CWorkChannel& channel, uint32_t removed, uint32_t kept) const;
-    void KeepPrevailingNormals(const CWorkChannel& channel);
-    void ChangeValues(uint32_t channel);
+    bool IsNarrowBend(const CPair& pair, const CWorkChannel& channel, uint32_t removed, uint32_t kept) const;
+    void KeepPrevailingNormals(const CPair& pair, const CWorkChannel& channel);
+    void ChangeValues(const CPair& pair, uint32_t channel);
     void RemoveLonelyPoints(const CPair& pair);
 
     float& MirroredCoordinate(CPlacement& p) const {
@@ -142,16 +156,9 @@ private:
     float m_waitingPinches = 0; ///< how many were put off lately
     float m_highestCost = 0;    ///< so far
 
-    // What the contraction at hand is about.
-    std::vector<CMovingFace> m_moving; ///< first those that change from the removed to the kept point
-    size_t m_changing = 0;             ///< number of these
-    std::vector<CCollapsingFace> m_collapsing;
-    float m_area = 0;       ///< twice that of all these faces, once they are judged
-    float m_areaChange = 0; ///< twice that by which the surface grows or shrinks
-    float m_movement = 0;   ///< see CContraction, once it is allowed
+    // Lists that are made for each contraction, in the same memory.
     std::vector<uint32_t> m_neighbours, m_seen, m_opposite;
     std::vector<float> m_costs;
-    std::vector<CLocated> m_located;
     std::vector<CHeir> m_heirs;
     std::vector<CShadedFace> m_shaded;
 

@@ -40,38 +40,38 @@ Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqr
 
 }
 
-/// Decides on a contraction and leaves its faces gathered. One that is not allowed now has its edge changed: put off
-/// until better ones are done, or struck off until its surroundings change.
-bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair& image, CPlacement& target,
-                                  CEdge& edge) {
+/// Gathers the faces of a contraction and decides on it. If it may not be done now, its edge is put off until better
+/// ones are done, or struck off until its surroundings change.
+bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& edge) {
     bool followed = mirror != EMirror::Missing, pinches = false;
     size_t going = 0; // faces, with those of the mirror image
     if (mirror == EMirror::Image) {
         GatherFaces(image);
-        going = m_collapsing.size();
+        going = image.collapsing.size();
         followed = CanFeaturesFollow(image);
         pinches = Pinches(image);
     }
     GatherFaces(pair);
-    if (mirror != EMirror::Itself) KeepVolume(pair, target);
+    if (mirror != EMirror::Itself) KeepVolume(pair);
     // Planes see no movement along them: a rod would lose its tip for nothing. So changing the surface's area has its
     // price, too, which forbids nothing.
-    EVerdict verdict = JudgeFaces(pair, target);
+    EVerdict verdict = JudgeFaces(pair);
     constexpr float kSpikeFactor = 3;
-    const float least = std::min((MakesSpike(pair) ? kSpikeFactor : 1) * m_areaChange, m_rules.GetHighestCost());
+    const float least = std::min((MakesSpike(pair) ? kSpikeFactor : 1) * pair.areaChange, m_rules.GetHighestCost());
     if (edge.GetCost() < least) {
         edge.SetCost(least);
         return false;
     }
-    target.cost = std::max(target.cost, least);
+    pair.target.cost = std::max(pair.target.cost, least);
 
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
-    going += m_collapsing.size();
+    going += pair.collapsing.size();
     if (mirror == EMirror::Image && image.kept == pair.kept) // then faces between the removed points go, too
-        going += size_t(std::ranges::count_if(std::span(m_moving).first(m_changing), [&](const CMovingFace& face) {
-            return face.next == image.removed || face.previous == image.removed;
-        }));
+        going +=
+            size_t(std::ranges::count_if(std::span(pair.moving).first(pair.changing), [&](const CMovingFace& face) {
+                return face.next == image.removed || face.previous == image.removed;
+            }));
     if (going >= m_facesLeft) { // something of the mesh has to stay
         edge = CEdge::StruckOff();
         return false;
@@ -95,10 +95,10 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
     if (verdict == EVerdict::Good || (verdict == edge.GetVerdict() && !m_rules.autoStop)) { // or nothing better is left
         // Planes do not tell of these harms, which other objects of a scene should be asked to spare this one.
         constexpr float kPinchFactor = 16, kPinchShare = 0.05f;
-        float cost = target.cost;
+        float cost = pair.target.cost;
         if (pinches) cost = kPinchFactor * cost + kPinchShare * Dot(side, side);
         if (!followed || verdict == EVerdict::Flipped) cost += Dot(side, side);
-        m_movement = GetMovement(pair, cost);
+        pair.movement = GetMovement(pair, cost);
         return true;
     }
     if (verdict != edge.GetVerdict())
@@ -111,8 +111,8 @@ bool CContractionBlock::IsAllowed(const CPair& pair, EMirror mirror, const CPair
 /// Whether two corners of a border become one while the surface goes on behind them: a long arm would lose its width.
 bool CContractionBlock::MakesSpike(const CPair& pair) const {
     const auto isCorner = [&](uint32_t point) { return m_points[point].GetFactor() == MOVE_FACTOR_CORNER; };
-    if (!isCorner(pair.removed) || !isCorner(pair.kept) || m_collapsing.size() != 1) return false;
-    return CountFaces(m_corners[m_collapsing[0].GetThirdCorner()]) > 2; // a quad on its own has no more
+    if (!isCorner(pair.removed) || !isCorner(pair.kept) || pair.collapsing.size() != 1) return false;
+    return CountFaces(m_corners[pair.collapsing[0].GetThirdCorner()]) > 2; // a quad on its own has no more
 }
 
 size_t CContractionBlock::CountFaces(uint32_t point) const {
@@ -140,7 +140,7 @@ bool CContractionBlock::PutOffPinch(CEdge& edge) {
 /// The area of the gathered faces times the mean squared distance that a cost stands for.
 float CContractionBlock::GetMovement(const CPair& pair, float cost) const {
     const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
-    return m_area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
+    return pair.area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
 }
 
 /// Gives all edges of a point the verdict on one of them: judging each takes too long where thousands of faces meet.
@@ -158,14 +158,14 @@ void CContractionBlock::PutOffEdges(uint32_t point, CEdge judged) {
 /// another, or joins two borders in a point.
 bool CContractionBlock::Pinches(const CPair& pair) {
     const uint32_t atRemoved = ++m_look, opposite = ++m_look;
-    const std::span<const CMovingFace> changing(m_moving.data(), m_changing);
-    const std::span<const CMovingFace> staying = std::span(m_moving).subspan(m_changing);
+    const std::span<const CMovingFace> changing(pair.moving.data(), pair.changing);
+    const std::span<const CMovingFace> staying = std::span(pair.moving).subspan(pair.changing);
     uint32_t removedEnds = 0, keptEnds = 0; // in a closed ring of faces each neighbour comes twice, which leaves 0
     for (const CMovingFace& face : changing) {
         m_seen[face.next] = m_seen[face.previous] = atRemoved;
         removedEnds ^= face.next ^ face.previous;
     }
-    for (const CCollapsingFace& face : m_collapsing) {
+    for (const CCollapsingFace& face : pair.collapsing) {
         const uint32_t third = m_corners[face.GetThirdCorner()];
         m_seen[third] = opposite;
         removedEnds ^= third ^ pair.kept;
@@ -179,7 +179,7 @@ bool CContractionBlock::Pinches(const CPair& pair) {
         if (joinsOpposites(face) && std::ranges::any_of(changing, joinsOpposites)) return true;
         keptEnds ^= face.next ^ face.previous;
     }
-    return removedEnds != 0 && keptEnds != 0 && m_collapsing.size() == 2;
+    return removedEnds != 0 && keptEnds != 0 && pair.collapsing.size() == 2;
 }
 
 /// Whether the contraction runs along every frontier, seam and border that meets at the removed point, so that the
@@ -187,18 +187,18 @@ bool CContractionBlock::Pinches(const CPair& pair) {
 bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
     const CWorkPoint& removed = m_points[pair.removed];
     if (removed.GetRank() < RANK_LINE) return true;
-    if (removed.Is(CWorkPoint::Border) && m_collapsing.size() != 1) return false;
-    for (size_t i = 0; i < m_changing; ++i) {
-        const uint32_t corner = m_moving[i].corner;
+    if (removed.Is(CWorkPoint::Border) && pair.collapsing.size() != 1) return false;
+    for (size_t i = 0; i < pair.changing; ++i) {
+        const uint32_t corner = pair.moving[i].corner;
         if (!m_mesh.materials.empty() &&
-            std::none_of(m_collapsing.begin(), m_collapsing.end(), [&](const CCollapsingFace& face) {
+            std::none_of(pair.collapsing.begin(), pair.collapsing.end(), [&](const CCollapsingFace& face) {
                 return m_mesh.materials[FaceOf(face.removedCorner)] == m_mesh.materials[FaceOf(corner)];
             }))
             return false;
         for (const CWorkChannel& channel : m_mesh.channels) {
             if (channel.kind != CWorkChannel::Texture) continue;
             uint32_t destination = kNone;
-            for (const CCollapsingFace& face : m_collapsing) {
+            for (const CCollapsingFace& face : pair.collapsing) {
                 if (!channel.AreAlike(ValueAt(channel, face.removedCorner), ValueAt(channel, corner))) continue;
                 const uint32_t value = ValueAt(channel, face.keptCorner);
                 if (destination != kNone && !channel.AreAlike(destination, value)) return false;
@@ -212,9 +212,10 @@ bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
 
 /// Moves a free target so that the surface holds about as much as before: where planes alone place it, all that is
 /// round shrinks with every contraction. Thin parts have no volume to keep, as their faces look in opposite directions.
-void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const {
+void CContractionBlock::KeepVolume(CPair& pair) const {
     constexpr double kWeight = 4; // of the volume, against the planes of both points
     const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
+    CPlacement& target = pair.target;
     if (m_rules.lockPosition || std::max(kept.GetFactor(), removed.GetFactor()) != MOVE_FACTOR_FREE) return;
     if (GetError(target, kept, removed) <= 0) return;
 
@@ -237,14 +238,14 @@ void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const 
         }
     };
     const auto getMoving = [](const CMovingFace& face) { return std::pair(face.next, face.previous); };
-    const std::span<const CMovingFace> moving = m_moving;
-    addFaces(position(removed), moving.first(m_changing), getMoving);
-    addFaces(position(kept), moving.subspan(m_changing), getMoving);
-    addFaces(position(removed), m_collapsing, [&](const CCollapsingFace& face) {
+    const std::span<const CMovingFace> moving = pair.moving;
+    addFaces(position(removed), moving.first(pair.changing), getMoving);
+    addFaces(position(kept), moving.subspan(pair.changing), getMoving);
+    addFaces(position(removed), pair.collapsing, [&](const CCollapsingFace& face) {
         return std::pair(m_corners[NextCorner(face.removedCorner)], m_corners[PreviousCorner(face.removedCorner)]);
     });
     normals = turn(normals), squares = turn(squares), volumes = turn(volumes);
-    const float area = std::sqrt(float(m_moving.size() + m_collapsing.size()) * Sum(squares)); // or a little more
+    const float area = std::sqrt(float(pair.moving.size() + pair.collapsing.size()) * Sum(squares)); // or a little more
     if (!(area > 0)) return;
 
     // The volume counts like one more plane, which lies at a height above the target, but draws it only straight there.
@@ -261,25 +262,25 @@ void CContractionBlock::KeepVolume(const CPair& pair, CPlacement& target) const 
     if (QuadricError<double>(planes.q, moved.x, moved.y, moved.z) <= m_rules.highestError) target = moved;
 }
 
-EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& target) {
+EVerdict CContractionBlock::JudgeFaces(CPair& pair) const {
     constexpr float kShapeFactor = 3.4641016f; // gives an equilateral triangle the shape 1
     constexpr float kFlat = 1e-6f;             // shape of a face whose normal says nothing
     constexpr Int4 kLanes = {0, 1, 2, 3};
     const auto spread = [](const auto& p) {
         return TSmallVector<Float4>{Float4{} + p.x, Float4{} + p.y, Float4{} + p.z};
     };
-    const auto to = spread(target), removed = spread(m_points[pair.removed]), kept = spread(m_points[pair.kept]);
+    const auto to = spread(pair.target), removed = spread(m_points[pair.removed]), kept = spread(m_points[pair.kept]);
     Float4 before = {}, after = {}, area = {}, growth = {};
     Int4 thin = {}, turned = {};
     bool flipped = false;
-    const size_t count = m_moving.size();
+    const size_t count = pair.moving.size();
     for (size_t i = 0; i < count; i += 4) {
-        const CMovingFace &a = m_moving[i], &b = m_moving[std::min(i + 1, count - 1)],
-                          &c = m_moving[std::min(i + 2, count - 1)], &d = m_moving[std::min(i + 3, count - 1)];
+        const CMovingFace &a = pair.moving[i], &b = pair.moving[std::min(i + 1, count - 1)],
+                          &c = pair.moving[std::min(i + 2, count - 1)], &d = pair.moving[std::min(i + 3, count - 1)];
         const auto next = Positions(m_points[a.next], m_points[b.next], m_points[c.next], m_points[d.next]);
         const auto previous =
             Positions(m_points[a.previous], m_points[b.previous], m_points[c.previous], m_points[d.previous]);
-        const Int4 changing = kLanes < int(m_changing) - int(i);
+        const Int4 changing = kLanes < int(pair.changing) - int(i);
         const TSmallVector<Float4> from = {changing ? removed.x : kept.x, changing ? removed.y : kept.y,
                                            changing ? removed.z : kept.z};
 
@@ -297,7 +298,7 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
             const Int4 flat = used & ~(oldShape >= kFlat);
             turned |= used & ~flat & (Dot(oldNormal, newNormal) <= 0.0f);
             if (Any(flat))
-                for (size_t k = 0; k < 4; ++k) flipped = flipped || (flat[k] && IsTurnedOver(i + k, target));
+                for (size_t k = 0; k < 4; ++k) flipped = flipped || (flat[k] && IsTurnedOver(pair, i + k));
         }
         thin |= (oldShape > 0.0f) & (newShape < oldShape * 0.2f);
         before += used ? oldShape : Float4{};
@@ -306,30 +307,31 @@ EVerdict CContractionBlock::JudgeFaces(const CPair& pair, const CPlacement& targ
         growth += used ? newArea - oldArea : Float4{};
     }
     float going = 0;
-    for (const CCollapsingFace& face : m_collapsing) {
+    for (const CCollapsingFace& face : pair.collapsing) {
         const auto kept = Position(m_points[pair.kept]), third = Position(m_points[m_corners[face.GetThirdCorner()]]);
         const auto normal = Cross(Position(m_points[pair.removed]) - kept, third - kept);
         going += std::sqrt(Dot(normal, normal));
     }
-    m_area = Sum(area) + going;
+    pair.area = Sum(area) + going;
     // The last face of a part leaves all of its place empty: other parts should rather lose detail. The last but one
     // costs as much, or leaves and other cards would all be cut in half before any goes.
     constexpr float kLastFace = 50;
-    const bool isLast = count == 0 || (count == 1 && CountFaces(m_moving[0].next) + CountFaces(m_moving[0].previous) <=
-                                                         2 + m_collapsing.size());
-    m_areaChange = isLast ? kLastFace * going : std::abs(Sum(growth) - going);
+    const bool isLast =
+        count == 0 || (count == 1 && CountFaces(pair.moving[0].next) + CountFaces(pair.moving[0].previous) <=
+                                         2 + pair.collapsing.size());
+    pair.areaChange = isLast ? kLastFace * going : std::abs(Sum(growth) - going);
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }
 
 /// For a face without area: judged by the normal of the next one.
-bool CContractionBlock::IsTurnedOver(size_t movingFace, const CPlacement& target) const {
-    const CMovingFace& face = m_moving[movingFace];
-    const CMovingFace& other = m_moving[(movingFace + 1) % m_moving.size()];
+bool CContractionBlock::IsTurnedOver(const CPair& pair, size_t movingFace) const {
+    const CMovingFace& face = pair.moving[movingFace];
+    const CMovingFace& other = pair.moving[(movingFace + 1) % pair.moving.size()];
     const auto normal = [&](const CMovingFace& of, const TSmallVector<float>& corner) {
         const auto next = Position(m_points[of.next]);
         return Cross(Position(m_points[of.previous]) - next, corner - next);
     };
     const auto otherNormal = normal(other, Position(m_points[m_corners[other.corner]]));
-    return Dot(otherNormal, normal(face, {target.x, target.y, target.z})) < 0;
+    return Dot(otherNormal, normal(face, {pair.target.x, pair.target.y, pair.target.z})) < 0;
 }

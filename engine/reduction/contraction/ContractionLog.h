@@ -3,6 +3,7 @@
 #include "engine/reduction/workmesh/WorkMesh.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstddef>
 #include <span>
 
@@ -69,6 +70,7 @@ template <class Visitor> void CContractionLog::ForEach(const CLevel& level, Visi
     for (const CRound& round : m_rounds)
         for (const CContractionStep& step : round) {
             const size_t count = std::min(left, step.contractions.size());
+            assert((count == step.contractions.size() || round.size() == 1) && "FindLevel puts that round in order");
             const CValueChange *value = step.values.data(), *const end = value + step.values.size();
             for (size_t i = 0; i < count; ++i) {
                 const CValueChange* const first = value;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <compare>
 #include <cstdint>
 #include <vector>
@@ -15,11 +16,13 @@ inline uint32_t ToSortable(float cost) { return std::bit_cast<uint32_t>(cost); }
 /// An edge from a point to a neighbour, in one word that sorts by what is to be contracted first.
 class CEdge {
 public:
+    static constexpr unsigned kPointBits = 27;
+    static constexpr size_t kMostPoints = size_t(1) << kPointBits; ///< whose numbers have room in an edge
     /// What has been added to the cost, so that it isn't added again.
-    enum EPenalty : uint64_t { ThinFace = 1 << 27, BrokenFeature = 1 << 28, Pinch = 1 << 29 };
+    enum EPenalty : uint64_t { ThinFace = 1 << kPointBits, BrokenFeature = 1 << 28, Pinch = 1 << 29 };
 
     CEdge() = default;
-    CEdge(float cost, uint32_t neighbour) : CEdge(EVerdict::Good, cost, neighbour) {}
+    CEdge(float cost, uint32_t neighbour) : CEdge(EVerdict::Good, cost, neighbour) { assert(neighbour < kMostPoints); }
     /// Not to be contracted until its surroundings change; comes after all others.
     static CEdge StruckOff() { return CEdge(~0ull); }
 
@@ -72,7 +75,7 @@ public:
     }
 
 private:
-    static constexpr unsigned kAgeShift = 27;
+    static constexpr unsigned kAgeShift = CEdge::kPointBits;
     static constexpr uint64_t kNever = ~0ull;
 
     uint64_t m_bits = kNever;

@@ -8,39 +8,40 @@
 #include <utility>
 
 /// Notes where a position lies in the plane of a face: its corners' weights there, which are negative outside the face.
-void CContractionBlock::LocateInFace(uint32_t corner, const CPlacement& target) {
+void CContractionBlock::LocateInFace(CPair& pair, uint32_t corner) const {
     const auto origin = Position(m_points[m_corners[corner]]);
     const auto a = Position(m_points[m_corners[NextCorner(corner)]]) - origin;
     const auto b = Position(m_points[m_corners[PreviousCorner(corner)]]) - origin;
-    const auto offset = TSmallVector<float>{target.x, target.y, target.z} - origin;
+    const auto offset = TSmallVector<float>{pair.target.x, pair.target.y, pair.target.z} - origin;
     const float aa = Dot(a, a), ab = Dot(a, b), bb = Dot(b, b), oa = Dot(offset, a), ob = Dot(offset, b);
     const float area = aa * bb - ab * ab;
     if (!(area > 1e-8f * aa * bb)) return;
     const float next = (oa * bb - ob * ab) / area, previous = (ob * aa - oa * ab) / area, own = 1 - next - previous;
-    m_located.push_back({corner, std::min({own, next, previous}), {own, next, previous}});
+    pair.located.push_back({corner, std::min({own, next, previous}), {own, next, previous}});
 }
 
 /// The corners that move from the removed to the kept point take up the values there; and where the kept point moves,
 /// all values there become those that the faces had at its new place.
-void CContractionBlock::MoveValues(const CPair& pair, const CPlacement& target) {
+void CContractionBlock::MoveValues(CPair& pair) {
+    const CPlacement& target = pair.target;
     const CWorkPoint& kept = m_points[pair.kept];
-    m_located.clear();
+    pair.located.clear();
     if (kept.x != target.x || kept.y != target.y || kept.z != target.z) {
-        for (const CCollapsingFace& face : m_collapsing) LocateInFace(face.removedCorner, target);
-        for (const CMovingFace& face : m_moving) LocateInFace(face.corner, target);
+        for (const CCollapsingFace& face : pair.collapsing) LocateInFace(pair, face.removedCorner);
+        for (const CMovingFace& face : pair.moving) LocateInFace(pair, face.corner);
         // The better a face holds the place, the sooner it is asked.
-        std::sort(m_located.begin(), m_located.end(), [](const CLocated& a, const CLocated& b) {
+        std::sort(pair.located.begin(), pair.located.end(), [](const CLocated& a, const CLocated& b) {
             return a.fit != b.fit ? a.fit > b.fit : a.corner < b.corner;
         });
     }
     for (uint32_t c = 0; c < m_mesh.channels.size(); ++c) {
-        FindHeirs(m_mesh.channels[c]);
-        ChangeValues(c);
+        FindHeirs(pair, m_mesh.channels[c]);
+        ChangeValues(pair, c);
     }
 }
 
 /// Lists the values at the two points with those that take their place.
-void CContractionBlock::FindHeirs(CWorkChannel& channel) {
+void CContractionBlock::FindHeirs(const CPair& pair, CWorkChannel& channel) {
     m_heirs.clear();
     const bool isNormal = channel.kind == CWorkChannel::Normal;
     const auto findAmong = [&](size_t begin, auto matches) -> const CHeir* {
@@ -55,17 +56,17 @@ void CContractionBlock::FindHeirs(CWorkChannel& channel) {
         const uint32_t value = ValueAt(channel, corner);
         if (value == CWorkChannel::kNoValue || FindHeir(channel, value)) return;
         const bool mayBeSeam = isSideOfEdge && channel.kind == CWorkChannel::Texture;
-        const CHeir* const same = m_located.empty() ? nullptr : findAmong(0, [&](const CHeir& other) {
+        const CHeir* const same = pair.located.empty() ? nullptr : findAmong(0, [&](const CHeir& other) {
             return mayBeSeam ? channel.AreAlike(other.heir, value) : channel.Match(other.heir, value);
         });
         AddHeir(channel, value, same ? same->heir : value);
     };
-    for (const CCollapsingFace& face : m_collapsing) keep(face.keptCorner, true);
-    for (size_t i = m_changing; i < m_moving.size(); ++i) keep(m_moving[i].corner, false);
+    for (const CCollapsingFace& face : pair.collapsing) keep(face.keptCorner, true);
+    for (size_t i = pair.changing; i < pair.moving.size(); ++i) keep(pair.moving[i].corner, false);
 
     // A face that goes tells which value follows which on its side of a seam.
     const size_t ofRemoved = m_heirs.size();
-    for (const CCollapsingFace& face : m_collapsing) {
+    for (const CCollapsingFace& face : pair.collapsing) {
         const uint32_t value = ValueAt(channel, face.removedCorner);
         const CHeir* const atKept = FindHeir(channel, ValueAt(channel, face.keptCorner));
         if (!atKept || value == CWorkChannel::kNoValue) continue;
@@ -77,12 +78,12 @@ void CContractionBlock::FindHeirs(CWorkChannel& channel) {
             const auto isOtherSide = [&](const CHeir& other) {
                 return other.heir == heir && !channel.AreAlike(other.value, value);
             };
-            if (findAmong(ofRemoved, isOtherSide) || IsNarrowBend(channel, value, atKept->value)) continue;
+            if (findAmong(ofRemoved, isOtherSide) || IsNarrowBend(pair, channel, value, atKept->value)) continue;
         }
         AddHeir(channel, value, heir);
     }
-    for (size_t i = 0; i < m_changing; ++i) {
-        const uint32_t value = ValueAt(channel, m_moving[i].corner);
+    for (size_t i = 0; i < pair.changing; ++i) {
+        const uint32_t value = ValueAt(channel, pair.moving[i].corner);
         if (value == CWorkChannel::kNoValue || FindHeir(channel, value)) continue;
         const CHeir* const same =
             findAmong(ofRemoved, [&](const CHeir& other) { return channel.Match(other.value, value); });
@@ -115,12 +116,13 @@ float CContractionBlock::GetArea(uint32_t corner) const {
 
 /// Whether the faces that go are a narrow bend between large surfaces, such as the last strip of a rounded edge: with
 /// one normal for both sides, the bend would spread over them.
-bool CContractionBlock::IsNarrowBend(const CWorkChannel& channel, uint32_t removed, uint32_t kept) const {
+bool CContractionBlock::IsNarrowBend(const CPair& pair, const CWorkChannel& channel, uint32_t removed,
+                                     uint32_t kept) const {
     constexpr float kNarrow = 6; // times smaller than either side
-    if (m_collapsing.size() > 2) return false;
+    if (pair.collapsing.size() > 2) return false;
     float going = 0, atRemoved = 0, atKept = 0;
-    for (const CCollapsingFace& face : m_collapsing) going += GetArea(face.removedCorner);
-    for (const CMovingFace& face : m_moving) {
+    for (const CCollapsingFace& face : pair.collapsing) going += GetArea(face.removedCorner);
+    for (const CMovingFace& face : pair.moving) {
         const uint32_t value = ValueAt(channel, face.corner);
         if (value == removed) atRemoved += GetArea(face.corner);
         if (value == kept) atKept += GetArea(face.corner);
@@ -130,7 +132,7 @@ bool CContractionBlock::IsNarrowBend(const CWorkChannel& channel, uint32_t remov
 
 /// Where most of the area that will share a normal has the same one already, and all the more where it is shaded flat,
 /// that one stays: the change across a rounded edge that goes must not spread over the wall beside it.
-void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
+void CContractionBlock::KeepPrevailingNormals(const CPair& pair, const CWorkChannel& channel) {
     const auto stays = [&](const CHeir& heir) { return channel.values[heir.value] == m_heirs[heir.first].result; };
     if (std::ranges::all_of(m_heirs, stays)) return;
 
@@ -142,7 +144,7 @@ void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
         return v[0] * w[0] + v[1] * w[1] + v[2] * w[2] > kSame;
     };
     m_shaded.clear();
-    for (const CMovingFace& face : m_moving) {
+    for (const CMovingFace& face : pair.moving) {
         const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner));
         if (!own) continue;
         const CShadedFace& shaded =
@@ -164,7 +166,7 @@ void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
             heir.lead += kSmoothShare * area;
     }
     // At the end of a strip no other face may speak for the kept point.
-    for (const CCollapsingFace& face : m_collapsing) {
+    for (const CCollapsingFace& face : pair.collapsing) {
         const CHeir* const own = FindHeir(channel, ValueAt(channel, face.keptCorner));
         if (own && !areSame(m_heirs[own->first].prevailing, own->value))
             m_heirs[own->first].lead -= GetArea(face.keptCorner);
@@ -173,7 +175,7 @@ void CContractionBlock::KeepPrevailingNormals(const CWorkChannel& channel) {
         if (heir.lead > 0) heir.result = channel.values[heir.prevailing];
 }
 
-void CContractionBlock::ChangeValues(uint32_t index) {
+void CContractionBlock::ChangeValues(const CPair& pair, uint32_t index) {
     CWorkChannel& channel = m_mesh.channels[index];
     size_t open = 0;
     for (CHeir& heir : m_heirs) {
@@ -182,7 +184,7 @@ void CContractionBlock::ChangeValues(uint32_t index) {
     }
 
     // All are read before any is changed.
-    for (const CLocated& face : m_located) {
+    for (const CLocated& face : pair.located) {
         if (open == 0) break;
         const CHeir* const own = FindHeir(channel, ValueAt(channel, face.corner));
         if (!own || std::exchange(m_heirs[own->first].isRead, true)) continue;
@@ -193,7 +195,7 @@ void CContractionBlock::ChangeValues(uint32_t index) {
         --open;
     }
 
-    if (channel.kind == CWorkChannel::Normal) KeepPrevailingNormals(channel);
+    if (channel.kind == CWorkChannel::Normal) KeepPrevailingNormals(pair, channel);
 
     // Last to first, so that a value's own entry is left out where another one tells what it has become.
     const uint32_t contraction = uint32_t(m_log.contractions.size());

@@ -25,9 +25,10 @@ bool CMeshReduction::Reduce(size_t toRemove, bool countPoints, const CProgress& 
     if (!m_whole && removed() < toRemove) {
         m_places.assign(m_mesh.points.size(), 0);
         for (CWorkPoint& point : m_mesh.points) point.state &= ~CWorkPoint::Held;
-        m_whole = TakeSpareBlock();
+        std::unique_ptr<CContractionBlock> whole = TakeSpareBlock();
         m_spareBlocks.clear();
-        m_whole->Load(m_mesh.faces, m_places, CContractionBlock::kNoLimit);
+        whole->Load(m_mesh.faces, m_places, CContractionBlock::kNoLimit); // may refuse
+        m_whole = std::move(whole);
         m_mesh.faces = CLargeArray<CWorkFace>(); // which live on in the block
         m_sorted = CLargeArray<CWorkFace>();
         m_places = CLargeArray<uint32_t>();

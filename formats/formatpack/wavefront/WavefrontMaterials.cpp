@@ -333,7 +333,7 @@ CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, 
     const auto isOurs = [&](const CString& path) {
         if (!fileIsPlainOrFree(path)) return false;
         if (IsWavefrontLibrary(path, text)) { // whoever else uses it loses nothing
-            if (options.m_isProtected) options.m_isProtected(path);
+            if (options.m_claimName) options.m_claimName(path);
             return true;
         }
         if (fileExists(path)) {
@@ -345,7 +345,7 @@ CString GetWavefrontLibraryName(const CString& fileName, const C3DScene& scene, 
                 IsLibraryOfOthers(path, fileName))
                 return false;
         }
-        return !(options.m_isProtected && options.m_isProtected(path));
+        return !options.m_claimName || options.m_claimName(path);
     };
     CString model = FromUtf8(ToLineText(fileStripPath(fileName))); // "mtllib" has to name the library in a line
     if (model.Find(L' ') == 0) model = L"_" + model;
