@@ -1,6 +1,10 @@
 #!/usr/bin/env bash
-# Fails when the headers of some folders include one another in a circle; tsort names the folders.
+# Fails when the headers of some folders include one another in a circle; tsort names the folders. Where the sources
+# need no circles either, it stays so. The entries of layers, which lie above their rooms, are left out there.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-grep -rE '^#include "' --include='*.h' --exclude-dir=build . |
-    sed -E 's|^\./(.*)/[^/]*:#include "(.*)/[^/]*".*|\1 \2|' | tsort >/dev/null
+check() {
+    grep -rE '^#include "' "$@" | sed -E 's|^(\./)?(.*)/[^/]*:#include "(.*)/[^/]*".*|\2 \3|' | tsort >/dev/null
+}
+check --include='*.h' --exclude-dir=build .
+check --include='*.h' --include='*.cpp' engine/*/*/ formats frontends mayaconverter platform zortools/shell

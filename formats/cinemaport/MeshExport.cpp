@@ -80,7 +80,7 @@ public:
         ExportWeights();
         ExportPhong();
         int selections = 0;
-        for (int i = 0; CChannel* channel = m_mesh.GetChannelByIndex(i, CHANNEL_UVW); i++) {
+        for (CChannel* channel : WalkChannels(m_mesh.GetChannels(), CHANNEL_UVW)) {
             if (!keepsTextures) ExportMaterials(channel, selections);
             const std::vector<c4d::Triple> uvws = GetUvws(static_cast<const CUVWChannel&>(*channel));
             SetUvws(GetTag(c4d::TAG_UVW, channel->GetChannelID(), L"uvw0", keepsTextures), uvws);

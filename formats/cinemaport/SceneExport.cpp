@@ -1,7 +1,7 @@
 #include "formats/cinemaport/SceneExport.h"
 
 #include "3dzor/scene/io/StoredMeshes.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/cinemaport/Conversions.h"
 #include "formats/cinemaport/MaterialExport.h"
 #include "formats/cinemaport/MeshExport.h"
@@ -119,13 +119,11 @@ bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContex
 }
 
 bool IsSceneStored(const C3DScene& scene, const CinemaDocContext& context) {
-    C3DGeomObject* mesh;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
-        const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
-        const auto source = context.sourceObjects.find(node.GetCustomData().GetPtr(kSourceObjectKey));
+    for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
+        const auto source = context.sourceObjects.find(node->GetCustomData().GetPtr(kSourceObjectKey));
         if (source == context.sourceObjects.end() || source->second.isReplaced ||
-            node.IsFlagSet(NODE_HIDDEN) != source->second.isHidden || !IsStoredMesh(*mesh) ||
-            GetMoveToObject(node, *static_cast<const c4d::Node*>(source->first)))
+            node->IsFlagSet(NODE_HIDDEN) != source->second.isHidden || !IsStoredMesh(*mesh) ||
+            GetMoveToObject(*node, *static_cast<const c4d::Node*>(source->first)))
             return false;
     }
     return true;
@@ -134,35 +132,33 @@ bool IsSceneStored(const C3DScene& scene, const CinemaDocContext& context) {
 bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings) {
     std::unordered_set<const void*> done;
     bool isChanged = false;
-    C3DGeomObject* mesh;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
-        const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
-        void* pointer = node.GetCustomData().GetPtr(kSourceObjectKey);
+    for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
+        void* pointer = node->GetCustomData().GetPtr(kSourceObjectKey);
         const auto source = context.sourceObjects.find(pointer);
         if (source == context.sourceObjects.end() || !done.insert(pointer).second) {
-            warnings.List(TEXT_NOT_IN_DOCUMENT, node.GetName());
+            warnings.List(TEXT_NOT_IN_DOCUMENT, node->GetName());
             continue;
         }
         auto& object = *static_cast<c4d::Node*>(pointer);
         if (object.GetType() != c4d::TYPE_POLYGON && !c4d::IsPrimitive(object.GetType())) continue; // an instance
         auto& [isHidden, isReplaced] = source->second;
-        if (const CString name = object.GetName(); !name.IsEmpty() && name != node.GetName()) {
-            object.SetName(node.GetName());
+        if (const CString name = object.GetName(); !name.IsEmpty() && name != node->GetName()) {
+            object.SetName(node->GetName());
             isChanged = true;
         }
-        if (node.IsFlagSet(NODE_HIDDEN) != isHidden) {
-            ExportVisibility(node, object);
+        if (node->IsFlagSet(NODE_HIDDEN) != isHidden) {
+            ExportVisibility(*node, object);
             isHidden = !isHidden;
             isChanged = true;
         }
-        const std::optional<CMatrix> move = GetMoveToObject(node, object);
+        const std::optional<CMatrix> move = GetMoveToObject(*node, object);
         if (!isReplaced && !move && IsStoredMesh(*mesh)) continue;
         isReplaced = isChanged = true;
         if (c4d::IsPrimitive(object.GetType())) {
             warnings.List(IsRicherThanBuilt(object) ? TEXT_DETAIL_LOST : TEXT_NOW_POLYGONS, GetLabel(object));
             MakePolygonObject(object);
         }
-        ExportMesh(scene, *GetMovedMesh(node, move), object, context, warnings);
+        ExportMesh(scene, *GetMovedMesh(*node, move), object, context, warnings);
     }
     return isChanged;
 }

@@ -1,7 +1,7 @@
 #include "formats/cinemaport/SceneImport.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/cinemaport/MaterialImport.h"
 #include "formats/cinemaport/MeshImport.h"
 #include "formats/cinemaport/PrimitiveImport.h"
@@ -97,11 +97,9 @@ void CSceneImport::Run() {
     ImportObjectTree(root.GetList(c4d::CHILDREN), {});
     for (C3DSceneNode* node : m_switchedOff) node->SetFlag(NODE_HIDDEN, true); // only now: their children stay
     for (C3DSceneNode* node : m_instances) ResolveInstance(*node, 0);
-    C3DBaseObject* object;
-    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        C3DSceneNode& node = *m_scene.GetNextNode(object, pos);
-        const auto source = m_context.sourceObjects.find(node.GetCustomData().GetPtr(kSourceObjectKey));
-        if (source != m_context.sourceObjects.end()) source->second.isHidden = node.IsFlagSet(NODE_HIDDEN);
+    for (const auto& [node, object] : WalkNodes(m_scene, OBJECT_GEOMETRY)) {
+        const auto source = m_context.sourceObjects.find(node->GetCustomData().GetPtr(kSourceObjectKey));
+        if (source != m_context.sourceObjects.end()) source->second.isHidden = node->IsFlagSet(NODE_HIDDEN);
     }
     ImportUnits();
 }
@@ -208,9 +206,7 @@ void CSceneImport::ResolveInstance(C3DSceneNode& node, int depth) {
 void CSceneImport::PrepareTarget(CTarget& target, const c4d::Node& instance, int depth) {
     target.isReady = true;
     double size = 0;
-    C3DBaseObject* object;
-    for (C3DNodePos pos = m_scene.GetFirstNode(target.node, WALK_WITH_START | WALK_SUBTREE); pos;) {
-        C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkNodes(m_scene, OBJECT_ALL, WALK_WITH_START | WALK_SUBTREE, target.node)) {
         ResolveInstance(*node, depth + 1);
         if (const C3DGeomObject* mesh = node->GetGeomObject())
             size += std::max(mesh->GetFaceNbr(), mesh->GetPointNbr());

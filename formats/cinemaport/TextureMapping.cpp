@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/materials/Material.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 #include <algorithm>
 
@@ -88,11 +89,6 @@ c4d::Matrix GetTagMatrix(const CMaterialMap& map) {
     return ofTag;
 }
 
-template <class Visit> void VisitMaps(const C3DMaterial& material, const Visit& visit) {
-    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
-        if (CMaterialMap* map = material.GetMaterialMap(MapType(type))) visit(*map);
-}
-
 }
 
 CMapping CMapping::Of(const c4d::Texture& texture, unsigned uvChannel) {
@@ -115,29 +111,25 @@ CMapping CMapping::Of(const c4d::Texture& texture, unsigned uvChannel) {
 }
 
 void CMapping::ApplyTo(C3DMaterial& material) const {
-    VisitMaps(material, [&](CMaterialMap& map) {
-        if (projection != PROJECTION_UV && map.GetType() != MAP_DIFFUSE) return;
-        map.DeleteAllKeys();
-        map.SetFlag(MAP_NO_TILING_U, onceU);
-        map.SetFlag(MAP_NO_TILING_V, onceV);
-        map.SetProjection(projection);
-        map.SetChannelID(uvChannel);
+    for (CMaterialMap* map : WalkMaps(material)) {
+        if (projection != PROJECTION_UV && map->GetType() != MAP_DIFFUSE) continue;
+        map->DeleteAllKeys();
+        map->SetFlag(MAP_NO_TILING_U, onceU);
+        map->SetFlag(MAP_NO_TILING_V, onceV);
+        map->SetProjection(projection);
+        map->SetChannelID(uvChannel);
         if (projection != PROJECTION_UV) {
-            map.SetAxis(GetTagAxis(projection));
-            map.SetTile(0, tile);
-            map.SetMatrix(0, matrix);
+            map->SetAxis(GetTagAxis(projection));
+            map->SetTile(0, tile);
+            map->SetMatrix(0, matrix);
         } else if (matrix != CMatrix()) {
-            map.SetScale(0, {matrix[0][0], matrix[1][1], 1});
-            map.SetTranslation(0, matrix.GetColumn(3));
+            map->SetScale(0, {matrix[0][0], matrix[1][1], 1});
+            map->SetTranslation(0, matrix.GetColumn(3));
         }
-    });
+    }
 }
 
-const CMaterialMap* GetLeadingMap(const C3DMaterial& material) {
-    const CMaterialMap* leading = nullptr;
-    VisitMaps(material, [&](const CMaterialMap& map) { leading = leading ? leading : &map; });
-    return leading;
-}
+const CMaterialMap* GetLeadingMap(const C3DMaterial& material) { return *WalkMaps(material).begin(); }
 
 bool CanTagProject(const C3DMaterial& material) {
     constexpr double kRoundingOfCosine = 1e-5;
@@ -157,9 +149,9 @@ bool FitsTextureTag(const C3DMaterial& material) {
     const CMaterialMap* leading = GetLeadingMap(material);
     if (!leading) return true;
     const CMatrix matrix = GetTextureMatrix(*leading, 0);
-    bool fits = matrix[0][1] == 0 && matrix[1][0] == 0 && matrix[0][0] != 0 && matrix[1][1] != 0;
-    VisitMaps(material, [&](const CMaterialMap& map) { fits = fits && GetTextureMatrix(map, 0) == matrix; });
-    return fits;
+    return matrix[0][1] == 0 && matrix[1][0] == 0 && matrix[0][0] != 0 && matrix[1][1] != 0 &&
+           std::ranges::all_of(WalkMaps(material),
+                               [&](const auto* map) { return GetTextureMatrix(*map, 0) == matrix; });
 }
 
 c4d::Texture ExportMapping(const C3DMaterial& material) {

@@ -1,5 +1,7 @@
 #include "formats/common/Warnings.h"
 
+#include "zortools/foundation/text/StringTools.h"
+
 #include <algorithm>
 
 void CWarnings::Count(unsigned text, size_t count) {
@@ -17,10 +19,7 @@ void CWarnings::List(unsigned text, const CString& name) {
 
 CString CWarnings::GetListSentence(unsigned text) const {
     const auto names = m_names.find(text);
-    if (names == m_names.end()) return {};
-    CString list;
-    for (const CString& name : names->second) list += (list.IsEmpty() ? L"" : L", ") + name;
-    return FormatString(text, list);
+    return names == m_names.end() ? CString() : FormatString(text, Join(names->second));
 }
 
 void CWarnings::Report() {

@@ -22,6 +22,7 @@ namespace {
 constexpr unsigned kRead = FILE_3D | FILE_MAIN_FORMAT | FILE_READABLE;
 constexpr unsigned kReadIfPossible = FILE_3D | FILE_READABLE_HIDDEN; // with the help of another plug-in
 constexpr unsigned kWrite = FILE_3D | FILE_MAIN_FORMAT | FILE_WRITABLE;
+constexpr unsigned kSign = kWrite | FILE_SIGNED;
 
 struct Format {
     const wchar_t* description;
@@ -38,16 +39,16 @@ constexpr Format kFormats[] = {
     {L"Lightwave Object files", L".lwo|.lwb|.lw|.lwm", "LIGT"_4cc, kRead | kWrite, Create<CLightwaveIo>},
     {L"Lightwave Scene files", L".lws", "LIGS"_4cc, kRead, Create<CLightwaveSceneIo>},
     {L"Amapi files", L".a3d", "AMAP"_4cc, kRead, Create<CAmapiIo>},
-    {L"Maya ASCII files", L".ma", "MYAS"_4cc, kWrite, Create<CMayaAsciiIo>},
+    {L"Maya ASCII files", L".ma", "MYAS"_4cc, kSign, Create<CMayaAsciiIo>},
     {L"Dxf 14 files", L".dxf", "DXF4"_4cc, kRead | kWrite, Create<CDxfIo>},
-    {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kWrite, Create<CWavefrontIo>},
+    {L"Wavefront files", L".obj", "WAVF"_4cc, kRead | kSign, Create<CWavefrontIo>},
     {L"Truespace files", L".cob|.scn", "TRUE"_4cc, kRead | kWrite, Create<CTruespaceIo>},
-    {L"VRML files", L".wrl|.iv", "VRML"_4cc, kRead | kWrite, Create<CVrmlIo>},
+    {L"VRML files", L".wrl|.iv", "VRML"_4cc, kRead | kSign, Create<CVrmlIo>},
     {L"VRML97 files", L".wrl|.wrl97|.vrml", "VR97"_4cc, kRead | FILE_PREFERRED, Create<CVrml97Io>},
-    {L"STL files", L".stl", "STL "_4cc, kRead | kWrite, Create<CStlIo>},
-    {L"PLY files", L".ply", "PLYY"_4cc, kWrite, Create<CPlyIo>},
+    {L"STL files", L".stl", "STL "_4cc, kRead | kSign, Create<CStlIo>},
+    {L"PLY files", L".ply", "PLYY"_4cc, kSign, Create<CPlyIo>},
     {L"KMZ files", L".kmz", "KMZI"_4cc, kReadIfPossible, Create<CKmzIo>},
-    {L"Luxology Modo files", L".lxo", "LXOI"_4cc, kRead | kWrite, Create<CLxoIo>},
+    {L"Luxology Modo files", L".lxo", "LXOI"_4cc, kRead | kSign, Create<CLxoIo>},
 };
 
 }

@@ -4,5 +4,6 @@
 DECLARE_ZORTOOLS_PLUGIN();
 
 extern "C" int Init3DParser(IoPluginMode mode, void* data) {
-    return OfferFormat<XsiPort>(mode, data, L"XSI Softimage files", L".xsi", "XSI "_4cc);
+    return OfferFormat<XsiPort>(mode, data, L"XSI Softimage files", L".xsi", "XSI "_4cc,
+                                FILE_READABLE | FILE_WRITABLE | FILE_SIGNED);
 }

@@ -1,12 +1,13 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/GeomObject.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/BlockFormats.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/xsiport/XsiMeshExport.h"
 #include "formats/xsiport/XsiPort.h"
+#include "platform/core/WriterName.h"
 #include "platform/dotxsi/XsiFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -37,9 +38,7 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
     std::unordered_map<const C3DSceneNode*, Entry> entries{{nullptr, {}}}; // null stands for the top level
     std::vector<const C3DSceneNode*> order;
     CString lost;
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;) {
-        const C3DSceneNode* node = scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkNodes(scene)) {
         if (object->GetKindOf() == OBJECT_CURVE) lost = object->GetTypeString();
         if (!(object->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) continue;
         XsiModel model;
@@ -84,7 +83,7 @@ bool XsiPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions
         return false;
     }
     XsiScene result;
-    result.originator = "Kalmivor";
+    result.originator = WRITER_NAME;
     result.end = static_cast<float>(scene->GetTimeRange().GetLength());
     for (const C3DMaterial* material : GetMaterials(*scene))
         result.materials.push_back(ToXsiMaterial(*material, *scene, fileName));

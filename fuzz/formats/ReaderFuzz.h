@@ -3,7 +3,7 @@
 #include "3dzor/scene/3DZor.h"
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/objects/MeshCheck.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/application/Application.h"
 
@@ -36,10 +36,7 @@ inline int FuzzReader(unsigned fileClass, const uint8_t* data, size_t size) {
     const CRef<C3DScene> scene(io.Read(false, nullptr));
     if (!scene) return 0;
     count.scenes++;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        scene->GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(*scene))
         if (RepairMesh(*object) != CMeshRepairs{}) std::abort();
-    }
     return 0;
 }

@@ -1,7 +1,7 @@
 #include "mayaconverter/conversion/MayaFiles.h"
 
 #include "3dzor/scene/objects/MeshCheck.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/application/Application.h"
 
 #include <sys/mman.h>
@@ -15,9 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     CIoOptions log(true);
     const CRef<C3DScene> scene(ReadMayaFile(path, log));
     if (!scene) return 0;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        scene->GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(*scene)) {
         if (RepairMesh(*object) != CMeshRepairs{}) std::abort();
     }
     UpdateMayaFile(L"/dev/null", path, *scene, log);

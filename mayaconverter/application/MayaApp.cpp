@@ -9,6 +9,7 @@
 #include "zortools/foundation/application/ZorTools.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/io/PluginLoader.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/shell/crash/CrashHandler.h"
 
 using namespace std::chrono_literals;
@@ -27,14 +28,11 @@ int MayaCrashCallback(CCrashHandler* handler) {
 }
 
 /// One line for each entry.
-CString Join(const CIoOptions& log) {
-    CString text;
-    for (IoLogInfo entry : log.GetLog()) {
-        if (entry.level == IoLogInfo::information) continue;
-        entry.text.Replace(L'\n', L' ');
-        text += (text.IsEmpty() ? L"" : L"\n") + entry.text;
-    }
-    return text;
+CString GetLines(const CIoOptions& log) {
+    CStringArray lines;
+    for (const IoLogInfo& entry : log.GetLog())
+        if (entry.level != IoLogInfo::information) lines[lines.Add(entry.text)].Replace(L'\n', L' ');
+    return Join(lines, L"\n");
 }
 
 }
@@ -54,7 +52,7 @@ C3DScene* CMayaClientWindow::ReadScene(const CString& file, bool, bool) {
     WriteProfileString(kSection, kFileBeingRead, file);
     C3DScene* const scene = ReadMayaFile(file, log);
     WriteProfileString(kSection, kFileBeingRead, {});
-    SetReplyText(Join(log));
+    SetReplyText(GetLines(log));
     return scene;
 }
 
@@ -64,7 +62,7 @@ IO_FILE_RESULT CMayaClientWindow::ReceiveScene(const CString& file, C3DScene* sc
     m_beingWritten = scene;
     const IO_FILE_RESULT result = WriteMayaFile(file, *scene, log, [this] { return !m_sender->IsLeft(); });
     m_beingWritten = nullptr;
-    SetReplyText(Join(log));
+    SetReplyText(GetLines(log));
     return result;
 }
 

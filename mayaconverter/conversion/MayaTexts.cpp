@@ -1,7 +1,10 @@
 #include "mayaconverter/conversion/MayaTexts.h"
 
 #include "platform/core/TextTable.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
+
+#include <ranges>
 
 namespace {
 
@@ -59,13 +62,8 @@ const CTextTable kTable(kTexts);
 CString GetErrorText(const CMayaError& error) { return LoadStringW(kFirstError + error.m_kind); }
 
 CString GetLossText(MayaLoss kind, const std::set<std::string>& names) {
-    constexpr int kLongest = 2000;
-    CString list;
-    size_t left = names.size();
-    for (auto name = names.begin(); left > 0 && list.GetLength() < kLongest; ++name, left--)
-        list += (list.IsEmpty() ? L"" : L", ") + FromNarrowText(*name).Left(kLongest);
+    CString list = Join(names | std::views::transform(FromNarrowText), L", ", kReadableLength);
     std::ranges::replace_if(
         list.Str(), [](wchar_t c) { return c < L' '; }, L'?'); // it may reach a terminal
-    if (left > 0) list.AppendFormat(L", ... (+%d)", left);
     return FormatString(kFirstLoss + unsigned(kind), list);
 }

@@ -21,7 +21,7 @@ std::vector<std::pair<std::string, CChannel*>> NameChannels(const C3DGeomObject&
                                                             const std::string& stem) {
     std::vector<std::pair<std::string, CChannel*>> channels;
     std::set<std::string> taken{""};
-    while (CChannel* channel = object.GetChannelByIndex(int(channels.size()), type)) {
+    for (CChannel* channel : WalkChannels(object.GetChannels(), type)) {
         CString name;
         channel->GetCustomData().GetString(kMayaSetName, name);
         channels.emplace_back(taken.insert(ToUtf8(name)).second ? ToUtf8(name) : "", channel);

@@ -1,3 +1,4 @@
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
 #include "platform/core/Words.h"
@@ -15,13 +16,11 @@ void CMayaConverter::WriteScene(C3DScene& scene) {
     m_shadingGroups.clear();
     m_textures.clear();
     m_transforms.clear();
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GROUP | OBJECT_POLYGON); position;) {
-        const C3DSceneNode& node = *scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(scene, OBJECT_GROUP | OBJECT_POLYGON)) {
         if (object->GetKindOf() == OBJECT_GROUP)
-            WriteGroup(node);
-        else if (!WriteMeshNode(node))
-            m_log.AddLogInfo(IoLogInfo::warning, FormatString(kCannotWriteText, node.GetName()));
+            WriteGroup(*node);
+        else if (!WriteMeshNode(*node))
+            m_log.AddLogInfo(IoLogInfo::warning, FormatString(kCannotWriteText, node->GetName()));
     }
     m_scene = {};
 }
@@ -61,10 +60,9 @@ CMayaNode* CMayaConverter::CreateMesh(const C3DGeomObject& object, CMayaNode& tr
 
 void CMayaConverter::UpdateScene(C3DScene& scene) {
     m_scene = CRef<C3DScene>::Share(&scene);
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
         CString name;
-        if (!scene.GetNextNode(object, position)->GetCustomData().GetString(kMayaDagPath, name)) continue;
+        if (!node->GetCustomData().GetString(kMayaDagPath, name)) continue;
         SetDagPath(m_graph.Find(ToUtf8(name)));
         CMayaNode* const mesh = m_path.GetNode();
         if (mesh && !(mesh->type == "mesh" && UpdateMesh(*object, *mesh)))

@@ -1,5 +1,6 @@
 #include "platform/core/Numbers.h"
 #include "platform/core/SafeFile.h"
+#include "platform/core/WriterName.h"
 #include "platform/maya/MayaFile.h"
 
 #include <cmath>
@@ -171,7 +172,7 @@ void CMayaFile::Save(const CString& path, const std::function<bool()>& isWanted)
     const std::string title = Quote(std::filesystem::path(ToUtf8(path)).filename().native());
     if (m_text.empty())
         out.Write("//Maya ASCII 2011 scene\n//Name: ", title,
-                  "\n//Codeset: UTF-8\n//Created by Kalmivor\nrequires maya \"2011\";\n",
+                  "\n//Codeset: UTF-8\n//Created by " WRITER_NAME "\nrequires maya \"2011\";\n",
                   "currentUnit -l centimeter -a degree -t film;");
 
     std::unordered_map<const CMayaNode*, const Statement*> lastOfNode;

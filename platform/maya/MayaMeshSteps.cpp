@@ -85,6 +85,357 @@ double Dot(const MayaVector& a, const MayaVector& b) { return a[0] * b[0] + a[1]
 MayaVector ToVector(const MayaFloat3& p) { return {p[0], p[1], p[2]}; }
 MayaFloat3 ToPoint(const MayaVector& v) { return {float(v[0]), float(v[1]), float(v[2])}; }
 
+/// Keys of hash maps.
+uint64_t GetKey(int first, int second) { return uint64_t(first) << 32 | uint32_t(second); }
+
+/// The middle of a face's outline, and axes of which the last is its normal.
+struct CFaceFrame {
+    CFaceFrame(const CMayaMesh& mesh, size_t face) {
+        const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
+        double outline = 0;
+        for (uint32_t corner = first; corner < end; corner++) {
+            const MayaVector a = ToVector(mesh.points[size_t(mesh.GetPoint(corner))]);
+            const MayaVector b = ToVector(mesh.points[size_t(mesh.GetPoint(GetNextCorner(mesh, face, corner)))]);
+            const double length = std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+            Add(centre, Scaled({a[0] + b[0], a[1] + b[1], a[2] + b[2]}, length / 2));
+            outline += length;
+        }
+        centre = outline > 0 ? Scaled(centre, 1 / outline) : ToVector(mesh.points[size_t(mesh.GetPoint(first))]);
+        constexpr double kUpright = 0.9999;
+        const MayaVector z = ToVector(Normalized(mesh.GetArea(first, end)));
+        const size_t along = std::abs(z[0]) > kUpright ? 2 : 0;
+        MayaVector x = Scaled(z, -z[along]);
+        x[along] += 1;
+        x = ToVector(Normalized(x));
+        axes = {x, {z[1] * x[2] - z[2] * x[1], z[2] * x[0] - z[0] * x[2], z[0] * x[1] - z[1] * x[0]}, z};
+    }
+
+    MayaVector centre{};
+    std::array<MayaVector, 3> axes;
+};
+
+/// Moves faces onto copies of their points and edges, one for each piece of them, and adds faces from the outlines of
+/// the pieces to those of the copies.
+class CExtrusion {
+public:
+    CExtrusion(CMayaMesh& mesh, const CMayaExtrusion& extrusion)
+        : m_mesh(mesh), m_extrusion(extrusion), m_pointCount(int(mesh.points.size())), m_origins(mesh.GetFaceCount()),
+          m_corners(mesh.GetCornerCount()) {
+        std::iota(m_origins.begin(), m_origins.end(), 0);
+        std::iota(m_corners.begin(), m_corners.end(), 0u);
+    }
+
+    /// Returns the face that each face comes from.
+    std::vector<int> Run(const MayaChoice& faces) {
+        FindPieces(faces);
+        for (const auto& [piece, face] : m_chosen) CopyPoints(piece, size_t(face));
+        for (const Copy& copy : m_copies) m_mesh.points.push_back(ToPoint(Scaled(copy.sum, 1.0 / copy.count)));
+        std::ranges::sort(m_chosen);
+        for (const auto& [piece, face] : m_chosen) AddSides(piece, size_t(face));
+        for (const auto& [piece, face] : m_chosen) MoveToCopies(piece, size_t(face));
+        PickCornerValues(m_mesh, m_corners);
+        for (size_t start = m_mesh.GetCornerCount(); start < m_corners.size(); start += 4)
+            m_mesh.faceStarts.push_back(uint32_t(start));
+        m_mesh.cornerEdges.insert(m_mesh.cornerEdges.end(), m_sides.begin(), m_sides.end());
+
+        MayaChoice newEdges(m_mesh.edges.size());
+        for (const int side : m_sides) newEdges[size_t(GetEdge(side))] = true;
+        SmoothEdges(m_mesh, newEdges, m_extrusion.smoothAngle);
+        DropUnused(m_mesh);
+        return std::move(m_origins);
+    }
+
+private:
+    struct Copy { // of a point
+        int original, count, bridge;
+        MayaVector sum;
+    };
+
+    void FindPieces(const MayaChoice& faces) {
+        std::vector<int> pieces(faces.size()), firstFaces(m_mesh.edges.size(), -1);
+        std::iota(pieces.begin(), pieces.end(), 0);
+        for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
+            if (!faces[face]) continue;
+            for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+                int& first = firstFaces[size_t(GetEdge(m_mesh.cornerEdges[corner]))];
+                if (first < 0) first = int(face);
+                if (m_extrusion.keepsTogether) JoinLeaders(pieces, first, int(face));
+            }
+        }
+        for (size_t face = 0; face < m_mesh.GetFaceCount(); face++)
+            if (faces[face]) m_chosen.emplace_back(FindLeader(pieces, int(face)), int(face));
+    }
+
+    /// A copy lies in the middle of where the faces of its piece want it.
+    void CopyPoints(int piece, size_t face) {
+        const CFaceFrame frame(m_mesh, face);
+        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+            const int point = m_mesh.GetPoint(corner);
+            const auto [place, isNew] = m_copyOfPoint.try_emplace(GetKey(piece, point), int(m_copies.size()));
+            if (isNew) m_copies.push_back({point, 0, -1, {}});
+            MayaVector from = ToVector(m_mesh.points[size_t(point)]), to = frame.centre;
+            Add(from, Scaled(frame.centre, -1));
+            for (size_t i = 0; i < 3; i++)
+                Add(to, Scaled(frame.axes[i], m_extrusion.scale[i] * Dot(from, frame.axes[i]) + m_extrusion.shift[i]));
+            Copy& copy = m_copies[size_t(place->second)];
+            Add(copy.sum, to);
+            copy.count++;
+            m_copyOfEdge.try_emplace(GetKey(piece, GetEdge(m_mesh.cornerEdges[corner])), -1, 0).first->second.second++;
+        }
+    }
+
+    void AddSides(int piece, size_t face) {
+        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+            const int run = m_mesh.cornerEdges[corner], edge = GetEdge(run);
+            auto& [copy, uses] = m_copyOfEdge.at(GetKey(piece, edge));
+            const CMayaMesh::Edge old = m_mesh.edges[size_t(edge)];
+            const int from = m_copyOfPoint.at(GetKey(piece, old.from)), to = m_copyOfPoint.at(GetKey(piece, old.to));
+            if (copy < 0) {
+                copy = int(m_mesh.edges.size());
+                m_mesh.edges.push_back({m_pointCount + from, m_pointCount + to, old.isSmooth});
+            }
+            if (uses != 1) continue; // within the piece
+            const int first = GetBridge(run < 0 ? to : from), second = GetBridge(run < 0 ? from : to);
+            m_sides.insert(m_sides.end(), {run, second, run < 0 ? copy : ~copy, ~first});
+            const uint32_t next = GetNextCorner(m_mesh, face, corner);
+            m_corners.insert(m_corners.end(), {corner, next, next, corner});
+            m_origins.push_back(int(face));
+        }
+    }
+    /// The edge from a point to its copy.
+    int GetBridge(int index) {
+        Copy& copy = m_copies[size_t(index)];
+        if (copy.bridge < 0) {
+            copy.bridge = int(m_mesh.edges.size());
+            m_mesh.edges.push_back({copy.original, m_pointCount + index, false});
+        }
+        return copy.bridge;
+    }
+
+    void MoveToCopies(int piece, size_t face) {
+        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+            int& run = m_mesh.cornerEdges[corner];
+            const int copy = m_copyOfEdge.at(GetKey(piece, GetEdge(run))).first;
+            run = run < 0 ? ~copy : copy;
+            if (!m_mesh.normals.empty()) m_mesh.normals[corner] = kNoNormal;
+        }
+    }
+
+    CMayaMesh& m_mesh;
+    const CMayaExtrusion& m_extrusion;
+    const int m_pointCount;                    // without the copies
+    std::vector<std::pair<int, int>> m_chosen; // faces with their pieces
+    std::vector<Copy> m_copies;
+    std::unordered_map<uint64_t, int> m_copyOfPoint;                // by piece and point
+    std::unordered_map<uint64_t, std::pair<int, int>> m_copyOfEdge; // with the number of the piece's faces beside it
+    std::vector<int> m_sides;                                       // the edges of the new faces' corners
+    std::vector<int> m_origins;
+    std::vector<uint32_t> m_corners; // those that the values come from
+};
+
+/// Divides each chosen face into quadrangles around its middle. When it rounds the mesh, points move as well.
+class CDivision {
+public:
+    CDivision(CMayaMesh& mesh, const MayaChoice& faces, bool isRounding)
+        : m_mesh(mesh), m_faces(faces), m_centres(mesh.GetFaceCount()), m_centresBeside(mesh.edges.size()),
+          m_usesOfEdge(mesh.edges.size()), m_middles(mesh.edges.size(), -1), m_middleOfFace(mesh.GetFaceCount(), -1),
+          m_halves(mesh.edges.size(), -1), m_around(isRounding ? mesh.points.size() : 0) {}
+
+    /// Returns the face that each face comes from.
+    std::vector<int> Run() {
+        FindCentres();
+        AddPoints();
+        HalveEdges();
+        for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
+            if (m_faces[face])
+                DivideFace(face);
+            else
+                KeepFace(face);
+        }
+        DivideValues(m_mesh.uvSets);
+        DivideValues(m_mesh.colorSets);
+        m_mesh.cornerEdges = std::move(m_cornerEdges);
+        m_mesh.faceStarts = std::move(m_faceStarts);
+        return std::move(m_origins);
+    }
+
+private:
+    struct Surroundings { // of a point
+        MayaVector centres, middles;
+        int faces = 0, edges = 0;
+        bool isInner = true;
+    };
+    /// Where the values of a new corner come from: an old one, the middle to the one behind it, or the face's.
+    enum Place { kCorner, kMiddle, kCentre };
+    struct Source {
+        Place place;
+        uint32_t corner, next;
+        int face;
+    };
+
+    MayaVector GetPlace(int point) const { return ToVector(m_mesh.points[size_t(point)]); }
+    bool IsRounding() const { return !m_around.empty(); }
+
+    void FindCentres() {
+        for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
+            if (!m_faces[face]) continue;
+            const uint32_t first = m_mesh.faceStarts[face], end = m_mesh.GetFaceEnd(face);
+            for (uint32_t corner = first; corner < end; corner++)
+                Add(m_centres[face], Scaled(GetPlace(m_mesh.GetPoint(corner)), 1.0 / (end - first)));
+            for (uint32_t corner = first; corner < end; corner++) {
+                const size_t edge = size_t(GetEdge(m_mesh.cornerEdges[corner]));
+                m_usesOfEdge[edge]++;
+                Add(m_centresBeside[edge], m_centres[face]);
+            }
+        }
+    }
+
+    /// Behind the old ones: one in the middle of each edge, then one in each face.
+    void AddPoints() {
+        const size_t pointCount = m_mesh.points.size();
+        std::vector<MayaFloat3> added;
+        for (size_t edge = 0; edge < m_mesh.edges.size(); edge++) {
+            const MayaVector middle = FindMiddle(edge);
+            if (m_usesOfEdge[edge] == 0) continue;
+            m_middles[edge] = int(pointCount + added.size());
+            added.push_back(ToPoint(middle));
+        }
+        for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
+            if (!m_faces[face]) continue;
+            m_middleOfFace[face] = int(pointCount + added.size());
+            added.push_back(ToPoint(m_centres[face]));
+            for (uint32_t corner = m_mesh.faceStarts[face]; IsRounding() && corner < m_mesh.GetFaceEnd(face);
+                 corner++) {
+                Surroundings& point = m_around[size_t(m_mesh.GetPoint(corner))];
+                Add(point.centres, m_centres[face]);
+                point.faces++;
+            }
+        }
+        for (size_t point = 0; point < m_around.size(); point++) RoundPoint(point);
+        m_mesh.points.insert(m_mesh.points.end(), added.begin(), added.end());
+    }
+    MayaVector FindMiddle(size_t i) {
+        const CMayaMesh::Edge& edge = m_mesh.edges[i];
+        MayaVector middle = GetPlace(edge.from);
+        Add(middle, GetPlace(edge.to));
+        middle = Scaled(middle, 0.5);
+        if (!IsRounding()) return middle;
+        for (const int end : {edge.from, edge.to}) {
+            Surroundings& point = m_around[size_t(end)];
+            Add(point.middles, middle);
+            point.edges++;
+            point.isInner = point.isInner && m_usesOfEdge[i] == 2;
+        }
+        if (m_usesOfEdge[i] != 2) return middle;
+        Add(middle, Scaled(m_centresBeside[i], 0.5));
+        return Scaled(middle, 0.5);
+    }
+    void RoundPoint(size_t i) {
+        const Surroundings& point = m_around[i];
+        const double n = point.edges;
+        if (!point.isInner || point.edges < 3 || point.edges != point.faces) return;
+        MayaVector place = Scaled(GetPlace(int(i)), (n - 3) / n);
+        Add(place, Scaled(point.centres, 1 / (n * n)));
+        Add(place, Scaled(point.middles, 2 / (n * n)));
+        m_mesh.points[i] = ToPoint(place);
+    }
+
+    /// An edge i that is divided becomes its first half, and m_halves[i] the second.
+    void HalveEdges() {
+        for (size_t i = 0; i < m_halves.size(); i++) {
+            if (m_middles[i] < 0) continue;
+            m_halves[i] = int(m_mesh.edges.size());
+            m_mesh.edges.push_back({m_middles[i], m_mesh.edges[i].to, m_mesh.edges[i].isSmooth});
+            m_mesh.edges[i].to = m_middles[i];
+        }
+    }
+    int GetHalf(int run, bool isFirst) const {
+        const int half = m_halves[size_t(GetEdge(run))];
+        return run >= 0 ? (isFirst ? run : half) : (isFirst ? ~half : run);
+    }
+
+    void BeginFace(size_t face) {
+        m_faceStarts.push_back(uint32_t(m_cornerEdges.size()));
+        m_origins.push_back(int(face));
+    }
+    void AddCorner(int edge, Place place, uint32_t corner, size_t face) {
+        m_cornerEdges.push_back(edge);
+        m_sources.push_back({place, corner, GetNextCorner(m_mesh, face, corner), int(face)});
+    }
+    /// It gets the middles that its neighbours need.
+    void KeepFace(size_t face) {
+        BeginFace(face);
+        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+            const int run = m_mesh.cornerEdges[corner];
+            const bool isDivided = m_middles[size_t(GetEdge(run))] >= 0;
+            AddCorner(isDivided ? GetHalf(run, true) : run, kCorner, corner, face);
+            if (isDivided) AddCorner(GetHalf(run, false), kMiddle, corner, face);
+        }
+    }
+    void DivideFace(size_t face) {
+        const uint32_t first = m_mesh.faceStarts[face], end = m_mesh.GetFaceEnd(face), size = end - first;
+        const int spokes = int(m_mesh.edges.size()); // from the middle of the edge at each corner to that of the face
+        for (uint32_t corner = first; corner < end; corner++)
+            m_mesh.edges.push_back(
+                {m_middles[size_t(GetEdge(m_mesh.cornerEdges[corner]))], m_middleOfFace[face], true});
+        for (uint32_t i = 1; i <= size; i++) {
+            const uint32_t corner = first + i % size, before = first + (i - 1) % size;
+            BeginFace(face);
+            AddCorner(GetHalf(m_mesh.cornerEdges[corner], true), kCorner, corner, face);
+            AddCorner(spokes + int(corner - first), kMiddle, corner, face);
+            AddCorner(~(spokes + int(before - first)), kCentre, corner, face);
+            AddCorner(GetHalf(m_mesh.cornerEdges[before], false), kMiddle, before, face);
+        }
+    }
+
+    template <size_t width> void DivideValues(std::map<int, CMayaValueSet<width>>& sets) const {
+        for (auto& [index, set] : sets) DivideValues(set);
+    }
+    template <size_t width> void DivideValues(CMayaValueSet<width>& set) const {
+        constexpr int kUnknown = -2;
+        std::unordered_map<uint64_t, int> middleValues;
+        std::vector<int> ids, centreValues(m_centres.size(), kUnknown);
+        for (const Source& source : m_sources) {
+            const int a = set.ids[source.corner], b = set.ids[source.next];
+            if (source.place == kCorner) {
+                ids.push_back(a);
+            } else if (source.place == kMiddle) {
+                const auto [place, isNew] = middleValues.try_emplace(GetKey(std::min(a, b), std::max(a, b)), -1);
+                if (isNew) place->second = AddMean(set, std::array{source.corner, source.next});
+                ids.push_back(place->second);
+            } else {
+                int& centre = centreValues[size_t(source.face)];
+                if (centre == kUnknown) {
+                    const uint32_t first = m_mesh.faceStarts[size_t(source.face)];
+                    centre = AddMean(set, std::views::iota(first, m_mesh.GetFaceEnd(size_t(source.face))));
+                }
+                ids.push_back(centre);
+            }
+        }
+        set.ids = std::move(ids);
+    }
+    /// Returns its index, -1 when a corner has no value.
+    template <size_t width, class Corners> static int AddMean(CMayaValueSet<width>& set, const Corners& corners) {
+        std::array<float, width> mean{};
+        for (const uint32_t corner : corners) {
+            if (set.ids[corner] < 0) return -1;
+            for (size_t i = 0; i < width; i++)
+                mean[i] += set.values[size_t(set.ids[corner])][i] / float(corners.size());
+        }
+        set.values.push_back(mean);
+        return int(set.values.size()) - 1;
+    }
+
+    CMayaMesh& m_mesh;
+    const MayaChoice& m_faces;
+    std::vector<MayaVector> m_centres, m_centresBeside; // of the faces, and their sums at the edges
+    std::vector<int> m_usesOfEdge, m_middles, m_middleOfFace, m_halves;
+    std::vector<Surroundings> m_around; // empty unless the mesh is rounded
+    std::vector<Source> m_sources;
+    std::vector<int> m_origins, m_cornerEdges;
+    std::vector<uint32_t> m_faceStarts;
+};
+
 }
 
 std::vector<int> DeleteFaces(CMayaMesh& mesh, const MayaChoice& faces) {
@@ -246,284 +597,10 @@ void AppendMesh(CMayaMesh& mesh, CMayaMesh added) {
 
 std::vector<int> ExtrudeFaces(CMayaMesh& mesh, const MayaChoice& faces, const CMayaExtrusion& extrusion) {
     mesh.SpreadNormals();
-    const size_t faceCount = mesh.GetFaceCount(), edgeCount = mesh.edges.size();
-
-    std::vector<int> pieces(faceCount), firstFaces(edgeCount, -1);
-    std::iota(pieces.begin(), pieces.end(), 0);
-    std::vector<std::pair<int, int>> chosen; // by piece
-    for (size_t face = 0; face < faceCount; face++) {
-        if (!faces[face]) continue;
-        for (uint32_t corner = mesh.faceStarts[face]; corner < mesh.GetFaceEnd(face); corner++) {
-            int& first = firstFaces[size_t(GetEdge(mesh.cornerEdges[corner]))];
-            if (first < 0) first = int(face);
-            if (extrusion.keepsTogether) JoinLeaders(pieces, first, int(face));
-        }
-    }
-
-    struct Copy {
-        int original, count, bridge;
-        MayaVector sum;
-    };
-    std::vector<Copy> copies; // of points, one for each piece
-    std::unordered_map<uint64_t, int> copyOfPoint;
-    std::unordered_map<uint64_t, std::pair<int, int>> copyOfEdge; // with the number of the piece's faces beside it
-    const auto getKey = [](int piece, int index) { return uint64_t(piece) << 32 | uint32_t(index); };
-    for (size_t face = 0; face < faceCount; face++) {
-        if (!faces[face]) continue;
-        const int piece = FindLeader(pieces, int(face));
-        chosen.emplace_back(piece, int(face));
-        const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
-        MayaVector centre{};
-        double outline = 0;
-        for (uint32_t corner = first; corner < end; corner++) {
-            const MayaVector a = ToVector(mesh.points[size_t(mesh.GetPoint(corner))]);
-            const MayaVector b = ToVector(mesh.points[size_t(mesh.GetPoint(GetNextCorner(mesh, face, corner)))]);
-            const double length = std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
-            Add(centre, Scaled({a[0] + b[0], a[1] + b[1], a[2] + b[2]}, length / 2));
-            outline += length;
-        }
-        centre = outline > 0 ? Scaled(centre, 1 / outline) : ToVector(mesh.points[size_t(mesh.GetPoint(first))]);
-        const MayaVector z = ToVector(Normalized(mesh.GetArea(first, end)));
-        constexpr double kUpright = 0.9999;
-        const size_t along = std::abs(z[0]) > kUpright ? 2 : 0;
-        MayaVector x = Scaled(z, -z[along]);
-        x[along] += 1;
-        x = ToVector(Normalized(x));
-        const MayaVector axes[] = {
-            x, {z[1] * x[2] - z[2] * x[1], z[2] * x[0] - z[0] * x[2], z[0] * x[1] - z[1] * x[0]}, z};
-        for (uint32_t corner = first; corner < end; corner++) {
-            const int point = mesh.GetPoint(corner);
-            const auto [place, isNew] = copyOfPoint.try_emplace(getKey(piece, point), int(copies.size()));
-            if (isNew) copies.push_back({point, 0, -1, {}});
-            MayaVector from = ToVector(mesh.points[size_t(point)]), to = centre;
-            Add(from, Scaled(centre, -1));
-            for (size_t i = 0; i < 3; i++)
-                Add(to, Scaled(axes[i], extrusion.scale[i] * Dot(from, axes[i]) + extrusion.shift[i]));
-            Copy& copy = copies[size_t(place->second)];
-            Add(copy.sum, to);
-            copy.count++;
-            copyOfEdge.try_emplace(getKey(piece, GetEdge(mesh.cornerEdges[corner])), -1, 0).first->second.second++;
-        }
-    }
-    const int pointCount = int(mesh.points.size());
-    for (const Copy& copy : copies) mesh.points.push_back(ToPoint(Scaled(copy.sum, 1.0 / copy.count)));
-    const auto getCopy = [&](int piece, int point) { return copyOfPoint.at(getKey(piece, point)); };
-
-    std::vector<int> origins(faceCount);
-    std::iota(origins.begin(), origins.end(), 0);
-    std::vector<uint32_t> corners(mesh.GetCornerCount());
-    std::iota(corners.begin(), corners.end(), 0u);
-    std::vector<int> sides; // the edges of their corners
-    std::ranges::sort(chosen);
-    for (const auto& [piece, face] : chosen) {
-        for (uint32_t corner = mesh.faceStarts[size_t(face)]; corner < mesh.GetFaceEnd(size_t(face)); corner++) {
-            const int run = mesh.cornerEdges[corner], edge = GetEdge(run);
-            auto& [copy, uses] = copyOfEdge.at(getKey(piece, edge));
-            const CMayaMesh::Edge old = mesh.edges[size_t(edge)];
-            const int from = getCopy(piece, old.from), to = getCopy(piece, old.to);
-            if (copy < 0) {
-                copy = int(mesh.edges.size());
-                mesh.edges.push_back({pointCount + from, pointCount + to, old.isSmooth});
-            }
-            if (uses == 1) {
-                const auto getBridge = [&](int index) {
-                    Copy& end = copies[size_t(index)];
-                    if (end.bridge < 0) {
-                        end.bridge = int(mesh.edges.size());
-                        mesh.edges.push_back({end.original, pointCount + index, false});
-                    }
-                    return end.bridge;
-                };
-                const int first = getBridge(run < 0 ? to : from), second = getBridge(run < 0 ? from : to);
-                sides.insert(sides.end(), {run, second, run < 0 ? copy : ~copy, ~first});
-                const uint32_t next = GetNextCorner(mesh, size_t(face), corner);
-                corners.insert(corners.end(), {corner, next, next, corner});
-                origins.push_back(face);
-            }
-        }
-    }
-    for (const auto& [piece, face] : chosen) {
-        for (uint32_t corner = mesh.faceStarts[size_t(face)]; corner < mesh.GetFaceEnd(size_t(face)); corner++) {
-            int& run = mesh.cornerEdges[corner];
-            const int copy = copyOfEdge.at(getKey(piece, GetEdge(run))).first;
-            run = run < 0 ? ~copy : copy;
-            if (!mesh.normals.empty()) mesh.normals[corner] = kNoNormal;
-        }
-    }
-    PickCornerValues(mesh, corners);
-    for (size_t start = mesh.GetCornerCount(); start < corners.size(); start += 4)
-        mesh.faceStarts.push_back(uint32_t(start));
-    mesh.cornerEdges.insert(mesh.cornerEdges.end(), sides.begin(), sides.end());
-
-    MayaChoice newEdges(mesh.edges.size());
-    for (const int side : sides) newEdges[size_t(GetEdge(side))] = true;
-    SmoothEdges(mesh, newEdges, extrusion.smoothAngle);
-    DropUnused(mesh);
-    return origins;
+    return CExtrusion(mesh, extrusion).Run(faces);
 }
 
 std::vector<int> DivideFaces(CMayaMesh& mesh, const MayaChoice& faces, bool isRounding) {
-    const size_t pointCount = mesh.points.size(), edgeCount = mesh.edges.size(), faceCount = mesh.GetFaceCount();
-    const auto getPlace = [&](int point) { return ToVector(mesh.points[size_t(point)]); };
     mesh.normals.clear();
-
-    // Points behind the old ones: one in the middle of each edge, then one in each face.
-    std::vector<MayaVector> centres(faceCount), centresBeside(edgeCount);
-    std::vector<int> usesOfEdge(edgeCount), middles(edgeCount, -1), middleOfFace(faceCount, -1);
-    for (size_t face = 0; face < faceCount; face++) {
-        if (!faces[face]) continue;
-        const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
-        for (uint32_t corner = first; corner < end; corner++)
-            Add(centres[face], Scaled(getPlace(mesh.GetPoint(corner)), 1.0 / (end - first)));
-        for (uint32_t corner = first; corner < end; corner++) {
-            const size_t edge = size_t(GetEdge(mesh.cornerEdges[corner]));
-            usesOfEdge[edge]++;
-            Add(centresBeside[edge], centres[face]);
-        }
-    }
-    struct Surroundings {
-        MayaVector centres, middles;
-        int faces = 0, edges = 0;
-        bool isInner = true;
-    };
-    std::vector<Surroundings> around(isRounding ? pointCount : 0);
-    std::vector<MayaFloat3> added;
-    for (size_t i = 0; i < edgeCount; i++) {
-        const CMayaMesh::Edge& edge = mesh.edges[i];
-        MayaVector middle = getPlace(edge.from);
-        Add(middle, getPlace(edge.to));
-        middle = Scaled(middle, 0.5);
-        for (const int end : {edge.from, edge.to}) {
-            if (!isRounding) break;
-            Surroundings& point = around[size_t(end)];
-            Add(point.middles, middle);
-            point.edges++;
-            point.isInner = point.isInner && usesOfEdge[i] == 2;
-        }
-        if (usesOfEdge[i] == 0) continue;
-        if (isRounding && usesOfEdge[i] == 2) {
-            Add(middle, Scaled(centresBeside[i], 0.5));
-            middle = Scaled(middle, 0.5);
-        }
-        middles[i] = int(pointCount + added.size());
-        added.push_back(ToPoint(middle));
-    }
-    for (size_t face = 0; face < faceCount; face++) {
-        if (!faces[face]) continue;
-        middleOfFace[face] = int(pointCount + added.size());
-        added.push_back(ToPoint(centres[face]));
-        for (uint32_t corner = mesh.faceStarts[face]; isRounding && corner < mesh.GetFaceEnd(face); corner++) {
-            Surroundings& point = around[size_t(mesh.GetPoint(corner))];
-            Add(point.centres, centres[face]);
-            point.faces++;
-        }
-    }
-    for (size_t i = 0; i < around.size(); i++) {
-        const Surroundings& point = around[i];
-        const double n = point.edges;
-        if (!point.isInner || point.edges < 3 || point.edges != point.faces) continue;
-        MayaVector place = Scaled(getPlace(int(i)), (n - 3) / n);
-        Add(place, Scaled(point.centres, 1 / (n * n)));
-        Add(place, Scaled(point.middles, 2 / (n * n)));
-        mesh.points[i] = ToPoint(place);
-    }
-    mesh.points.insert(mesh.points.end(), added.begin(), added.end());
-
-    // An edge i that is divided becomes its first half, and halves[i] the second.
-    std::vector<int> halves(edgeCount, -1);
-    for (size_t i = 0; i < edgeCount; i++) {
-        if (middles[i] < 0) continue;
-        halves[i] = int(mesh.edges.size());
-        mesh.edges.push_back({middles[i], mesh.edges[i].to, mesh.edges[i].isSmooth});
-        mesh.edges[i].to = middles[i];
-    }
-    const auto getHalf = [&](int run, bool isFirst) {
-        const int half = halves[size_t(GetEdge(run))];
-        return run >= 0 ? (isFirst ? run : half) : (isFirst ? ~half : run);
-    };
-
-    // Where the values of the new corners come from: an old corner, the middle to the one behind it, or the face's.
-    enum Place { kCorner, kMiddle, kCentre };
-    struct Source {
-        Place place;
-        uint32_t corner, next;
-        int face;
-    };
-    std::vector<Source> sources;
-    std::vector<int> origins, cornerEdges;
-    std::vector<uint32_t> faceStarts;
-    const auto beginFace = [&](size_t face) {
-        faceStarts.push_back(uint32_t(cornerEdges.size()));
-        origins.push_back(int(face));
-    };
-    const auto addCorner = [&](int edge, Place place, uint32_t corner, size_t face) {
-        cornerEdges.push_back(edge);
-        sources.push_back({place, corner, GetNextCorner(mesh, face, corner), int(face)});
-    };
-    for (size_t face = 0; face < faceCount; face++) {
-        const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face), size = end - first;
-        if (!faces[face]) { // it gets the middles that its neighbours need
-            beginFace(face);
-            for (uint32_t corner = first; corner < end; corner++) {
-                const int run = mesh.cornerEdges[corner];
-                const bool isDivided = middles[size_t(GetEdge(run))] >= 0;
-                addCorner(isDivided ? getHalf(run, true) : run, kCorner, corner, face);
-                if (isDivided) addCorner(getHalf(run, false), kMiddle, corner, face);
-            }
-            continue;
-        }
-        const int spokes = int(mesh.edges.size()); // from the middle of the edge at each corner to that of the face
-        for (uint32_t corner = first; corner < end; corner++)
-            mesh.edges.push_back({middles[size_t(GetEdge(mesh.cornerEdges[corner]))], middleOfFace[face], true});
-        for (uint32_t i = 1; i <= size; i++) {
-            const uint32_t corner = first + i % size, before = first + (i - 1) % size;
-            beginFace(face);
-            addCorner(getHalf(mesh.cornerEdges[corner], true), kCorner, corner, face);
-            addCorner(spokes + int(corner - first), kMiddle, corner, face);
-            addCorner(~(spokes + int(before - first)), kCentre, corner, face);
-            addCorner(getHalf(mesh.cornerEdges[before], false), kMiddle, before, face);
-        }
-    }
-
-    constexpr int kUnknown = -2;
-    const auto divideValues = [&](auto& sets) {
-        for (auto& [index, set] : sets) {
-            std::unordered_map<uint64_t, int> middleValues;
-            std::vector<int> ids, centreValues(faceCount, kUnknown);
-            const auto addMean = [&](const auto& corners) {
-                typename std::remove_reference_t<decltype(set.values)>::value_type mean{};
-                for (const uint32_t corner : corners) {
-                    if (set.ids[corner] < 0) return -1;
-                    for (size_t i = 0; i < mean.size(); i++)
-                        mean[i] += set.values[size_t(set.ids[corner])][i] / float(corners.size());
-                }
-                set.values.push_back(mean);
-                return int(set.values.size()) - 1;
-            };
-            for (const Source& source : sources) {
-                const int a = set.ids[source.corner], b = set.ids[source.next];
-                if (source.place == kCorner) {
-                    ids.push_back(a);
-                } else if (source.place == kMiddle) {
-                    const uint64_t key = uint64_t(std::min(a, b)) << 32 | uint32_t(std::max(a, b));
-                    const auto [place, isNew] = middleValues.try_emplace(key, -1);
-                    if (isNew && a >= 0 && b >= 0) place->second = addMean(std::array{source.corner, source.next});
-                    ids.push_back(a < 0 || b < 0 ? -1 : place->second);
-                } else {
-                    int& centre = centreValues[size_t(source.face)];
-                    if (centre == kUnknown) {
-                        const uint32_t first = mesh.faceStarts[size_t(source.face)];
-                        centre = addMean(std::views::iota(first, mesh.GetFaceEnd(size_t(source.face))));
-                    }
-                    ids.push_back(centre);
-                }
-            }
-            set.ids = std::move(ids);
-        }
-    };
-    divideValues(mesh.uvSets);
-    divideValues(mesh.colorSets);
-    mesh.cornerEdges = std::move(cornerEdges);
-    mesh.faceStarts = std::move(faceStarts);
-    return origins;
+    return CDivision(mesh, faces, isRounding).Run();
 }

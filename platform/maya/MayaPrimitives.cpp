@@ -4,6 +4,7 @@
 #include "platform/maya/MayaFaceBuilder.h"
 
 #include <cmath>
+#include <functional>
 #include <map>
 #include <numbers>
 
@@ -56,6 +57,9 @@ private:
     /// Joins rings that go from the inside over the top, the last to the first.
     void AddTube(int n, int rings, bool isRound);
 
+    std::vector<int> GetUVsAcrossSeam(std::vector<int> uvs, std::map<int, int>& copies) const;
+    void AddCopiesOfUVs(std::map<int, int>& copies);
+
     /// Later steps may name edges: those in the rings or rows come first, then those between them, then the others.
     void SortEdges();
 
@@ -69,6 +73,83 @@ private:
 };
 
 double GetRingAngle(int i, int n) { return 2 * std::numbers::pi * i / n; }
+
+/// A solid of equal triangles around the origin.
+struct CSolid {
+    std::vector<MayaVector> corners;
+    std::vector<std::array<int, 3>> faces;
+};
+
+CSolid MakeOctahedron() {
+    return {{{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {0, 0, -1}},
+            {{1, 2, 0}, {2, 3, 0}, {3, 4, 0}, {0, 4, 1}, {5, 2, 1}, {5, 3, 2}, {5, 4, 3}, {5, 1, 4}}};
+}
+
+CSolid MakeIcosahedron() {
+    CSolid solid;
+    const double height = 1 / std::sqrt(5.0);
+    solid.corners.push_back({0, 0, -1});
+    for (int i = 0; i < 10; i++) {
+        const double angle = GetRingAngle(i < 5 ? 2 * i + 1 : 2 * i, 10);
+        solid.corners.push_back({2 * height * std::cos(angle), 2 * height * std::sin(angle), i < 5 ? -height : height});
+    }
+    solid.corners.push_back({0, 0, 1});
+    for (int group = 0; group < 4; group++) {
+        for (int i = 0; i < 5; i++) {
+            const int j = (i + 1) % 5;
+            const std::array<int, 3> ofGroup[] = {
+                {0, 1 + j, 1 + i}, {1 + i, 1 + j, 6 + j}, {1 + i, 6 + j, 6 + i}, {6 + i, 6 + j, 11}};
+            solid.faces.push_back(ofGroup[group]);
+        }
+    }
+    return solid;
+}
+
+/// The points that divide the edges of a solid into equal parts, and its faces into rows.
+class CSolidDivision {
+public:
+    /// `add` takes a direction and returns the number of the point that lies there.
+    CSolidDivision(const CSolid& solid, int parts, std::function<int(const MayaVector&)> add)
+        : m_corners(solid.corners), m_parts(parts), m_add(std::move(add)) {
+        for (const MayaVector& corner : m_corners) m_add(corner);
+    }
+
+    /// From the face's first corner to the side across.
+    std::vector<std::vector<int>> GetRows(const std::array<int, 3>& face) {
+        const auto [a, b, c] = face;
+        std::vector<std::vector<int>> rows(m_parts + 1);
+        for (int row = 0; row <= m_parts; row++) rows[row].resize(row + 1), rows[row][0] = GetOnEdge(a, b, row);
+        for (int row = 1; row <= m_parts; row++) rows[row][row] = GetOnEdge(a, c, row);
+        for (int i = 1; i < m_parts; i++) rows[m_parts][i] = GetOnEdge(b, c, i);
+        for (int row = 2; row < m_parts; row++) {
+            for (int i = 1; i < row; i++) {
+                MayaVector point;
+                for (int k = 0; k < 3; k++)
+                    point[k] = m_corners[a][k] * (m_parts - row) + m_corners[b][k] * (row - i) + m_corners[c][k] * i;
+                rows[row][i] = m_add(point);
+            }
+        }
+        return rows;
+    }
+
+private:
+    int GetOnEdge(int from, int to, int step) {
+        if (step == 0 || step == m_parts) return step == 0 ? from : to;
+        if (from > to) std::swap(from, to), step = m_parts - step;
+        const auto [place, isNew] = m_onEdges.try_emplace({from, to, step});
+        if (isNew) {
+            MayaVector point;
+            for (int i = 0; i < 3; i++) point[i] = m_corners[from][i] * (m_parts - step) + m_corners[to][i] * step;
+            place->second = m_add(point);
+        }
+        return place->second;
+    }
+
+    const std::vector<MayaVector>& m_corners;
+    const int m_parts;
+    const std::function<int(const MayaVector&)> m_add;
+    std::map<std::array<int, 3>, int> m_onEdges; // by the edge's ends, the lower first, and the step from there
+};
 
 int CPrimitive::AddUV(double u, double v) {
     m_uvs.values.push_back({float(u), float(v)});
@@ -295,75 +376,21 @@ void CPrimitive::MakePlatonic() {
     if (kind != kOctahedron && kind != kIcosahedron) return;
     PayFor(parts, 20 * parts);
 
-    std::vector<MayaVector> corners;
-    std::vector<std::array<int, 3>> faces;
-    if (kind == kOctahedron) {
-        corners = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {0, 0, -1}};
-        faces = {{1, 2, 0}, {2, 3, 0}, {3, 4, 0}, {0, 4, 1}, {5, 2, 1}, {5, 3, 2}, {5, 4, 3}, {5, 1, 4}};
-    } else {
-        const double height = 1 / std::sqrt(5.0);
-        corners.push_back({0, 0, -1});
-        for (int i = 0; i < 10; i++) {
-            const double angle = GetRingAngle(i < 5 ? 2 * i + 1 : 2 * i, 10);
-            corners.push_back({2 * height * std::cos(angle), 2 * height * std::sin(angle), i < 5 ? -height : height});
-        }
-        corners.push_back({0, 0, 1});
-        for (int group = 0; group < 4; group++) {
-            for (int i = 0; i < 5; i++) {
-                const int j = (i + 1) % 5;
-                const std::array<int, 3> ofGroup[] = {
-                    {0, 1 + j, 1 + i}, {1 + i, 1 + j, 6 + j}, {1 + i, 6 + j, 6 + i}, {6 + i, 6 + j, 11}};
-                faces.push_back(ofGroup[group]);
-            }
-        }
-    }
-    const auto add = [&](const MayaVector& direction) {
+    const CSolid solid = kind == kOctahedron ? MakeOctahedron() : MakeIcosahedron();
+    CSolidDivision division(solid, parts, [&](const MayaVector& direction) {
         const auto [x, y, z] = Normalized(direction);
         AddPoint(radius * x, radius * y, radius * z);
         const double turn = 0.75 - std::atan2(z, x) / (2 * std::numbers::pi);
         AddUV(turn - std::floor(turn), 0.5 + std::asin(std::clamp(double(y), -1.0, 1.0)) / std::numbers::pi);
         return int(m_mesh.points.size()) - 1;
-    };
-    for (const MayaVector& corner : corners) add(corner);
-
-    std::map<std::array<int, 3>, int> onEdges; // by the edge's ends, the lower first, and the step from there
-    std::map<int, int> behindSeam;             // UVs whose copies lie one picture further
-    for (const auto& [a, b, c] : faces) {
-        const auto between = [&](int from, int to, int step) {
-            if (step == 0 || step == parts) return step == 0 ? from : to;
-            if (from > to) std::swap(from, to), step = parts - step;
-            const auto [place, isNew] = onEdges.try_emplace({from, to, step});
-            if (isNew) {
-                MayaVector point;
-                for (int i = 0; i < 3; i++) point[i] = corners[from][i] * (parts - step) + corners[to][i] * step;
-                place->second = add(point);
-            }
-            return place->second;
-        };
-        std::vector<std::vector<int>> rows(parts + 1); // from the corner a, each from ab to ac
-        for (int row = 0; row <= parts; row++) rows[row].resize(row + 1), rows[row][0] = between(a, b, row);
-        for (int row = 1; row <= parts; row++) rows[row][row] = between(a, c, row);
-        for (int i = 1; i < parts; i++) rows[parts][i] = between(b, c, i);
-        for (int row = 2; row < parts; row++) {
-            for (int i = 1; i < row; i++) {
-                MayaVector point;
-                for (int k = 0; k < 3; k++)
-                    point[k] = corners[a][k] * (parts - row) + corners[b][k] * (row - i) + corners[c][k] * i;
-                rows[row][i] = add(point);
-            }
-        }
+    });
+    std::map<int, int> behindSeam;
+    for (const std::array<int, 3>& face : solid.faces) {
         const auto addTriangle = [&](const std::vector<int>& points) {
-            std::vector<int> uvs = points;
-            const auto getU = [&](int uv) { return m_uvs.values[uv][0]; };
-            const float last = std::max({getU(uvs[0]), getU(uvs[1]), getU(uvs[2])});
-            for (int& uv : uvs) {
-                if (getU(uv) > last - 0.5f) continue;
-                const auto [place, isNew] = behindSeam.try_emplace(uv);
-                if (isNew) place->second = -1 - uv; // numbered below
-                uv = place->second;
-            }
-            AddFace(points, uvs, parts > 1 ? int(kMantle) : kOther + int(m_mesh.GetFaceCount()));
+            AddFace(points, GetUVsAcrossSeam(points, behindSeam),
+                    parts > 1 ? int(kMantle) : kOther + int(m_mesh.GetFaceCount()));
         };
+        const std::vector<std::vector<int>> rows = division.GetRows(face);
         for (int row = 0; row < parts; row++) {
             for (int i = 0; i <= row; i++) {
                 addTriangle({rows[row][i], rows[row + 1][i], rows[row + 1][i + 1]});
@@ -371,9 +398,24 @@ void CPrimitive::MakePlatonic() {
             }
         }
     }
-    for (int& uv : m_uvs.ids) { // copies stand behind all others, as they are first needed
+    AddCopiesOfUVs(behindSeam);
+}
+
+/// A triangle's UVs, which its points have the numbers of. Those that the seam parts from the last one have copies one
+/// picture further, called -1 - uv until they are there.
+std::vector<int> CPrimitive::GetUVsAcrossSeam(std::vector<int> uvs, std::map<int, int>& copies) const {
+    const auto getU = [&](int uv) { return m_uvs.values[uv][0]; };
+    const float last = std::max({getU(uvs[0]), getU(uvs[1]), getU(uvs[2])});
+    for (int& uv : uvs)
+        if (getU(uv) <= last - 0.5f) uv = copies.try_emplace(uv, -1 - uv).first->second;
+    return uvs;
+}
+
+/// They stand behind all others, as they are first needed.
+void CPrimitive::AddCopiesOfUVs(std::map<int, int>& copies) {
+    for (int& uv : m_uvs.ids) {
         if (uv >= 0) continue;
-        int& copy = behindSeam[-1 - uv];
+        int& copy = copies[-1 - uv];
         if (copy < 0) {
             const auto [u, v] = m_uvs.values[-1 - uv];
             copy = AddUV(u + 1, v);

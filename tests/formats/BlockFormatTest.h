@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 #include "tests/support/SourceFolder.h"
@@ -17,11 +18,7 @@ protected:
     }
     std::string GetLog(unsigned levels) const { return ToUtf8(importLog.GetLogText(levels)); }
 
-    static C3DSceneNode* GetFirstMesh(const C3DScene& scene) {
-        C3DGeomObject* object = nullptr;
-        C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY);
-        return scene.GetNextNode(object, pos);
-    }
+    static C3DSceneNode* GetFirstMesh(const C3DScene& scene) { return WalkGeometry(scene).begin()->node; }
     static const C3DMaterial* GetMaterial(const C3DScene& scene, size_t face) {
         return scene.GetMaterialByID(GetFirstMesh(scene)->GetGeomObject()->GetFaceList()->GetMaterials()[face]);
     }

@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "mayaconverter/conversion/MayaFiles.h"
 #include "platform/maya/MayaFile.h"
 #include "tests/3dzor/scene/TinyScene.h"
@@ -31,8 +32,7 @@ std::string Transform(const std::string& name, const std::string& parent = "") {
 
 std::vector<C3DSceneNode*> GetMeshes(const C3DScene& scene) {
     std::vector<C3DSceneNode*> nodes;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos at = scene.GetFirstNode(OBJECT_POLYGON); at;) nodes.push_back(scene.GetNextNode(object, at));
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) nodes.push_back(node);
     return nodes;
 }
 C3DGeomObject& GetMesh(const C3DScene& scene, size_t index = 0) { return *GetMeshes(scene).at(index)->GetGeomObject(); }
@@ -53,7 +53,7 @@ std::multiset<std::string> Describe(const C3DScene& scene) {
                 };
                 add(*object.GetPointList(), *object.GetFaceList());
                 for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL})
-                    for (int i = 0; CChannel* channel = object.GetChannelByIndex(i, type); i++)
+                    for (const CChannel* channel : WalkChannels(object.GetChannels(), type))
                         add(*channel->GetPointList(), *channel->GetFaceList());
                 // Faces without a material have the scene's plain grey one, which is written like any other.
                 const C3DMaterial* material = scene.GetMaterialByID(object.GetFaceList()->GetMaterials()[face]);

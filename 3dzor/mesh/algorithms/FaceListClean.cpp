@@ -47,12 +47,9 @@ bool IsProper(std::span<const int> corners) {
 
 void CFaceList::CleanPointsIndex(const CGeomInfo* info) {
     std::vector<CFaceList*> followers;
-    if (const CDependentChannels* channels = info->GetSrcChannels()) {
-        for (int i = 0; i < channels->GetSize(); i++) {
-            CFaceList* faces = channels->GetAt(i)->GetFaceList();
-            if (faces && !channels->GetAt(i)->IsFlagSet(CHANNEL_DERIVED)) followers.push_back(faces);
-        }
-    }
+    for (const CChannel* channel : WalkChannels(info->GetSrcChannels()))
+        if (CFaceList* faces = channel->GetFaceList(); faces && !channel->IsFlagSet(CHANNEL_DERIVED))
+            followers.push_back(faces);
 
     std::vector<size_t> kept;
     const auto keep = [&kept](CFaceCorners& corners, size_t face) {

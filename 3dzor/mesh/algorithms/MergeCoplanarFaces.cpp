@@ -179,9 +179,7 @@ bool CPatches::LiesInPlaneOf(int face, int other) const {
 }
 
 bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) const {
-    const CDependentChannels* channels = geom->GetSrcChannels();
-    for (int i = 0; channels && i < channels->GetSize(); i++) {
-        const CChannel* channel = channels->GetAt(i);
+    for (const CChannel* channel : WalkChannels(geom->GetSrcChannels())) {
         if (!channel->GetFaceList() || channel->GetFaceList()->GetSize() != m_list.GetSize()) continue;
         switch (channel->GetType()) {
         case CHANNEL_UVW:
@@ -208,18 +206,16 @@ bool CPatches::IsSeam(const CGeomInfo* geom, const C3DEdge& edge, int a, int b) 
 bool CPatches::IsEven(const CGeomInfo* geom, std::span<const int> faces) const {
     constexpr double kUnseen = 2e-3;
     std::vector<CSample> samples;
-    const CDependentChannels* channels = geom->GetSrcChannels();
-    for (int i = 0; channels && i < channels->GetSize(); i++) {
-        const CChannel& channel = *channels->GetAt(i);
-        const CFaceList* list = channel.GetFaceList();
-        const double tolerance = GetTolerance(channel.GetType());
+    for (const CChannel* channel : WalkChannels(geom->GetSrcChannels())) {
+        const CFaceList* list = channel->GetFaceList();
+        const double tolerance = GetTolerance(channel->GetType());
         if (tolerance < 0 || !list || list->GetSize() != m_list.GetSize()) continue;
         samples.clear();
         samples.reserve(4 * faces.size());
         for (const int face : faces) {
             const std::span<const int> corners = m_list.GetCorners(face), values = list->GetCorners(face);
             for (size_t k = 0; list->IsValid(face) && values.size() == corners.size() && k < corners.size(); k++)
-                channel.GetPointList()->To4DPoint(
+                channel->GetPointList()->To4DPoint(
                     values[k], samples.emplace_back(C3DTPoint<double>(m_points[corners[k]]), C4DPoint()).value);
         }
         if (!samples.empty() && !IsStraight(samples, tolerance, kUnseen + 1 - m_cosine)) return false;
@@ -397,10 +393,9 @@ size_t CPatches::MarkTurns(const CPatch& patch) {
 /// Fills the destination lists, patches in the order of their first faces; returns the number of faces.
 int CPatches::Write(const CGeomInfo* geom) const {
     std::vector<CListPair> lists = {{&m_list, geom->GetDst3DFaceList()}};
-    CDependentChannels* channels = geom->GetDstChannels();
-    for (int i = 0; channels && geom->GetSrcChannels() && i < channels->GetSize(); i++) {
-        CChannel* to = channels->GetAt(i);
-        const CChannel* from = geom->GetSrcChannels()->GetChannelByID(to->GetChannelID(), to->GetType());
+    for (CChannel* to : WalkChannels(geom->GetDstChannels())) {
+        const CDependentChannels* sources = geom->GetSrcChannels();
+        const CChannel* from = sources ? sources->GetChannelByID(to->GetChannelID(), to->GetType()) : nullptr;
         if (!from) continue;
         if (from->GetPointList() && to->GetPointList()) *to->GetPointList() = *from->GetPointList();
         if (from->GetFaceList() && to->GetFaceList()) lists.push_back({from->GetFaceList(), to->GetFaceList()});

@@ -116,9 +116,7 @@ bool C3DFaceList::Sort(const CGeomInfo* geom, _FACE_SORT_MODE mode) {
     const std::vector<unsigned> order = Sort(mode, changed);
     if (!changed) return false;
     ReorderFaces(order.data(), uint32_t(order.size()));
-    CDependentChannels* channels = geom->GetSrcChannels();
-    for (int i = 0; channels && i < channels->GetSize(); i++) {
-        CChannel* channel = channels->GetAt(i);
+    for (CChannel* channel : WalkChannels(geom->GetSrcChannels())) {
         if (channel->IsFlagSet(CHANNEL_INVALID)) continue;
         if (channel->GetFaceList()) channel->GetFaceList()->ReorderFaces(order.data(), uint32_t(order.size()));
         if (channel->GetType() == CHANNEL_FACE_NORMAL) channel->SetFlag(CHANNEL_TO_RECOMPUTE, true);
@@ -144,9 +142,8 @@ bool C3DFaceList::GetBoundingBox(const CGeomInfo* geom, C3DTPoint<float>& min, C
 void C3DFaceList::Flip(const CGeomInfo* geom, int face) {
     if (unsigned(face) >= GetFlags().size() || !IsValid(face)) return;
     std::ranges::reverse(GetCorners(face));
-    CDependentChannels* channels = geom->GetSrcChannels();
-    for (int i = 0; channels && i < channels->GetSize(); i++) {
-        CFaceList* faces = channels->GetAt(i)->GetFaceList();
+    for (const CChannel* channel : WalkChannels(geom->GetSrcChannels())) {
+        CFaceList* faces = channel->GetFaceList();
         if (faces && face < faces->GetSize() && faces->IsValid(face)) std::ranges::reverse(faces->GetCorners(face));
     }
 }

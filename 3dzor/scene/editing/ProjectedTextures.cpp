@@ -3,7 +3,7 @@
 #include "3dzor/scene/materials/TextureProjection.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 #include <cmath>
 #include <map>
@@ -11,15 +11,6 @@
 namespace {
 
 using Matrix = C4x4TMatrix<float>;
-
-std::vector<CMaterialMap*> GetProjectedMaps(const C3DMaterial* material) {
-    std::vector<CMaterialMap*> maps;
-    for (int type = MAP_DIFFUSE; material && type <= MAP_BUMP; type++)
-        if (CMaterialMap* map = material->GetMaterialMap(MapType(type));
-            map && CTextureProjection::IsGenerated(map->GetProjection()))
-            maps.push_back(map);
-    return maps;
-}
 
 /// Replaces the move of the points by the placement that keeps the texture on them. False when that is more than a
 /// scale, a rotation and an offset, which is all that files can say.
@@ -57,15 +48,15 @@ bool PinProjectedTextures(C3DScene& scene, bool canMove) {
     std::map<CMaterialMap*, Matrix> moves;
     bool isMoved = false;
     CNodeTransforms transforms(scene.GetTickCount(), true);
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;) {
-        const C3DSceneNode* node = scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkNodes(scene)) {
         const Matrix matrix = transforms.GetNodeTM(node);
         if (!node->GetGeomObject() || !HasProjectedTexture(*node->GetGeomObject(), scene)) continue;
         isMoved |= matrix != Matrix();
         for (const auto& [id, faceCount] : *node->GetGeomObject()->GetMaterialsHashMap(true))
-            for (CMaterialMap* map : GetProjectedMaps(scene.GetMaterialByID(id)))
-                canMove &= moves.emplace(map, matrix).first->second == matrix;
+            if (const C3DMaterial* material = scene.GetMaterialByID(id))
+                for (CMaterialMap* map : WalkMaps(*material))
+                    if (CTextureProjection::IsGenerated(map->GetProjection()))
+                        canMove &= moves.emplace(map, matrix).first->second == matrix;
     }
     if (!isMoved) return false;
     for (auto& [map, matrix] : moves) canMove = canMove && MakePlacement(*map, matrix);

@@ -1,7 +1,7 @@
 #include "3dzor/scene/io/ParserSceneInfo.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 #include <optional>
 #include <set>
@@ -76,13 +76,11 @@ void C3DScene::Inherit(const C3DScene* source, unsigned flags) {
 void C3DScene::InheritNode(C3DScene* destination, const C3DSceneNode*, unsigned flags) const {
     if (flags & COPY_NO_MATERIALS) return;
     std::set<unsigned> former;
-    for (unsigned position = destination->GetFirstMaterial(); position != CMaterials::kEnd;)
-        former.insert(destination->GetNextMaterial(position)->GetMaterialID());
+    for (const C3DMaterial* material : WalkMaterials(*destination)) former.insert(material->GetMaterialID());
     destination->CopyMaterials(*this, CMaterials::COPY_MISSING);
-    for (unsigned position = destination->GetFirstMaterial(); position != CMaterials::kEnd;)
-        if (const C3DMaterial& material = *destination->GetNextMaterial(position);
-            !(flags & COPY_NO_SETTINGS) && !former.contains(material.GetMaterialID()))
-            destination->KeepTextures(material, *this);
+    if (flags & COPY_NO_SETTINGS) return;
+    for (const C3DMaterial* material : WalkMaterials(*destination))
+        if (!former.contains(material->GetMaterialID())) destination->KeepTextures(*material, *this);
 }
 
 void C3DScene::CopyChilds(C3DScene* destination, C3DSceneNode* parent, const C3DSceneNode* node, int flags,
@@ -181,9 +179,7 @@ int C3DScene::ConvertToType(C3DSceneNode* node, C3DObjectCreator* creator) {
     if (!creator) return 0;
     int count = 0;
     CHashMap<uint32_t, C3DBaseObject*> converted; // by the former object's id
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_ALL, WALK_SUBTREE, node); position;) {
-        C3DSceneNode* user = GetNextNode(object, position);
+    for (const auto& [user, object] : WalkNodes(*this, OBJECT_ALL, WALK_SUBTREE, node)) {
         const uint32_t id = object->GetObjectID();
         C3DBaseObject* const* known = converted.Find(id);
         C3DBaseObject* substitute = known ? *known : object;
@@ -194,8 +190,7 @@ int C3DScene::ConvertToType(C3DSceneNode* node, C3DObjectCreator* creator) {
         count++;
     }
     if (converted.IsEmpty()) return 0;
-    for (C3DNodePos position = GetFirstNode(OBJECT_CAMERA); position;) {
-        GetNextNode(object, position);
+    for (const auto& [user, object] : WalkNodes(*this, OBJECT_CAMERA)) {
         auto* const camera = ObjectAs<C3DCamera>(object);
         if (C3DBaseObject* const* substitute = converted.Find(camera->GetTargetID())) camera->SetTarget(*substitute);
     }
@@ -252,8 +247,7 @@ void C3DScene::DeleteAllKeys() {
 
 int C3DScene::DeleteInstanciation(C3DSceneNode* node) {
     int count = 0;
-    C3DBaseObject* object;
-    for (C3DNodePos position = GetFirstNode(OBJECT_ALL, WALK_SUBTREE, node); position;)
-        count += GetNextNode(object, position)->DeleteInstanciation();
+    for (const auto& [each, object] : WalkNodes(*this, OBJECT_ALL, WALK_SUBTREE, node))
+        count += each->DeleteInstanciation();
     return count;
 }

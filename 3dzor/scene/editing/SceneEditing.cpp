@@ -8,7 +8,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <map>
@@ -42,10 +42,8 @@ constexpr unsigned kWithNode = WALK_SUBTREE | WALK_WITH_START;
 std::vector<C3DSceneNode*> CollectNodes(C3DScene& scene, unsigned kinds, C3DSceneNode* node, unsigned flags,
                                         const C3DFilter* filter = nullptr) {
     std::vector<C3DSceneNode*> nodes;
-    C3DNodePos pos = scene.GetFirstNode(kinds, flags, node, nullptr);
-    if (filter) pos.SetFilter(filter);
-    C3DBaseObject* object = nullptr;
-    while (pos) nodes.push_back(scene.GetNextNode(object, pos));
+    for (const auto& [each, object] : WalkNodes(scene, kinds, flags, node))
+        if (!filter || filter->ProcessNode(each)) nodes.push_back(each);
     return nodes;
 }
 
@@ -203,11 +201,7 @@ bool C3DScene::MakeGroupForChilds(C3DSceneNode* node) {
 }
 
 void C3DScene::Clean() {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); pos;) {
-        GetNextNode(object, pos);
-        object->Clean();
-    }
+    for (const auto& [node, object] : WalkGeometry(*this, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE)) object->Clean();
 }
 
 bool C3DScene::OrientScene(_UP_AXIS_MODE mode, bool import) {
@@ -225,34 +219,30 @@ bool C3DScene::OrientScene(_UP_AXIS_MODE mode, bool import) {
 
 bool C3DScene::SwapCoordinates(int swap) {
     if (swap == 0) return false;
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_ALL, nullptr, WALK_OBJECTS_ONCE)) node->SwapPoints(swap);
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_ALL, nullptr, 0)) node->SwapTransformations(swap);
-    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial* material = GetNextMaterial(pos);
-        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
-            if (CMaterialMap* map = material->GetMaterialMap(MapType(type))) map->SwapCoordinates(swap);
-    }
+    for (const auto& [node, object] : WalkNodes(*this, OBJECT_ALL, WALK_OBJECTS_ONCE)) node->SwapPoints(swap);
+    for (const auto& [node, object] : WalkNodes(*this)) node->SwapTransformations(swap);
+    for (const C3DMaterial* material : WalkMaterials(*this))
+        for (CMaterialMap* map : WalkMaps(*material)) map->SwapCoordinates(swap);
     return true;
 }
 
 void C3DScene::SetPatchLevel(unsigned level) {
     GetCustomData().SetUInt("PALV"_4cc, level);
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_PATCH, nullptr, WALK_OBJECTS_ONCE))
-        ObjectAs<C3DPatch>(node->GetBaseObject())->SetLevel(static_cast<int>(level));
+    for (const auto& [node, object] : WalkNodes(*this, OBJECT_PATCH, WALK_OBJECTS_ONCE))
+        ObjectAs<C3DPatch>(object)->SetLevel(static_cast<int>(level));
 }
 
 bool C3DScene::DisconnectBorderFaces(unsigned channelTypes, unsigned pointFlags, unsigned faceFlags) {
     bool changed = false;
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_GEOMETRY, nullptr, WALK_OBJECTS_ONCE))
-        changed |= node->GetGeomObject()->DisconnectBorderFaces(channelTypes, pointFlags, faceFlags);
+    for (const auto& [node, object] : WalkGeometry(*this, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE))
+        changed |= object->DisconnectBorderFaces(channelTypes, pointFlags, faceFlags);
     return changed;
 }
 
 bool C3DScene::GenerateUVW() {
     std::vector<CMaterialMap*> stored; // may serve several objects, so their projection changes last
     bool generated = false;
-    for (C3DSceneNode* node : CollectNodes(*this, OBJECT_GEOMETRY, nullptr, WALK_OBJECTS_ONCE)) {
-        C3DGeomObject* object = node->GetGeomObject();
+    for (const auto& [node, object] : WalkGeometry(*this, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE)) {
         if (!object->GenerateUVW(this)) continue;
         generated = true;
         for (const auto& [id, faces] : *object->GetMaterialsHashMap(true)) {

@@ -2,7 +2,7 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -39,9 +39,8 @@ std::vector<CUse> TakeTransforms(const C3DMaterial& material, int time, bool one
                                  std::map<std::pair<uint32_t, size_t>, uint32_t>& newChannels) {
     std::vector<CUse> uses;
     std::map<uint32_t, std::vector<Matrix>> matricesOfChannel; // the first one's coordinates stay there
-    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++) {
-        CMaterialMap* map = material.GetMaterialMap(MapType(type));
-        if (!map || map->GetProjection() > PROJECTION_UV) continue;
+    for (CMaterialMap* map : WalkMaps(material)) {
+        if (map->GetProjection() > PROJECTION_UV) continue;
         const Matrix matrix = GetShortMatrix(*map, time);
         map->DeleteAllKeys();
         std::vector<Matrix>& matrices = matricesOfChannel[map->GetChannelID()];
@@ -141,17 +140,13 @@ bool ApplyTextureTransforms(C3DScene& scene, bool oneSet, unsigned kept) {
     CUses uses;
     std::map<std::pair<uint32_t, size_t>, uint32_t> newChannels; // by the old one and the rank among the material's
     bool isLost = false;
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial& material = *scene.GetNextMaterial(pos);
-        if (kept && material.GetExtras().format == kept) continue;
-        auto ofMaterial = TakeTransforms(material, scene.GetTickCount(), oneSet, isLost, newChannels);
-        if (!ofMaterial.empty()) uses.emplace(material.GetMaterialID(), std::move(ofMaterial));
+    for (const C3DMaterial* material : WalkMaterials(scene)) {
+        if (kept && material->GetExtras().format == kept) continue;
+        auto ofMaterial = TakeTransforms(*material, scene.GetTickCount(), oneSet, isLost, newChannels);
+        if (!ofMaterial.empty()) uses.emplace(material->GetMaterialID(), std::move(ofMaterial));
     }
     if (uses.empty()) return !isLost;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH, WALK_OBJECTS_ONCE); pos;) {
-        scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH, WALK_OBJECTS_ONCE))
         TransformObject(*object, uses);
-    }
     return !isLost;
 }

@@ -5,7 +5,7 @@
 #include "3dzor/scene/exchange/Texts.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/settings/3DPreferences.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/Markup.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -28,8 +28,8 @@ void ShowNotice(MayaNotice notice, const CString& text) {
 /// The converter writes the names as they are, and they have to lead to the pictures from the new file too.
 void NameTexturesFor(const CString& fileName, C3DScene& scene) {
     const auto absolute = [](const CString& path) { return fileMakeAbsolutePath(fileGetCurrentDirectory(), path); };
-    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;) {
-        CMaterialMap* const map = scene.GetNextMaterial(position)->GetDiffuseMaps();
+    for (const C3DMaterial* material : WalkMaterials(scene)) {
+        CMaterialMap* const map = material->GetDiffuseMaps();
         const CString found = map ? map->GetBitmapPath(&scene) : CString(), folder = fileStripName(absolute(fileName));
         if (!found.IsEmpty()) map->SetFileName(GetLastingTexturePath(absolute(found), folder), folder);
     }
@@ -55,13 +55,11 @@ void CMayaIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 C3DScene* CMayaIo::Read(const CString& fileName, CSceneImportOptions& options) {
     C3DScene* const scene = RequestScene(fileName, options);
+    if (!scene) return nullptr;
     // A material is called after its shading group, and that after its shader, with "SG" behind the name.
-    for (unsigned pos = scene ? scene->GetFirstMaterial() : CMaterials::kEnd; pos != CMaterials::kEnd;) {
-        C3DMaterial& material = *scene->GetNextMaterial(pos);
-        const CString& name = material.GetName();
-        if (name.GetLength() > 2 && name.Right(2) == L"SG")
-            material.SetExtras({0, {{{}, name.Left(name.GetLength() - 2), name}}}); // the name that users know
-    }
+    for (C3DMaterial* material : WalkMaterials(*scene))
+        if (const CString& name = material->GetName(); name.GetLength() > 2 && name.Right(2) == L"SG")
+            material->SetExtras({0, {{{}, name.Left(name.GetLength() - 2), name}}}); // the name that users know
     return scene;
 }
 
@@ -108,6 +106,15 @@ void CMayaIo::ShowMayaInfo(const CString& path) {
     const CString name = EscapeMarkup(path.IsEmpty() ? CString(C3DPreferences::kMayaConverterName) : path);
     ShowNotice(exists ? kInvalid : kMissing, FormatString(exists ? TEXT_CANNOT_RUN_FILE : TEXT_CANNOT_FIND_FILE, name) +
                                                  LoadStringW(TEXT_MAYA_NEEDS_FILE));
+}
+
+void C3DPreferences::SetMayaPath(const CString& path, bool quiet, bool force) {
+    bool isValid = false;
+    const CString present = GetMayaPath(isValid, false);
+    if (!force && isValid && fileIsSameFile(present, path)) return;
+    if (!quiet && !fileExists(path)) CMayaIo::ShowMayaInfo(path);
+    StoreMayaPath(path);
+    QuitMayaConverter();
 }
 
 bool CMayaIo::Connect(CIoOptions& options) {

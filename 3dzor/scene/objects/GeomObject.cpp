@@ -63,8 +63,7 @@ void C3DGeomObject::OwnContent() {
     m_faces = Own(m_faces);
     const auto isShared = [](const CInstanciatedObject* part) { return part && part->GetRefCount() > 1; };
     bool isAnyShared = isShared(m_channels);
-    for (int i = 0; i < m_channels->GetSize(); i++) {
-        const CChannel* channel = m_channels->GetAt(i); // its lists may serve another one alone
+    for (const CChannel* channel : WalkChannels(m_channels)) { // its lists may serve another one alone
         isAnyShared |= isShared(channel) || isShared(channel->GetPointList()) || isShared(channel->GetFaceList());
     }
     if (!isAnyShared) return;
@@ -198,7 +197,7 @@ bool C3DGeomObject::ReplaceMaterial(uint32_t oldId, uint32_t newId) {
 void C3DGeomObject::FreeExtra() {
     if (m_points) m_points->FreeExtra();
     if (m_faces) m_faces->FreeExtra();
-    for (int i = 0; i < m_channels->GetSize(); i++) m_channels->GetAt(i)->FreeExtra();
+    for (CChannel* channel : WalkChannels(m_channels)) channel->FreeExtra();
 }
 
 void C3DGeomObject::Clean() {

@@ -200,10 +200,9 @@ bool C3DGeomObject::UnifyNormals() {
     CGeomInfo geom(this);
     CBitArray flipped;
     if (!m_faces->UnifyNormals(&geom, flipped)) return false;
-    for (int i = 0; i < m_channels->GetSize(); i++) {
-        const CChannel& channel = *m_channels->GetAt(i);
-        CFaceList* faces = channel.GetFaceList();
-        if (!faces || !channel.IsPartOfMesh()) continue;
+    for (const CChannel* channel : WalkChannels(m_channels)) {
+        CFaceList* faces = channel->GetFaceList();
+        if (!faces || !channel->IsPartOfMesh()) continue;
         CFace face;
         for (int j = 0; j < faces->GetSize(); j++)
             if (flipped.GetAt(j) && faces->GetFace(j, face)) face.Flip();
@@ -216,10 +215,8 @@ bool C3DGeomObject::FlipNormals() {
     if (!m_faces || IsFlagSet(OBJECT_EMPTY)) return false;
     OwnContent();
     m_faces->FlipNormals();
-    for (int i = 0; i < m_channels->GetSize(); i++) {
-        const CChannel& channel = *m_channels->GetAt(i);
-        if (channel.GetFaceList() && channel.IsPartOfMesh()) channel.GetFaceList()->FlipNormals();
-    }
+    for (const CChannel* channel : WalkChannels(m_channels))
+        if (channel->GetFaceList() && channel->IsPartOfMesh()) channel->GetFaceList()->FlipNormals();
     Invalidate(UPDATE_FACES);
     return true;
 }

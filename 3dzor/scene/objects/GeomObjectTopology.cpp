@@ -199,6 +199,129 @@ void ExtractFaces(CFaceList& to, const CFaceList& from, const std::vector<int>& 
     to.FreeExtra();
 }
 
+/// A mesh that becomes a part of another.
+struct CPart {
+    CRef<C3DGeomObject> object;
+    std::vector<std::pair<const CChannel*, CChannel*>> channels; // each with the one that it joins there
+};
+
+/// Finds, or makes, the channels of a mesh that those of its parts join. Texture coordinates that serve whole objects
+/// are one, and so are channels with the same id. Others of a type join by their rank, if materials can follow them,
+/// unless an object has them side by side. The last object names them.
+class CChannelMatch {
+public:
+    CChannelMatch(C3DGeomObject& whole, bool hasMaterials)
+        : m_whole(whole), m_hasMaterials(hasMaterials),
+          m_global(whole.GetChannelByID(whole.GetGlobalUVWChannel(), CHANNEL_UVW)) {}
+
+    /// Leaves the joined channels empty.
+    void Run(std::vector<CPart>& parts) {
+        for (const CPart& part : parts) NoteNeighbours(*part.object->GetChannels());
+        for (auto part = parts.rbegin(); part != parts.rend(); ++part) Match(*part);
+        for (const auto& [key, target] : m_targets) {
+            if (target->GetFaceList()) target->GetFaceList()->RemoveAll();
+            if (target->GetPointList()) target->GetPointList()->RemoveAll();
+        }
+    }
+    const CChannelRenumbering& GetRenumbering() const { return m_renumbering; }
+    /// Else only the materials tell where to look.
+    bool HasOneGlobal() const { return m_hasOneGlobal; }
+
+private:
+    void NoteNeighbours(const CDependentChannels& channels) {
+        for (int i = 0; i < channels.GetSize(); i++)
+            for (int j = 0; j < i; j++)
+                if (channels[i]->GetType() == channels[j]->GetType()) {
+                    m_neighbours[GetKey(channels[i])].insert(GetKey(channels[j]));
+                    m_neighbours[GetKey(channels[j])].insert(GetKey(channels[i]));
+                }
+    }
+
+    void Match(CPart& part) {
+        const C3DGeomObject& object = *part.object;
+        const CChannel* const ownGlobal = object.GetChannelByID(object.GetGlobalUVWChannel(), CHANNEL_UVW);
+        if (ownGlobal && ownGlobal->IsPartOfMesh()) {
+            FindTarget(*ownGlobal, true);
+            CChannel* const target = m_targets[GetKey(ownGlobal)];
+            m_hasOneGlobal &= !m_global || m_global == target;
+            m_global = target;
+        }
+        for (const CChannel* source : WalkChannels(object.GetChannels())) {
+            if (!source->IsPartOfMesh() || object.GetChannelByID(source->GetChannelID(), source->GetType()) != source)
+                continue;
+            FindTarget(*source, false);
+            part.channels.emplace_back(source, m_targets[GetKey(source)]);
+        }
+    }
+
+    void FindTarget(const CChannel& source, bool isGlobal) {
+        if (m_targets.contains(GetKey(&source)) || (isGlobal && Join(source, m_global)) ||
+            Join(source, m_whole.GetChannelByID(source.GetChannelID(), source.GetType())))
+            return;
+        if (m_hasMaterials || source.GetType() != CHANNEL_UVW)
+            for (CChannel* target : WalkChannels(m_whole.GetChannels(), source.GetType()))
+                if (Join(source, target)) return;
+        CChannel* const target = source.Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
+        if (m_whole.GetChannelByID(source.GetChannelID(), source.GetType())) target->SetChannelID(CChannel::CreateID());
+        m_whole.AddChannel(target);
+        Join(source, target);
+    }
+
+    bool Join(const CChannel& source, CChannel* target) {
+        const auto isTaken = [&](const CChannelKey& neighbour) {
+            const auto known = m_targets.find(neighbour);
+            return known != m_targets.end() && known->second == target;
+        };
+        if (const auto known = m_neighbours.find(GetKey(&source));
+            !target || (known != m_neighbours.end() && std::ranges::any_of(known->second, isTaken)))
+            return false;
+        m_targets[GetKey(&source)] = target;
+        m_renumbering.Insert(CChannelInfo(&source), CChannelInfo(target));
+        return true;
+    }
+
+    C3DGeomObject& m_whole;
+    const bool m_hasMaterials;
+    CChannel* m_global;
+    bool m_hasOneGlobal = true;
+    std::map<CChannelKey, std::set<CChannelKey>> m_neighbours; // those that an object has side by side
+    std::map<CChannelKey, CChannel*> m_targets;
+    CChannelRenumbering m_renumbering;
+};
+
+/// Gives a mesh with points the part's geometry and values, and the other channels room for as much.
+void AppendPart(C3DGeomObject& whole, const CPart& part) {
+    const C3DGeomObject& object = *part.object;
+    if (whole.GetGlobalUVWChannel() == CChannel::kNewID && object.GetGlobalUVWChannel() != CChannel::kNewID)
+        whole.SetGlobalUVWChannel(object.GetGlobalUVWChannel());
+    float factor;
+    if (whole.GetGlobalVCChannel(factor) == CChannel::kNewID)
+        if (const unsigned id = object.GetGlobalVCChannel(factor); id != CChannel::kNewID)
+            whole.SetGlobalVCChannel(id, factor);
+
+    const int firstPoint = whole.GetPointNbr();
+    if (whole.GetFaceList() && object.GetFaceList())
+        AppendFaces(*whole.GetFaceList(), *object.GetFaceList(), firstPoint);
+    AppendPoints(*whole.GetPointList(), *object.GetPointList());
+    for (const auto& [source, target] : part.channels) {
+        CPointList& values = *target->GetPointList();
+        const CFaceList* sourceFaces = source->GetFaceList();
+        if (!target->GetFaceList())
+            values.SetSize(firstPoint); // one value for each point of the mesh
+        else if (sourceFaces)
+            AppendFaces(*target->GetFaceList(), *sourceFaces, values.GetSize());
+        AppendPoints(values, *source->GetPointList());
+    }
+    for (const CChannel* channel : WalkChannels(whole.GetChannels())) {
+        if (CFaceList* faces = channel->GetFaceList()) {
+            if (faces->GetSize() < whole.GetFaceNbr())
+                faces->SetSizeAndFlags(whole.GetFaceNbr(), FACE_INVALID | FACE_SKIPPED);
+        } else if (channel->GetPointList() && channel->IsPartOfMesh()) {
+            channel->GetPointList()->SetSize(whole.GetPointNbr());
+        }
+    }
+}
+
 }
 
 bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned channelTypes,
@@ -232,10 +355,6 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
 }
 
 bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& objects, const C3DFilter* filter) {
-    struct CPart {
-        CRef<C3DGeomObject> object;
-        std::vector<std::pair<const CChannel*, CChannel*>> channels; // each with the one that it joins here
-    };
     std::vector<CPart> parts;
     int points = 0, faces = 0;
     size_t corners = 0;
@@ -258,107 +377,17 @@ bool C3DGeomObject::Concatenate(C3DScene* scene, const CArray<C3DGeomObject*>& o
     }
     if (points == 0 || (faces == 0 && GetKindOf() != OBJECT_CURVE)) return false;
 
-    // Texture coordinates that serve whole objects are one, and so are channels with the same id. Others of a type join
-    // by their rank, if materials can follow them, unless an object has them side by side. The last object names them.
     OwnContent();
-    std::map<CChannelKey, std::set<CChannelKey>> neighbours;
-    for (const CPart& part : parts) {
-        const CDependentChannels& channels = *part.object->m_channels;
-        for (int i = 0; i < channels.GetSize(); i++)
-            for (int j = 0; j < i; j++)
-                if (channels[i]->GetType() == channels[j]->GetType()) {
-                    neighbours[GetKey(channels[i])].insert(GetKey(channels[j]));
-                    neighbours[GetKey(channels[j])].insert(GetKey(channels[i]));
-                }
-    }
-    std::map<CChannelKey, CChannel*> targets;
-    CChannelRenumbering renumbering;
-    CChannel* global = GetChannelByID(m_globalUVW, CHANNEL_UVW);
-    bool hasOneGlobal = true; // else only the materials tell where to look
-    const auto join = [&](const CChannel& source, CChannel* target) {
-        const auto isTaken = [&](const CChannelKey& neighbour) {
-            const auto known = targets.find(neighbour);
-            return known != targets.end() && known->second == target;
-        };
-        if (const auto known = neighbours.find(GetKey(&source));
-            !target || (known != neighbours.end() && std::ranges::any_of(known->second, isTaken)))
-            return false;
-        targets[GetKey(&source)] = target;
-        renumbering.Insert(CChannelInfo(&source), CChannelInfo(target));
-        return true;
-    };
-    const auto findTarget = [&](const CChannel& source, bool isGlobal) {
-        if (targets.contains(GetKey(&source)) || (isGlobal && join(source, global)) ||
-            join(source, GetChannelByID(source.GetChannelID(), source.GetType())))
-            return;
-        for (int rank = 0; scene || source.GetType() != CHANNEL_UVW; rank++) {
-            CChannel* const target = GetChannelByIndex(rank, source.GetType());
-            if (!target) break;
-            if (join(source, target)) return;
-        }
-        CChannel* const target = source.Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
-        if (GetChannelByID(source.GetChannelID(), source.GetType())) target->SetChannelID(CChannel::CreateID());
-        AddChannel(target);
-        join(source, target);
-    };
-    for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-        const C3DGeomObject& object = *part->object;
-        const CChannel* const ownGlobal = object.GetChannelByID(object.m_globalUVW, CHANNEL_UVW);
-        if (ownGlobal && ownGlobal->IsPartOfMesh()) {
-            findTarget(*ownGlobal, true);
-            CChannel* const target = targets[GetKey(ownGlobal)];
-            hasOneGlobal &= !global || global == target;
-            global = target;
-        }
-        for (int i = 0; i < object.m_channels->GetSize(); i++) {
-            const CChannel& source = *(*object.m_channels)[i];
-            if (!source.IsPartOfMesh() || object.GetChannelByID(source.GetChannelID(), source.GetType()) != &source)
-                continue;
-            findTarget(source, false);
-            part->channels.emplace_back(&source, targets[GetKey(&source)]);
-        }
-    }
-    for (const auto& [key, target] : targets) {
-        if (target->GetFaceList()) target->GetFaceList()->RemoveAll();
-        if (target->GetPointList()) target->GetPointList()->RemoveAll();
-    }
-
+    CChannelMatch match(*this, scene != nullptr);
+    match.Run(parts);
     if (!m_points) SetPointList(new C3DPointList);
     m_points->PreAllocate(points);
     if (m_faces) m_faces->PreAllocate(faces, int(corners));
-    for (const CPart& part : parts) {
-        const C3DGeomObject& object = *part.object;
-        if (m_globalUVW == CChannel::kNewID && object.m_globalUVW != CChannel::kNewID)
-            SetGlobalUVWChannel(object.m_globalUVW);
-        if (m_globalVC == CChannel::kNewID && object.m_globalVC != CChannel::kNewID)
-            SetGlobalVCChannel(object.m_globalVC, object.m_vertexColorFactor);
-
-        const int firstPoint = m_points->GetSize();
-        if (m_faces && object.m_faces) AppendFaces(*m_faces, *object.m_faces, firstPoint);
-        AppendPoints(*m_points, *object.m_points);
-        for (const auto& [source, target] : part.channels) {
-            CPointList& values = *target->GetPointList();
-            const CFaceList* sourceFaces = source->GetFaceList();
-            if (!target->GetFaceList())
-                values.SetSize(firstPoint); // one value for each point of the mesh
-            else if (sourceFaces)
-                AppendFaces(*target->GetFaceList(), *sourceFaces, values.GetSize());
-            AppendPoints(values, *source->GetPointList());
-        }
-        for (int i = 0; i < m_channels->GetSize(); i++) {
-            const CChannel& channel = *m_channels->GetAt(i);
-            if (CFaceList* channelFaces = channel.GetFaceList()) {
-                if (channelFaces->GetSize() < GetFaceNbr())
-                    channelFaces->SetSizeAndFlags(GetFaceNbr(), FACE_INVALID | FACE_SKIPPED);
-            } else if (channel.GetPointList() && channel.IsPartOfMesh()) {
-                channel.GetPointList()->SetSize(GetPointNbr());
-            }
-        }
-    }
+    for (const CPart& part : parts) AppendPart(*this, part);
     Invalidate(UPDATE_POINTS | UPDATE_FACES);
     Clean();
-    ChangeChannelID(scene, renumbering);
-    if (!hasOneGlobal) SetGlobalUVWChannel(CChannel::kNewID);
+    ChangeChannelID(scene, match.GetRenumbering());
+    if (!match.HasOneGlobal()) SetGlobalUVWChannel(CChannel::kNewID);
     return true;
 }
 
@@ -382,20 +411,19 @@ C3DObject* C3DGeomObject::Extract(const std::vector<int>& faces) const {
     CUsedPoints points(*m_points, *part->GetPointList());
     ExtractFaces(*part->GetFaceList(), *m_faces, faces, points);
     const int pointCount = points.Finish();
-    for (int i = 0; i < m_channels->GetSize(); i++) {
-        const CChannel& source = *m_channels->GetAt(i);
-        if (!source.IsPartOfMesh() || !source.GetPointList()) continue;
-        CRef<CChannel> channel(source.Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS));
+    for (const CChannel* source : WalkChannels(m_channels)) {
+        if (!source->IsPartOfMesh() || !source->GetPointList()) continue;
+        CRef<CChannel> channel(source->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS));
         CPointList& values = *channel->GetPointList();
-        if (source.GetFaceList()) {
-            CUsedPoints usedValues(*source.GetPointList(), values);
-            ExtractFaces(*channel->GetFaceList(), *source.GetFaceList(), faces, usedValues);
+        if (source->GetFaceList()) {
+            CUsedPoints usedValues(*source->GetPointList(), values);
+            ExtractFaces(*channel->GetFaceList(), *source->GetFaceList(), faces, usedValues);
             usedValues.Finish();
         } else {
             values.SetSize(pointCount);
             for (size_t j = 0; j < points.GetIndices().size(); j++)
                 if (points.GetIndices()[j] >= 0)
-                    values.CopyPoint(points.GetIndices()[j], int(j), *source.GetPointList());
+                    values.CopyPoint(points.GetIndices()[j], int(j), *source->GetPointList());
         }
         part->AddChannel(channel.Detach());
     }
@@ -411,8 +439,7 @@ bool C3DGeomObject::DisconnectBorderFaces(unsigned channelTypes, unsigned pointF
     m_points->SetPointsFlags(POINT_UV_SEAM | POINT_VC_BOUNDARY | POINT_NORMAL_BREAK, false);
     unsigned seams = 0;
     std::vector<const CChannel*> channels; // whose values must agree at a point
-    for (int i = 0; i < m_channels->GetSize(); i++) {
-        CChannel* channel = m_channels->GetAt(i);
+    for (CChannel* channel : WalkChannels(m_channels)) {
         if (channel->IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE) || !channel->GetFaceList()) continue;
         const bool isAsked = channel->GetType() & channelTypes;
         switch (channel->GetType()) {
@@ -499,10 +526,9 @@ bool C3DGeomObject::DisconnectBorderFaces(unsigned channelTypes, unsigned pointF
         for (size_t i = 0; i < origins.size(); i++) list.CopyPoint(oldPoints + int(i), origins[i]);
     };
     appendCopies(*m_points);
-    for (int i = 0; i < m_channels->GetSize(); i++) { // those with a value for each point of the mesh
-        const CChannel& channel = *m_channels->GetAt(i);
-        if (!channel.GetFaceList() && channel.IsPartOfMesh() && channel.GetPointList()->GetSize() == oldPoints)
-            appendCopies(*channel.GetPointList());
+    for (const CChannel* channel : WalkChannels(m_channels)) { // those with a value for each point of the mesh
+        if (!channel->GetFaceList() && channel->IsPartOfMesh() && channel->GetPointList()->GetSize() == oldPoints)
+            appendCopies(*channel->GetPointList());
     }
     Invalidate(UPDATE_POINTS | UPDATE_FACES);
     return true;

@@ -194,12 +194,11 @@ void Subdivide(C3DObject& mesh, int levels) {
         }
         points->FreeExtra();
         auto* channels = CDependentChannels::Create();
-        for (int i = 0; i < mesh.GetChannels()->GetSize(); i++) {
-            const CChannel& channel = *mesh.GetChannels()->GetAt(i);
-            if (!channel.GetFaceList() || channel.IsFlagSet(CHANNEL_DERIVED)) continue;
-            CChannel* divided = channel.Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
-            CDividedValues values(channel, *divided->GetPointList());
-            DivideFaces(*channel.GetFaceList(), *divided->GetFaceList(), size, values);
+        for (const CChannel* channel : WalkChannels(mesh.GetChannels())) {
+            if (!channel->GetFaceList() || channel->IsFlagSet(CHANNEL_DERIVED)) continue;
+            CChannel* divided = channel->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS);
+            CDividedValues values(*channel, *divided->GetPointList());
+            DivideFaces(*channel->GetFaceList(), *divided->GetFaceList(), size, values);
             divided->FreeExtra();
             channels->AddChannel(divided);
         }

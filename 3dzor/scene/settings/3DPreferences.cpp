@@ -1,7 +1,5 @@
 #include "3dzor/scene/settings/3DPreferences.h"
 
-#include "3dzor/scene/exchange/MayaIo.h"
-#include "3dzor/scene/exchange/MayaProcess.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -123,17 +121,10 @@ CString C3DPreferences::GetMayaPath(bool& ok, bool checkStamp) const {
     return {};
 }
 
-void C3DPreferences::SetMayaPath(const CString& path, bool quiet, bool force) {
-    bool isValid = false;
-    const CString present = GetMayaPath(isValid, false);
-    if (!force && isValid && fileIsSameFile(present, path)) return;
-    if (!quiet && !fileExists(path)) CMayaIo::ShowMayaInfo(path);
-    {
-        std::lock_guard guard(m_lock);
-        m_data.SetString(kMayaStamp, kReleaseStamp);
-        m_data.SetString(kMayaPath, path);
-    }
-    QuitMayaConverter();
+void C3DPreferences::StoreMayaPath(const CString& path) {
+    std::lock_guard guard(m_lock);
+    m_data.SetString(kMayaStamp, kReleaseStamp);
+    m_data.SetString(kMayaPath, path);
 }
 
 unsigned C3DPreferences::GetPatchLevel() const { return GetUInt(kPatchLevel, 1); }

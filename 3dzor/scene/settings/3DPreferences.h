@@ -44,7 +44,8 @@ public:
     /// The stored program if it can be run and, with `checkStamp`, was stored by this release; else the one that came
     /// with the application. `ok` is false, and the path empty, when there is neither.
     CString GetMayaPath(bool& ok, bool checkStamp) const;
-    /// A change, or `force`, makes the running converter quit. Unless `quiet` the user hears of a missing file.
+    /// A change, or `force`, makes the running converter quit. Unless `quiet` the user hears of a missing file. Defined
+    /// beside the exchange with the converter, of which settings know nothing.
     void SetMayaPath(const CString& path, bool quiet, bool force);
 
     /// Subdivision of patches that have no level of their own.
@@ -75,6 +76,7 @@ public:
 private:
     C3DPreferences();
 
+    void StoreMayaPath(const CString& path);
     CStringArray GetFolders(unsigned key) const;
     void SetFolders(unsigned key, const CStringArray& folders);
     unsigned GetUInt(unsigned key, unsigned missing) const;

@@ -7,6 +7,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/files/FilePath.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace {
@@ -134,19 +135,13 @@ void C3DScene::Unselect(C3DSceneNode* node) {
 }
 
 bool C3DScene::IsNodeSelected() const {
-    const C3DFilter filter(FILTER_ONLY_SELECTED);
-    C3DNodePos position = GetFirstNode(OBJECT_ALL);
-    position.SetFilter(&filter);
-    return bool(position);
+    return std::ranges::any_of(WalkNodes(*this), [](const auto& met) { return met.node->IsFlagSet(NODE_SELECTED); });
 }
 
 unsigned C3DScene::GetSelectedNodes(CArray<C3DSceneNode*>& nodes) const {
     nodes.RemoveAll();
-    const C3DFilter filter(FILTER_ONLY_SELECTED);
-    C3DBaseObject* object;
-    C3DNodePos position = GetFirstNode(OBJECT_ALL);
-    position.SetFilter(&filter);
-    while (position) nodes.Add(GetNextNode(object, position));
+    for (const auto& [node, object] : WalkNodes(*this))
+        if (node->IsFlagSet(NODE_SELECTED)) nodes.Add(node);
     return nodes.GetSize();
 }
 

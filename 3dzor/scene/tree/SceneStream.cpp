@@ -4,7 +4,7 @@
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/ParserSceneInfo.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 #include <utility>
 
@@ -96,9 +96,7 @@ void CSceneStream::RenewReferences() {
         if (!materials.IsFound(id)) materials.Insert(id, C3DMaterial::CreateID()); // one that the table lacks
         id = *materials.Find(id);
     };
-    C3DBaseObject* object;
-    for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_ALL, WALK_OBJECTS_ONCE); position;) {
-        m_scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(m_scene, OBJECT_ALL, WALK_OBJECTS_ONCE)) {
         if (auto* const camera = ObjectAs<C3DCamera>(object)) {
             C3DBaseObject* const* const target = m_objects.Find(camera->GetTargetID());
             camera->SetTarget(target ? *target : nullptr);

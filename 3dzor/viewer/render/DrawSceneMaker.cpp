@@ -5,7 +5,7 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <cfloat>
@@ -71,11 +71,9 @@ struct CMesh {
 std::vector<CMesh> FindMeshes(C3DScene& scene, bool withHidden) {
     std::vector<CMesh> meshes;
     std::unordered_map<C3DGeomObject*, size_t> known;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); position;) {
-        C3DGeomObject* object;
-        const C3DSceneNode* const node = scene.GetNextNode(object, position);
+    for (const auto& [node, carried] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
         if (!withHidden && node->IsFlagSet(NODE_HIDDEN)) continue;
-        object = ObjectAs<C3DGeomObject>(node->GetFinalObject());
+        auto* const object = ObjectAs<C3DGeomObject>(node->GetFinalObject());
         if (!object || object->GetFaceNbr() == 0) continue;
         object->Update(&scene);
         const auto [entry, isNew] = known.try_emplace(object, meshes.size());

@@ -6,6 +6,7 @@
 #include "3dzor/scene/io/FileGaps.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "platform/core/WriterName.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/Texts.h"
@@ -132,17 +133,13 @@ CString ListModelFormats(unsigned ability) {
 }
 
 bool IsOurModel(const CString& fileName) {
-    constexpr std::string_view kMark = "Kalmivor"; // in whatever sentence the format has room for
     char start[4096];
     std::ifstream file(ToUtf8(fileName), std::ios::binary);
     file.read(start, sizeof start);
-    return std::string_view(start, size_t(file.gcount())).find(kMark) != std::string_view::npos;
+    return std::string_view(start, size_t(file.gcount())).find(WRITER_NAME) != std::string_view::npos;
 }
 
-bool TellsItsMaker(const CString& fileName) {
-    constexpr std::wstring_view kExtensions[] = {L".obj", L".ply", L".stl", L".wrl", L".iv", L".lxo", L".ma", L".xsi"};
-    return std::ranges::count(kExtensions, fileGetExtension(fileName).MakeLower().Str()) > 0;
-}
+bool TellsItsMaker(const CString& fileName) { return fileFindParser(fileName, FILE_3D | FILE_SIGNED) != 0; }
 
 CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,
                         std::map<CString, CString>* unread) {

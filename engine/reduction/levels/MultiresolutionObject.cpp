@@ -1,7 +1,6 @@
 #include "engine/reduction/levels/MultiresolutionObject.h"
 
 #include "engine/reduction/levels/SizeMode.h"
-#include "engine/reduction/scene/SceneOptimizer.h"
 
 #include <algorithm>
 #include <bit>
@@ -202,8 +201,7 @@ int CMultiresolutionObject::SetObjectRatio(double ratio, int count, unsigned siz
     const bool countsPoints = sizeMode & SIZE_POINTS;
     const auto size = [&](const CSize& of) { return countsPoints ? of.points : of.faces; };
     if (!(sizeMode & SIZE_BY_COUNT)) {
-        ratio = CSceneOptimizer::GetObjectRatioFromGlobalRatio(IsMultiResFlagSet(MULTIRES_PROGRESSIVE), ratio,
-                                                               m_progressiveThreshold);
+        ratio = GetRatioOfObject(IsMultiResFlagSet(MULTIRES_PROGRESSIVE), ratio, m_progressiveThreshold);
         count = size(m_min) + int(double(size(m_max) - size(m_min)) * std::clamp(ratio, 0.0, 1.0));
     }
     if (size(m_current) == count || !m_records) return size(m_current);

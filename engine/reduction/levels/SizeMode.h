@@ -16,6 +16,11 @@ enum _SIZE_MODE : unsigned {
 inline unsigned AsRatio(unsigned sizeMode) { return (sizeMode & ~SIZE_BY_COUNT) | SIZE_BY_RATIO; }
 inline unsigned AsCount(unsigned sizeMode) { return (sizeMode & ~SIZE_BY_RATIO) | SIZE_BY_COUNT; }
 
+/// The object's share where the whole scene has `ratio`: with `progressive`, one that is small goes later than others.
+inline double GetRatioOfObject(bool progressive, double ratio, double threshold) {
+    return !progressive ? ratio : ratio > threshold ? 1 : ratio / threshold;
+}
+
 /// How many elements have to go so that a size is left: a share of the `from` that may go, or a number of the `from`
 /// that there are. A size of 0 asks for as many as possible.
 inline size_t CountToRemove(size_t from, double size, unsigned sizeMode) {

@@ -33,11 +33,10 @@ void DropUnfitChannels(CTrackContractions& records, const CDependentChannels& ch
     static constexpr size_t kNormals = 256, kNoChannel = 257; // behind the numbers of texture channels
     std::array<int, kNoChannel + 1> sizes = {};
     size_t textures = 0;
-    for (int i = 0; i < channels.GetSize(); ++i) {
-        CChannel& channel = *channels.GetAt(i);
-        if (channel.GetType() == CHANNEL_SPEC_NORMAL) sizes[kNormals] = channel.GetPointList()->GetSize();
-        if (channel.GetType() == CHANNEL_UVW && textures < kFirstColourChannel)
-            sizes[textures++] = channel.GetPointList()->GetSize();
+    for (CChannel* channel : WalkChannels(&channels)) {
+        if (channel->GetType() == CHANNEL_SPEC_NORMAL) sizes[kNormals] = channel->GetPointList()->GetSize();
+        if (channel->GetType() == CHANNEL_UVW && textures < kFirstColourChannel)
+            sizes[textures++] = channel->GetPointList()->GetSize();
     }
     const auto getValue = [](const CTrackInfo& record) -> std::pair<size_t, int32_t> {
         switch (record.GetKind()) {

@@ -2,7 +2,7 @@
 
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -104,9 +104,7 @@ std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBor
         const C3DSceneNode* node;
     };
     std::vector<CPlacedEdge> edges;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
-        C3DGeomObject* object;
-        const C3DSceneNode* const node = scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
         if (!object->GetPointList() || !object->GetFaceList()) continue;
         C4x4TMatrix<float> toScene;
         node->GetNodeTM(0, toScene);

@@ -1,5 +1,6 @@
 // How a CSceneOptimizer makes the scene of all levels, and sets it to one of them.
 
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
@@ -87,9 +88,7 @@ C3DScene* CSceneOptimizer::GetMultiresolutionSceneFromMRData() {
     CleanMultiresolutionScene();
     m_multiresolution = CRef(m_scene->Copy(COPY_SOURCE_NODES, nullptr, &creator));
     if (!m_multiresolution) return nullptr;
-    for (C3DNodePos position = m_multiresolution->GetFirstNode(OBJECT_POLYGON); position;) {
-        C3DBaseObject* object;
-        C3DSceneNode* const node = m_multiresolution->GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(*m_multiresolution, OBJECT_POLYGON)) {
         uint32_t size;
         const void* data = object->GetCustomData().GetCustomPtr("MRDT"_4cc, size);
         const C3DSceneNode* const source = C3DScene::GetSourceNode(node);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "3dzor/scene/tree/NodeTransforms.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/levels/SceneShares.h"
 
 #include <unordered_map>
@@ -19,9 +19,7 @@ std::vector<TSceneEntry<Object>> FindObjects(const C3DScene* scene, Visitor visi
     std::vector<TSceneEntry<Object>> objects;
     std::unordered_map<const Object*, size_t> known;
     if (!scene) return objects;
-    for (C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY); position;) {
-        C3DGeomObject* geom;
-        C3DSceneNode* const node = scene->GetNextNode(geom, position);
+    for (const auto& [node, geom] : WalkGeometry(*scene)) {
         auto* const object = dynamic_cast<Object*>(geom);
         if (!object) continue;
         const auto [entry, isNew] = known.try_emplace(object, objects.size());

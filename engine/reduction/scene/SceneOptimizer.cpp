@@ -1,6 +1,7 @@
 #include "engine/reduction/scene/SceneOptimizer.h"
 
 #include "3dzor/scene/objects/ObjectCreator.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -60,11 +61,8 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
             if (source != sources.end() && fixed)
                 source->second->RestoreFaces(*entry.object, *ObjectAs<C3DGeomObject>(fixed));
         }
-        for (C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
-            C3DGeomObject* geom;
-            scene->GetNextNode(geom, position);
+        for (const auto& [node, geom] : WalkGeometry(*scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE))
             if (auto* object = dynamic_cast<CMultiresolutionObject*>(geom)) object->FreezeObject();
-        }
         return scene;
     }
     MarkLeftOutFaces();
@@ -77,10 +75,10 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
 
 // Settings
 
-template <class Setter>
-bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text) {
-    m_progress.operation = operation;
-    ShowInformation(true, int(text));
+/// Tells every object, or `only` one; true when something changed.
+template <class Setter> bool CSceneOptimizer::SetAll(Setter set, C3DExtObject* only, bool isOfMaterials) {
+    m_progress.operation = isOfMaterials ? PROGRESS_OP_MATERIALS : PROGRESS_OP_SETTINGS;
+    ShowInformation(true, isOfMaterials ? TEXT_UPDATING_MATERIALS : TEXT_INITIALIZING);
     bool changed = false;
     if (only)
         changed = set(*only);
@@ -92,49 +90,31 @@ bool CSceneOptimizer::SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION
 }
 
 bool CSceneOptimizer::SetOptimizeMode(int mode, bool) {
-    return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeMode(mode); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& object) { return object.SetOptimizeMode(mode); });
 }
 bool CSceneOptimizer::SetOptimizeExtMode(int mode, bool) {
-    return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetOptimizeExtMode(mode); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& object) { return object.SetOptimizeExtMode(mode); });
 }
 bool CSceneOptimizer::SetOptimizeMode(C3DExtObject* object, OPTIMIZE_MODE option, bool on) {
-    return SetAll(
-        object, [&](C3DExtObject& each) { return each.SetOptimizeMode(option, on); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& each) { return each.SetOptimizeMode(option, on); }, object);
 }
 bool CSceneOptimizer::SelectMaterial(C3DExtObject* object, unsigned materialId, bool select) {
-    return SetAll(
-        object, [&](C3DExtObject& each) { return each.SelectMaterial(materialId, select); }, PROGRESS_OP_MATERIALS,
-        TEXT_UPDATING_MATERIALS);
+    return SetAll([&](C3DExtObject& each) { return each.SelectMaterial(materialId, select); }, object, true);
 }
 bool CSceneOptimizer::SetConstraintRatio(float highestCost) {
-    return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetConstraintRatio(highestCost); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& object) { return object.SetConstraintRatio(highestCost); });
 }
 bool CSceneOptimizer::SetNormalThreshold(double radians) {
-    return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetNormalThreshold(radians); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& object) { return object.SetNormalThreshold(radians); });
 }
 bool CSceneOptimizer::SetSymetryTolerance(float tolerance) {
-    return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetSymetryTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& object) { return object.SetSymetryTolerance(tolerance); });
 }
 bool CSceneOptimizer::SetUVWTolerance(float tolerance) {
-    return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); });
 }
 bool CSceneOptimizer::SetVCTolerance(int tolerance) {
-    return SetAll(
-        nullptr, [&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); }, PROGRESS_OP_SETTINGS,
-        TEXT_INITIALIZING);
+    return SetAll([&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); });
 }
 
 /// The first answer that isn't `unset`; `missing` when there is none.
@@ -240,11 +220,8 @@ void CSceneOptimizer::ShowSelectedFaces(bool show) {
 template <class Getter> int CSceneOptimizer::Sum(Getter get) const {
     int sum = 0;
     if (!m_scene) return sum;
-    for (C3DNodePos position = m_scene->GetFirstNode(OBJECT_GEOMETRY); position;) {
-        C3DGeomObject* geom;
-        m_scene->GetNextNode(geom, position);
+    for (const auto& [node, geom] : WalkGeometry(*m_scene))
         if (auto* object = dynamic_cast<C3DExtObject*>(geom)) sum += get(*object);
-    }
     return sum;
 }
 

@@ -162,7 +162,7 @@ public:
         return GetObjectRatioFromGlobalRatio(IsProgressiveRatioEnabled(), ratio, threshold);
     }
     static double GetObjectRatioFromGlobalRatio(bool progressive, double ratio, double threshold) {
-        return !progressive ? ratio : ratio > threshold ? 1 : ratio / threshold;
+        return GetRatioOfObject(progressive, ratio, threshold);
     }
 
     // Sums over all nodes, objects shown by several counted at each.
@@ -209,7 +209,7 @@ private:
     void SetLevelByMovement(const std::vector<CLevelEntry>& objects, double size, unsigned sizeMode);
     void SetLevelByRule(const std::vector<CLevelEntry>& objects, double ratio, int count, unsigned sizeMode);
 
-    template <class Setter> bool SetAll(C3DExtObject* only, Setter set, _PROGRESS_OPERATION operation, unsigned text);
+    template <class Setter> bool SetAll(Setter set, C3DExtObject* only = nullptr, bool isOfMaterials = false);
     template <class T, class Getter> T GetFirst(Getter get, T unset, T missing) const;
     template <class Getter> int Sum(Getter get) const;
 

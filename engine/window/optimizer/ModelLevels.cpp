@@ -2,8 +2,10 @@
 
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/SceneSize.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -16,18 +18,14 @@ constexpr struct {
 
 std::vector<C3DGeomObject*> GetMeshes(const C3DScene& scene) {
     std::vector<C3DGeomObject*> meshes;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;)
-        scene.GetNextNode(meshes.emplace_back(), position);
+    for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON, WALK_OBJECTS_ONCE)) meshes.push_back(mesh);
     return meshes;
 }
 
 CModelSize Measure(const C3DScene& scene, bool withHidden) {
     CModelSize size{CountTriangles(scene, withHidden)};
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
-        C3DGeomObject* mesh;
-        if (!scene.GetNextNode(mesh, position)->IsFlagSet(NODE_HIDDEN) || withHidden)
-            size.points += mesh->GetPointNbr();
-    }
+    for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON))
+        if (!node->IsFlagSet(NODE_HIDDEN) || withHidden) size.points += mesh->GetPointNbr();
     return size;
 }
 
@@ -59,17 +57,15 @@ CModelLevels::CModelLevels(CRef<C3DScene> model)
 
 std::vector<const C3DSceneNode*> CModelLevels::GetObjects() const {
     std::vector<const C3DSceneNode*> nodes;
-    C3DGeomObject* mesh;
-    for (C3DNodePos position = m_model->GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); position;)
-        nodes.push_back(m_model->GetNextNode(mesh, position));
+    for (const auto& [node, mesh] : WalkGeometry(*m_model, OBJECT_POLYGON, WALK_OBJECTS_ONCE)) nodes.push_back(node);
     return nodes;
 }
 
 CString CModelLevels::ListDropped() const {
-    CString names;
+    CStringArray names;
     for (const auto& attribute : kAttributes)
-        if (m_dropped & attribute.channel) names += (names.IsEmpty() ? L"" : L", ") + LoadStringW(attribute.text);
-    return names;
+        if (m_dropped & attribute.channel) names.Add(LoadStringW(attribute.text));
+    return Join(names);
 }
 
 CRef<C3DScene> CModelLevels::CopyModel() const {

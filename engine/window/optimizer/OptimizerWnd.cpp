@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/common/Fields.h"
@@ -17,6 +18,7 @@
 #include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/MessageBox.h"
@@ -43,11 +45,9 @@ CString FormatCaption(unsigned text, const CModelSize& size) {
 
 /// Those that are computed, so that they are once more.
 void ForgetNormals(C3DScene* scene) {
-    C3DGeomObject* object;
-    for (C3DNodePos position = scene ? scene->GetFirstNode(OBJECT_POLYGON) : C3DNodePos(); position;) {
-        scene->GetNextNode(object, position);
+    if (!scene) return;
+    for (const auto& [node, object] : WalkGeometry(*scene, OBJECT_POLYGON))
         object->GetChannels()->Invalidate(CHANNEL_POINT_NORMAL | CHANNEL_SPEC_NORMAL);
-    }
 }
 
 }
@@ -149,14 +149,8 @@ void COptimizerWnd::FollowPreferences() {
 }
 
 void COptimizerWnd::ShowRemarks() {
-    CString remarks = m_remarks;
-    const auto add = [&](const CString& remark) {
-        if (!remark.IsEmpty()) remarks += (remarks.IsEmpty() ? L"" : L"\n") + remark;
-    };
-    add(m_missingPictures);
-    if (HasLevels())
-        for (const CString& warning : m_sheet->GetLevels().GetWarnings()) add(warning);
-    m_view->SetRemarks(remarks);
+    const CString ofLevels = HasLevels() ? Join(m_sheet->GetLevels().GetWarnings(), L"\n") : CString();
+    m_view->SetRemarks(Join({m_remarks, m_missingPictures, ofLevels}, L"\n"));
 }
 
 int COptimizerWnd::DoModal(float ratio) {
@@ -340,9 +334,9 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
         return false;
     {
         const CExWaitCursor wait;
-        for (const CString& part : {GetLossesOfReplacing(file, result, options.m_flags),
-                                    m_sheet->GetLevels().ListDropped(), TryWriting(file, result, options.m_flags)})
-            if (!part.IsEmpty()) losses += (losses.IsEmpty() ? L"" : L"\n") + part;
+        losses = Join({GetLossesOfReplacing(file, result, options.m_flags), m_sheet->GetLevels().ListDropped(),
+                       TryWriting(file, result, options.m_flags)},
+                      L"\n");
     }
     return losses.IsEmpty() ||
            CMessageBox(FormatString(TEXT_REPLACING_COSTS, fileStripPath(file), losses), kQuestion) == IDYES;
@@ -383,9 +377,10 @@ bool COptimizerWnd::Save() {
     CString remarks = GetRemarks(options);
     if (losses.Find(remarks) >= 0) remarks.Empty(); // they were accepted
     if (m_level.sizeMode == (SIZE_POINTS | SIZE_BY_COUNT) && options.m_writtenPoints > int64_t(m_level.size))
-        remarks += (remarks.IsEmpty() ? L"" : L"\n") +
-                   FormatString(TEXT_MORE_POINTS, FromQString(FormatNumber(double(options.m_writtenPoints))),
-                                FromQString(FormatNumber(m_level.size)));
+        remarks =
+            Join({remarks, FormatString(TEXT_MORE_POINTS, FromQString(FormatNumber(double(options.m_writtenPoints))),
+                                        FromQString(FormatNumber(m_level.size)))},
+                 L"\n");
     if (!remarks.IsEmpty())
         CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
     levels.ShowLevel(m_level).MoveToFile(CFileNameSpec(file, 0));

@@ -2,7 +2,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/dxf/DxfCodes.h"
@@ -76,9 +76,7 @@ CWriter::CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(sc
     CHashTable<CString> used; // letter case makes no difference
     std::vector<CString> names;
     CString allNames;
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
-        const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkNodes(m_scene)) {
         if (object->GetKindOf() == OBJECT_GROUP || object->IsFlagSet(OBJECT_EMPTY)) continue;
         const CString name = CleanName(node->GetName());
         const CString unique = GetUniqueName(used, CString(name).MakeUpper());

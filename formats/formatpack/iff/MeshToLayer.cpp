@@ -74,8 +74,7 @@ CMeshToLayer::~CMeshToLayer() = default;
 
 std::vector<CChannel*> CMeshToLayer::GetChannels(IffMapKind kind) const {
     std::vector<CChannel*> channels;
-    while (CChannel* channel = m_object->GetChannelByIndex(int(channels.size()), kChannelTypes[kind]))
-        channels.push_back(channel);
+    for (CChannel* channel : WalkChannels(m_object->GetChannels(), kChannelTypes[kind])) channels.push_back(channel);
     return channels;
 }
 

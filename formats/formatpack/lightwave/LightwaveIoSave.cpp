@@ -1,5 +1,5 @@
 #include "3dzor/mesh/math/AxisSwap.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/KeptBytes.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
@@ -72,15 +72,12 @@ CObjectWriter::CObjectWriter(const C3DScene& scene, const CString& fileName, CIo
 void CObjectWriter::NumberLayers() {
     const auto getOldNumber = [](const C3DSceneNode& node) { return uint32_t(CLightwaveIo::GetLayerOf(node) - 1); };
     std::set<uint32_t> kept;
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_ALL); position;) {
-        const C3DSceneNode* node = m_scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(m_scene)) {
         m_layerOf[node] = kNoLayer;
         if (IsLayer(*node) && getOldNumber(*node) < kNoLayer) kept.insert(getOldNumber(*node));
     }
     uint32_t next = 0;
-    for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_ALL); position;) {
-        const C3DSceneNode* node = m_scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(m_scene)) {
         uint32_t& number = m_layerOf[node];
         if (kept.contains(getOldNumber(*node))) {
             number = getOldNumber(*node);
@@ -103,11 +100,8 @@ uint32_t CObjectWriter::GetParentLayer(const C3DSceneNode& node) const {
 
 void CObjectWriter::Write(CIffWriter& out) {
     NumberLayers();
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos position = m_scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
-        const C3DSceneNode* node = m_scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(m_scene))
         if (IsLayer(*node)) AddLayer(*node, *object);
-    }
 
     out.Begin("FORM"_4cc);
     out.Put("LWO2"_4cc);

@@ -4,7 +4,7 @@
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/settings/3DPreferences.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/SceneTools.h"
@@ -137,9 +137,7 @@ const CSceneMaker::ObjectFile& CSceneMaker::GetObjectFile(const CString& path) {
     ObjectFile& file = entry->second;
     if (!isNew || !(file.scene = ReadObjectFile(path))) return file;
 
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos position = file.scene->GetFirstNode(OBJECT_ALL); position;) {
-        const C3DSceneNode* node = file.scene->GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(*file.scene)) {
         file.all.push_back(node);
         if (const int layer = CLightwaveIo::GetLayerOf(*node)) file.layers[layer].push_back(node);
     }

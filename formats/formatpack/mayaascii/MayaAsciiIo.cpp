@@ -3,10 +3,11 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/EdgeLoop.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "platform/core/Numbers.h"
+#include "platform/core/WriterName.h"
 #include "zortools/foundation/files/FilePath.h"
 
 namespace {
@@ -101,11 +102,10 @@ bool CMayaAsciiIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOp
     CParserFile file(fileName, CParserFile::WRITE);
     CScriptWriter out(file);
     const std::string title = ToLineText(fileStripPath(fileName));
-    out.Write("//Maya ASCII 2.0 scene\n//Name : ", title, "\n//Write by Kalmivor.\nrequires maya \"2.0\";\n",
+    out.Write("//Maya ASCII 2.0 scene\n//Name : ", title, "\n//Write by " WRITER_NAME ".\nrequires maya \"2.0\";\n",
               "currentUnit -l centimeter -a degree -t film;\n");
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        const std::string name = ToNodeName(scene->GetNextNode(object, pos)->GetName());
+    for (const auto& [node, object] : WalkGeometry(*scene)) {
+        const std::string name = ToNodeName(node->GetName());
         if (!object->GetPointList() || object->IsFlagSet(OBJECT_EMPTY)) continue;
         if (object->GetKindOf() == OBJECT_CURVE)
             out.WriteCurve(name, *object);

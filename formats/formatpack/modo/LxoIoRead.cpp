@@ -3,7 +3,7 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/LayerToMesh.h"
@@ -260,12 +260,11 @@ C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     scene->SetScaleFactor(100);
     CSceneMaker(contents, *scene, source.get(), options).Run();
     CNodeTransforms transforms(0, false);
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY); source && position;) {
-        C3DSceneNode* node = scene->GetNextNode(object, position);
-        const C4x4TMatrix<float> place = transforms.GetNodeTM(node);
-        node->GetCustomData().SetBinary(LxoSource::kPlaceKey, &place, sizeof place);
-    }
+    if (source)
+        for (const auto& [node, object] : WalkNodes(*scene, OBJECT_GEOMETRY)) {
+            const C4x4TMatrix<float> place = transforms.GetNodeTM(node);
+            node->GetCustomData().SetBinary(LxoSource::kPlaceKey, &place, sizeof place);
+        }
     for (const CString& folder : GetModoFolders()) scene->AddTexturePath(folder);
     for (const CString& folder : GetFoldersUpwards(fileName)) scene->AddTexturePath(folder);
     if (source) scene->SetParserData(true, GetIoMgr().GetClass(), source.release());

@@ -2,7 +2,7 @@
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/iff/SceneTools.h"
 #include "formats/formatpack/iff/Warnings.h"
@@ -66,9 +66,7 @@ private:
 CLayers::CLayers(const C3DScene& scene, const LxoSource& source, const LxoContents& contents, CWarnings& warnings) {
     for (const uint32_t& layer : source.layers)
         if (contents.geometry.contains(layer)) m_layers[&layer] = layer;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); position;) {
-        const C3DSceneNode* node = scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE)) {
         const auto layer = m_layers.find(object->GetCustomData().GetPtr(LxoSource::kLayerKey));
         if (layer == m_layers.end()) {
             warnings.Add(TEXT_UPDATE_NEW_OBJECT, node->GetName());
@@ -87,9 +85,7 @@ CLayers::CLayers(const C3DScene& scene, const LxoSource& source, const LxoConten
 
 void CLayers::CountWritten(const C3DScene& scene, CSceneExportOptions& options) const {
     options.m_writtenFaces = options.m_writtenPoints = 0;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
-        scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(scene)) {
         const auto layer = m_layers.find(object->GetCustomData().GetPtr(LxoSource::kLayerKey));
         if (layer == m_layers.end()) continue;
         const CMesh* mesh = IsMesh(*object) ? &m_meshes.at(layer->second) : nullptr;
@@ -123,9 +119,7 @@ void KeepOtherPolygons(LXtGeomData& geometry, const LXtGeomData& old, const LxoC
 bool IsMoved(const C3DScene& scene) {
     constexpr float kRounding = 1e-4f;
     CNodeTransforms transforms(0, false);
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
-        const C3DSceneNode* node = scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(scene)) {
         const C4x4TMatrix<float> place = transforms.GetNodeTM(node);
         C4x4TMatrix<float> former;
         if (!node->GetCustomData().GetBinary(LxoSource::kPlaceKey, &former, sizeof former)) continue;

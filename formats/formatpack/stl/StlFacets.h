@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/core/WriterName.h"
+
 #include <cstddef>
 #include <string_view>
 
@@ -20,7 +22,7 @@ constexpr unsigned kHasColor = 0x8000;
 
 // Programs that have blue first announce no colours in the free text. Older files of ours don't do so either. Others
 // mean by kHasColor that a facet has the colour which the text gives to the whole object.
-constexpr std::string_view kOurName = "Created by Kalmivor";
+constexpr std::string_view kOurName = "Created by " WRITER_NAME;
 constexpr std::string_view kObjectColor = "COLOR="; // then red, green, blue and opacity
 // Some programs take red for blue unless both stand there.
 constexpr std::string_view kColorMark =

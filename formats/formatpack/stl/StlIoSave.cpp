@@ -2,7 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/stl/StlFacets.h"
@@ -119,9 +119,7 @@ void CStlIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     CParserFile file(fileName, CParserFile::WRITE);
-    C3DGeomObject* object = nullptr;
-    C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON);
-    scene->GetNextNode(object, pos); // the preparation made one object of all
+    const auto [node, object] = *WalkGeometry(*scene, OBJECT_POLYGON).begin(); // the preparation made one of all
     ReportLostChannels(*object, GetLostChannels(*object), options);
     ReportLostMaterials(*scene, options);
     const CFacetWriter facets(*scene, *object);

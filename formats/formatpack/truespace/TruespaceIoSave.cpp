@@ -3,7 +3,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
@@ -151,9 +151,7 @@ void CWriter::AddMaterial(const C3DMaterial& material, const Material& use) {
 void CWriter::Write() {
     const std::string_view header("Caligari V00.01BLH\0\0\0\0\0\0\0\0\0\0\0\0\0\n", 32);
     m_file.FileWrite(header.data(), header.size());
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
-        const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkNodes(m_scene)) {
         if (object->IsFlagSet(OBJECT_EMPTY) || !(object->GetKindOf() & (OBJECT_GROUP | OBJECT_POLYGON | OBJECT_PATCH)))
             continue;
         const auto parent = m_chunks.find(m_scene.GetParent(node));

@@ -5,7 +5,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/NodeNames.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/Warnings.h"
@@ -137,9 +137,7 @@ void CWriter::WriteScene() {
     CHashTable<CString> used;
     m_names = GetUniqueNodeNames(
         m_scene, used, [](const C3DSceneNode& node) { return MakeDefName(node.GetName()); }, 0, true);
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) {
-        const C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkNodes(m_scene)) {
         if (!object->IsFlagSet(OBJECT_EMPTY) && object->GetKindOf() != OBJECT_GROUP)
             WriteNode(*node, node->GetGeomObject());
     }

@@ -6,7 +6,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/objects/Primitives.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/zortools/foundation/Streams.h"
 
 #include <initializer_list>
@@ -120,11 +120,10 @@ private:
         for (const C3DSceneNode* node : nodes)
             if (const C3DBaseObject* object = node->GetBaseObject())
                 m_objects.try_emplace(object->GetObjectID(), int(m_objects.size()));
-        for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;)
-            m_materials.try_emplace(scene.GetNextMaterial(position)->GetMaterialID(), int(m_materials.size()));
+        for (const C3DMaterial* material : WalkMaterials(scene))
+            m_materials.try_emplace(material->GetMaterialID(), int(m_materials.size()));
         for (const C3DSceneNode* node : nodes) AddNode(scene, *node);
-        for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;)
-            AddMaterial(*scene.GetNextMaterial(position));
+        for (const C3DMaterial* material : WalkMaterials(scene)) AddMaterial(*material);
     }
 
     template <class T> void AddPart(const T& part) {
@@ -182,15 +181,14 @@ private:
         for (int i = 0; i < geom.GetPointNbr(); i++)
             Add(" point", Position(*geom.GetPointList()->ElementAt(i), matrix));
         if (geom.GetFaceList()) AddFaces(*geom.GetFaceList());
-        for (int i = 0; i < geom.GetChannels()->GetSize(); i++) {
-            const CChannel& channel = *geom.GetChannels()->GetAt(i);
-            Add(" channel", channel.GetType(), channel.GetChannelID());
+        for (const CChannel* channel : WalkChannels(geom.GetChannels())) {
+            Add(" channel", channel->GetType(), channel->GetChannelID());
             C4DPoint value;
-            for (int j = 0; j < channel.GetPointList()->GetSize(); j++) {
-                channel.GetPointList()->To4DPoint(j, value);
+            for (int j = 0; j < channel->GetPointList()->GetSize(); j++) {
+                channel->GetPointList()->To4DPoint(j, value);
                 Add("  value", value.v[0], value.v[1], value.v[2]);
             }
-            if (channel.GetFaceList()) AddFaces(*channel.GetFaceList());
+            if (channel->GetFaceList()) AddFaces(*channel->GetFaceList());
         }
     }
 
@@ -205,9 +203,7 @@ private:
     void AddMaterial(const C3DMaterial& material) {
         Add("material", GetNumber(material.GetMaterialID()), ToUtf8(material.GetName()), material.GetDiffuseColor(0),
             material.GetDiffuseColor(5), material.GetTransparencyFactor());
-        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++) {
-            const CMaterialMap* map = material.GetMaterialMap(MapType(type));
-            if (!map) continue;
+        for (const CMaterialMap* map : WalkMaps(material)) {
             Add(" map", map->GetType(), map->GetProjection(), map->GetChannelID(), map->IsFlagSet(MAP_IGNORE_ALPHA),
                 ToUtf8(map->GetFileName()), ToUtf8(map->GetAlphaFileName()));
             C4x4TMatrix<float> matrix;

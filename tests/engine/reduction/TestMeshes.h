@@ -142,11 +142,10 @@ inline std::multiset<std::vector<float>> GetShape(const C3DGeomObject& object) {
         for (size_t i = 0; i < faces.GetCorners(f).size(); ++i) {
             const CPoint& p = std::as_const(*object.GetPointList()).GetPoints()[size_t(faces.GetCorners(f)[i])];
             corners.push_back({p.x, p.y, p.z});
-            for (int c = 0; c < object.GetChannels()->GetSize(); ++c) {
-                const CChannel& channel = *object.GetChannels()->GetAt(c);
-                if (!channel.GetFaceList() || channel.IsFlagSet(CHANNEL_DERIVED)) continue;
+            for (const CChannel* channel : WalkChannels(object.GetChannels())) {
+                if (!channel->GetFaceList() || channel->IsFlagSet(CHANNEL_DERIVED)) continue;
                 C4DPoint value;
-                channel.GetPointList()->To4DPoint(std::as_const(*channel.GetFaceList()).GetCorners(f)[i], value);
+                channel->GetPointList()->To4DPoint(std::as_const(*channel->GetFaceList()).GetCorners(f)[i], value);
                 for (int k = 0; k < value.count; ++k) corners.back().push_back(float(value.v[k]));
             }
         }

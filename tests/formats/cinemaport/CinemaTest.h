@@ -1,6 +1,7 @@
 #pragma once
 
 #include "3dzor/mesh/math/Matrix.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/c4d/Document.h"
 #include "platform/c4d/Material.h"
 #include "platform/c4d/Object.h"
@@ -54,9 +55,8 @@ protected:
     }
 
     static C3DSceneNode* Find(const C3DScene& scene, const wchar_t* name) {
-        C3DBaseObject* object;
-        for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;)
-            if (C3DSceneNode* node = scene.GetNextNode(object, pos); node->GetName() == name) return node;
+        for (const auto& [node, object] : WalkNodes(scene))
+            if (node->GetName() == name) return node;
         return nullptr;
     }
     static C3DGeomObject& GetMesh(const C3DScene& scene, const wchar_t* name) {
@@ -67,11 +67,9 @@ protected:
     /// (which tells their sides), to hundredths.
     static std::map<std::string, std::array<long, 6>> GetWorld(const C3DScene& scene) {
         std::map<std::string, std::array<long, 6>> world;
-        C3DGeomObject* mesh;
-        for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON); pos;) {
-            const C3DSceneNode& node = *scene.GetNextNode(mesh, pos);
+        for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON)) {
             C4x4TMatrix<float> matrix;
-            node.GetNodeTM(0, matrix);
+            node->GetNodeTM(0, matrix);
             const auto place = [&](int i) { return Position(*mesh->GetPointList()->ElementAt(i), matrix); };
             const auto corners = double(mesh->GetFaceList()->GetCornerCount());
             Position sum, area;
@@ -84,7 +82,7 @@ protected:
                 }
             }
             for (int i = 0; i < 6; i++)
-                world[ToUtf8(node.GetName())][i] = std::lround(100 * (i < 3 ? sum[i] : area[i - 3]));
+                world[ToUtf8(node->GetName())][i] = std::lround(100 * (i < 3 ? sum[i] : area[i - 3]));
         }
         return world;
     }

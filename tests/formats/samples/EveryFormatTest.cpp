@@ -1,5 +1,6 @@
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -177,9 +178,7 @@ std::vector<CTriangle> GetTriangles(const C3DScene& scene) {
     flat->GenerateUVW();
     flat->ConvertToGlobalCoordinates(nullptr);
     CPolygonTriangulator triangulator;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = flat->GetFirstNode(OBJECT_POLYGON); pos;) {
-        const C3DSceneNode* node = flat->GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(*flat, OBJECT_POLYGON)) {
         const CChannel* normals = object->GetChannels()->GetSpecNormalChannel();
         if (!normals) normals = object->GetPointNormalChannel();
         const CChannel* colors = object->GetChannelByIndex(0, CHANNEL_VC);
@@ -403,8 +402,8 @@ TEST_F(EveryFormatTest, FindsTheTexturesThatWentAlongWhereverItsFolderIsMoved) {
         ASSERT_TRUE(back) << format;
         CStringArray named;
         EXPECT_GT(back->GetLinkedFiles(named), 0) << format;
-        for (unsigned pos = back->GetFirstMaterial(); pos != CMaterials::kEnd;) {
-            const CMaterialMap* const map = back->GetNextMaterial(pos)->GetDiffuseMaps();
+        for (const C3DMaterial* material : WalkMaterials(*back)) {
+            const CMaterialMap* const map = material->GetDiffuseMaps();
             EXPECT_TRUE(!map || map->GetBitmapPath(back.Get()).Find(folder.File(place)) == 0)
                 << format << ' ' << ToUtf8(map->GetFileName());
         }

@@ -95,7 +95,7 @@ TEST_F(Xsi, OldVersionsOfOneOriginatorHaveShiftedArrays) {
         ASSERT_TRUE(scene) << GetLog(255);
         const CDependentChannels& channels = *GetFirstMesh(*scene)->GetGeomObject()->GetChannels();
         std::vector<int> arrays; // of normals, colours and the two texture sets
-        for (int i = 0; i < channels.GetSize(); i++) arrays.push_back(GetCorners(*channels[i])[0][0]);
+        for (const CChannel* channel : WalkChannels(&channels)) arrays.push_back(GetCorners(*channel)[0][0]);
         EXPECT_EQ(arrays, (isShifted ? std::vector{3, 0, 1, 2} : std::vector{0, 1, 2, 3})) << start;
     }
 }

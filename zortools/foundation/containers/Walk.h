@@ -18,6 +18,7 @@ public:
 
         explicit CIterator(CWalk* walk) : m_walk(walk) {}
         const Item& operator*() const { return m_walk->m_item; }
+        const Item* operator->() const { return &m_walk->m_item; }
         CIterator& operator++() {
             m_walk->m_item = m_walk->m_next();
             return *this;

@@ -14,6 +14,7 @@ enum FileProperties : unsigned {
     FILE_LOAD_ASKS = 0x40,      ///< asks for its options when loading
     FILE_SAVE_OPTIONS = 0x80,   ///< has options for saving
     FILE_SAVE_ASKS = 0x100,     ///< asks for its options when saving
+    FILE_SIGNED = 0x200,        ///< a written file names its writer (`WRITER_NAME`)
     FILE_PREFERRED = 0x800,     ///< tried before the other formats of its extensions
     FILE_IMAGE = 0x1000,
     FILE_ANIMATION = 0x2000,

@@ -3,6 +3,9 @@
 #include "platform/core/Array.h"
 #include "zortools/foundation/containers/HashTable.h"
 
+#include <climits>
+#include <initializer_list>
+
 /// Text that is always in lower case: the key of maps that ignore case.
 class CExLCString : public CString {
 public:
@@ -45,6 +48,20 @@ CString GetUniqueName(CHashTable<CString>& used, const CString& base, int maxLen
 /// The same for many. All that can keep their name do, so that no "Box" becomes the "Box1" that comes later.
 std::vector<CString> GetUniqueNames(CHashTable<CString>& used, std::vector<CString> names, int maxLength = 0,
                                     bool noDash = false);
+
+/// As many letters of a list as somebody would read.
+constexpr int kReadableLength = 300;
+/// The texts with the separator between them, but for empty ones. What is longer than `longest` ends with "...".
+template <class Texts = std::initializer_list<CString>>
+CString Join(Texts&& texts, const CString& separator = L", ", int longest = INT_MAX) {
+    CString joined;
+    for (const CString& text : texts) {
+        if (joined.GetLength() > longest) break;
+        if (!joined.IsEmpty() && !text.IsEmpty()) joined += separator;
+        joined += text;
+    }
+    return joined.GetLength() > longest ? joined.Left(longest) + L"..." : joined;
+}
 
 /// Without the "&" that mark a menu's keys.
 CString CleanText(const CString& text);

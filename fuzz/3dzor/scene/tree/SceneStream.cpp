@@ -1,4 +1,4 @@
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 
 /// Reads a scene stream and uses what came in.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -13,9 +13,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const CRef<C3DScene> copy(scene->Copy());
     if (!copy) return 0;
     copy->ConvertToGlobalCoordinates();
-    C3DGeomObject* object;
-    for (C3DNodePos position = copy->GetFirstNode(OBJECT_GEOMETRY); position;) {
-        copy->GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(*copy)) {
         object->Update(copy.Get());
         object->GetPointNormalChannel();
         object->Clean();

@@ -98,8 +98,7 @@ void CheckValues(const C3DGeomObject& object, const char* when) {
     const auto points = std::as_const(*object.GetPointList()).GetPoints();
     ASSERT_GT(faces.GetSize(), 0);
     int channels = 0;
-    for (int i = 0; i < object.GetChannels()->GetSize(); i++) {
-        CChannel* channel = object.GetChannels()->GetAt(i);
+    for (CChannel* channel : WalkChannels(object.GetChannels())) {
         if (channel->IsFlagSet(CHANNEL_DERIVED)) continue;
         channels++;
         if (channel->GetType() == CHANNEL_WEIGHT) {

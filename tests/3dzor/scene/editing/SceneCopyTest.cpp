@@ -1,6 +1,7 @@
 #include "tests/3dzor/scene/TestScenes.h"
 
 #include "3dzor/scene/objects/ObjectCreator.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -29,19 +30,15 @@ public:
 };
 
 C3DSceneNode* Find(const C3DScene& scene, const wchar_t* name) {
-    C3DBaseObject* object;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_ALL); position;)
-        if (C3DSceneNode* node = scene.GetNextNode(object, position); node->GetName() == name) return node;
+    for (const auto& [node, object] : WalkNodes(scene))
+        if (node->GetName() == name) return node;
     return nullptr;
 }
 
 std::vector<std::string> GetNames(const C3DScene& scene) {
     std::vector<std::string> names;
-    C3DBaseObject* object;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_ALL); position;) {
-        const C3DSceneNode* node = scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkNodes(scene))
         names.push_back(std::string(scene.GetNodeDepth(node), '.') + ToUtf8(node->GetName()));
-    }
     return names;
 }
 
@@ -96,8 +93,8 @@ TEST(SceneCopy, JoinsASceneOfAnotherUnit) {
     metres->GetRightNode(metres->GetChildNode())->GetNodeTM(0, matrix);
     EXPECT_LT(Distance(matrix.GetColumn(3), C3DTVector<float>(0.0254f, 0.0508f, 0.0762f)), 1e-6);
     std::vector<std::string> textures;
-    for (unsigned position = metres->GetFirstMaterial(); position != CMaterials::kEnd;)
-        textures.push_back(ToUtf8(metres->GetNextMaterial(position)->GetDiffuseMaps()->GetFilePath(metres.Get())));
+    for (const C3DMaterial* material : WalkMaterials(*metres))
+        textures.push_back(ToUtf8(material->GetDiffuseMaps()->GetFilePath(metres.Get())));
     const auto path = [&](const char* name) { return ToUtf8(folder.File(name)); };
     EXPECT_EQ(textures, (Names{path("a/color.txt"), path("a/own.txt"), path("b/color.txt"), path("b/own.txt")}));
 }
@@ -129,11 +126,9 @@ TEST(SceneCopy, TexturesAreFoundFromAnotherFolder) {
         source->CreateNewMaterial()->AddMaterialMap(L"wood.txt", 0, MAP_DIFFUSE, PROJECTION_UV);
         AddNode(*source, nullptr, new C3DDummy, L"Dummy");
         way.go(*source, *target);
-        unsigned position = target->GetFirstMaterial();
-        ASSERT_NE(position, CMaterials::kEnd) << way.name;
-        EXPECT_EQ(target->GetNextMaterial(position)->GetDiffuseMaps()->GetFilePath(target.Get()),
-                  folder.File("a/wood.txt"))
-            << way.name;
+        const C3DMaterial* const material = *WalkMaterials(*target).begin();
+        ASSERT_TRUE(material) << way.name;
+        EXPECT_EQ(material->GetDiffuseMaps()->GetFilePath(target.Get()), folder.File("a/wood.txt")) << way.name;
     }
 }
 
@@ -160,9 +155,7 @@ TEST(SceneCopy, LeavesOutWhatFlagsSay) {
         ASSERT_TRUE(copy) << c.name;
         EXPECT_EQ(GetNames(*copy), c.nodes) << c.name;
         // Whoever remains stays in place.
-        C3DBaseObject* object;
-        for (C3DNodePos position = copy->GetFirstNode(OBJECT_ALL); position;) {
-            const C3DSceneNode* node = copy->GetNextNode(object, position);
+        for (const auto& [node, object] : WalkNodes(*copy)) {
             C4x4TMatrix<float> matrix, expected;
             node->GetNodeTM(0, matrix);
             Find(*scene, node->GetName())->GetNodeTM(0, expected);

@@ -1,6 +1,7 @@
 #include "3dzor/scene/editing/TextureTransforms.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TestScenes.h"
 
 #include <gtest/gtest.h>
@@ -29,14 +30,10 @@ void AddTexture(C3DMaterial& material, const CLie& lie) {
 /// don't count.
 std::vector<std::pair<float, float>> GetPlaces(const C3DScene& scene, MapType last) {
     std::vector<std::pair<float, float>> places;
-    C3DGeomObject* object = nullptr;
-    C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON);
-    scene.GetNextNode(object, pos);
+    C3DGeomObject* const object = WalkGeometry(scene, OBJECT_POLYGON).begin()->object;
     for (int face = 0; face < object->GetFaceNbr(); face++)
-        for (int type = MAP_DIFFUSE; type <= last; type++) {
-            const C3DMaterial* material = scene.GetMaterialByID(object->GetFaceList()->GetMaterials()[face]);
-            const CMaterialMap* map = material->GetMaterialMap(MapType(type));
-            if (!map) continue;
+        for (const auto* map : WalkMaps(*scene.GetMaterialByID(object->GetFaceList()->GetMaterials()[face]))) {
+            if (map->GetType() > last) continue;
             const CChannel* channel = object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
             if (!channel) channel = object->GetChannelByIndex(0, CHANNEL_UVW);
             for (const int corner : std::as_const(*channel->GetFaceList()).GetCorners(size_t(face))) {
@@ -102,8 +99,8 @@ TEST(TextureTransforms, ComeInTheCoordinatesWhereTheWriterHasNoPlaceForThem) {
         const C3DGeomObject& mesh = *static_cast<C3DSceneNode*>(written.GetChildNode())->GetGeomObject();
         EXPECT_EQ(mesh.GetChannels()->GetChannelsNumber(CHANNEL_UVW, true), c.channels) << c.name;
         EXPECT_EQ(size_t(mesh.GetChannelByIndex(0, CHANNEL_UVW)->GetPointList()->GetSize()), c.values) << c.name;
-        for (unsigned pos = written.GetFirstMaterial(); pos != CMaterials::kEnd;)
-            EXPECT_EQ(written.GetNextMaterial(pos)->GetDiffuseMaps()->GetKeyNbr(), 0) << c.name;
+        for (const C3DMaterial* material : WalkMaterials(written))
+            EXPECT_EQ(material->GetDiffuseMaps()->GetKeyNbr(), 0) << c.name;
         EXPECT_EQ(options.GetLogText(IoLogInfo::warning).IsEmpty(), c.last == MAP_BUMP) << c.name;
 
         CSceneExportOptions keeping;

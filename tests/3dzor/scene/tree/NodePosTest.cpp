@@ -1,3 +1,4 @@
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TestScenes.h"
 
 #include <gtest/gtest.h>
@@ -88,6 +89,39 @@ TEST_F(Walk, GoesOnBehindRemovedNodes) {
         }
         EXPECT_EQ(names, met) << removed;
     }
+}
+
+TEST_F(Walk, LetsALoopChangeWhatItWalksOver) {
+    std::string met;
+    for (const auto& [node, mesh] : WalkGeometry(*scene)) {
+        met += char(node->GetName()[0]);
+        EXPECT_EQ(mesh, node->GetBaseObject());
+        scene->RemoveNode(node);
+    }
+    EXPECT_EQ(met, "ceg");
+    EXPECT_EQ(Names(scene->GetFirstNode(OBJECT_ALL)), "abd");
+
+    scene->CreateNewMaterial(7)->AddMaterialMap(L"bump.png", 0, MAP_BUMP, PROJECTION_UV);
+    scene->GetMaterialByID(7)->AddMaterialMap(L"color.png", 0, MAP_DIFFUSE, PROJECTION_UV);
+    scene->GetMaterialByID(7)->SetName(L"first");
+    scene->CreateNewMaterial(8)->SetName(L"second");
+    std::vector<CString> parts;
+    for (const C3DMaterial* material : WalkMaterials(*scene)) {
+        for (const CMaterialMap* map : WalkMaps(*material)) parts.push_back(map->GetFileName());
+        parts.push_back(material->GetName());
+        scene->GetMaterialTable().RemoveMaterial(material->GetMaterialID());
+    }
+    EXPECT_EQ(parts, (std::vector<CString>{L"color.png", L"bump.png", L"first", L"second"}));
+
+    const CRef<CDependentChannels> channels(CDependentChannels::Create());
+    channels->AddChannel(new CUVWChannel);
+    channels->AddChannel(new CVCChannel);
+    int count = 0;
+    for (const CChannel* channel : WalkChannels(channels.Get()))
+        if (count++, channel->GetType() == CHANNEL_UVW) channels->GetPointNormalChannel();
+    EXPECT_EQ(count, 3);
+    for (const CChannel* channel : WalkChannels(channels.Get(), CHANNEL_VC)) EXPECT_EQ(channel, channels->GetAt(1));
+    for (const CChannel* channel : WalkChannels(nullptr)) ADD_FAILURE() << channel;
 }
 
 TEST_F(Walk, KnowsWhoShowsAnObject) {

@@ -263,8 +263,7 @@ TEST(SceneStream, ACopyKeepsTheAxesOfItsProjectedTextures) {
     const CRef<C3DScene> loaded = LoadScene(Stored(*CRef(scene->Copy())));
     C4x4TMatrix<float> before, after;
     map.GetMatrix(0, before);
-    unsigned position = loaded->GetFirstMaterial();
-    loaded->GetNextMaterial(position)->GetDiffuseMaps()->GetMatrix(0, after);
+    (*WalkMaterials(*loaded).begin())->GetDiffuseMaps()->GetMatrix(0, after);
     EXPECT_FALSE(before.IsIdentity());
     EXPECT_EQ(after, before);
 }

@@ -6,7 +6,7 @@
 #include "3dzor/scene/3DZor.h"
 #include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/objects/Patch.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "3dzor/viewer/render/DrawSceneMaker.h"
 #include "3dzor/viewer/view/3DViewWidget.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
@@ -145,12 +145,10 @@ TEST_F(ViewTest, FacesWithoutColoursHaveThatOfTheirMaterial) {
 
 TEST_F(ViewTest, PlacesInstancesAndTintsWhatIsLeftOut) {
     const CRef<C3DScene> scene = Read(kSquare + "f 1 2 3 4\n");
-    C3DGeomObject* object;
-    C3DNodePos position = scene->GetFirstNode(OBJECT_POLYGON);
-    C3DSceneNode* const first = scene->GetNextNode(object, position);
+    C3DSceneNode* const first = WalkNodes(*scene, OBJECT_POLYGON).begin()->node;
     const auto addCopy = [&](int flags, float x, float y) {
         C3DSceneNode* const node = C3DSceneNode::Create();
-        node->SetObject(object->Copy(flags));
+        node->SetObject(first->GetBaseObject()->Copy(flags));
         node->CreateKey<C3DTranslateKey>(0, kTranslationKey).SetVector({x, y, 0});
         scene->AddNode(nullptr, node);
         return node;

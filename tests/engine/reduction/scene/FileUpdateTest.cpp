@@ -1,4 +1,5 @@
 #include "3dzor/scene/objects/Patch.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/batch/BatchSources.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
@@ -87,10 +88,9 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
             CString reason;
             const CRef<C3DScene> scene = ReadModel(folder.File(file), options, reason);
             ASSERT_TRUE(scene && IsUpdate(folder.File(file), *scene));
-            C3DBaseObject* object = nullptr;
             C3DSceneNode* node = nullptr;
-            for (C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON); pos;)
-                if (C3DSceneNode* each = scene->GetNextNode(object, pos); each->GetName() == L"Removed") node = each;
+            for (const auto& [each, object] : WalkNodes(*scene, OBJECT_POLYGON))
+                if (each->GetName() == L"Removed") node = each;
             ASSERT_TRUE(node);
             edit.edit(*scene, *node);
             ASSERT_TRUE(WriteModel(folder.File(file), *scene, options, reason));
@@ -178,9 +178,7 @@ TEST_F(FileUpdate, WhatWasLostIsNotToldAgain) {
     EXPECT_EQ(GetLossesOfReplacing(folder.File("b.obj"), *scene, EXPORT_HIDDEN_OBJECTS), L"");
     ASSERT_TRUE(WriteModel(path, *scene, options, reason));
     EXPECT_EQ(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
-    C3DGeomObject* object = nullptr;
-    C3DNodePos position = scene->GetFirstNode(OBJECT_GEOMETRY);
-    scene->GetNextNode(object, position)->SetFlag(NODE_HIDDEN, true);
+    WalkNodes(*scene, OBJECT_GEOMETRY).begin()->node->SetFlag(NODE_HIDDEN, true);
     EXPECT_EQ(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
     EXPECT_EQ(GetLossesOfReplacing(path, *scene, 0), L"hidden objects");
 }

@@ -2,6 +2,7 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/tree/SceneSize.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "3dzor/viewer/export/3DExportSheet.h"
 #include "3dzor/viewer/settings/3DPreferencesDlg.h"
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
@@ -115,9 +116,7 @@ TEST_F(OptimizerWndTest, SliderAndFieldsShowTheSameLevel) {
 
 TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
     CRef<C3DScene> scene = Read("lighthouse.obj");
-    C3DGeomObject* mesh;
-    C3DNodePos position = scene->GetFirstNode(OBJECT_POLYGON);
-    scene->GetNextNode(mesh, position)->SetFlag(NODE_HIDDEN, true);
+    WalkNodes(*scene, OBJECT_POLYGON).begin()->node->SetFlag(NODE_HIDDEN, true);
     const std::string shown = ToUtf8(FromQString(FormatNumber(double(CountTriangles(*scene, false)))));
     info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("lighthouse.obj"), 0), nullptr, OPTIMIZER_SAVES);
     Show(*info->window);
@@ -330,9 +329,7 @@ TEST_F(OptimizerWndTest, ReplacingAModelAlsoTellsWhatTheSettingsLeaveOut) {
     textures->setFocus();
     PressKey(Qt::Key_End);
     CRef<C3DScene> scene = Read("lighthouse.obj");
-    C3DGeomObject* mesh;
-    C3DNodePos position = scene->GetFirstNode(OBJECT_POLYGON);
-    scene->GetNextNode(mesh, position)->SetFlag(NODE_HIDDEN, true);
+    WalkNodes(*scene, OBJECT_POLYGON).begin()->node->SetFlag(NODE_HIDDEN, true);
     Stop();
     info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("lighthouse.obj"), 0), nullptr, OPTIMIZER_SAVES);
     Show(*info->window);
@@ -477,8 +474,8 @@ TEST_F(OptimizerWndTest, AChangedTextureFromWithinAModelOutlivesItAndGoesIntoThe
     ASSERT_TRUE(folder.Has("mine.png"));
     CRef<C3DScene> result = Read("result.obj");
     std::vector<std::string> textures;
-    for (unsigned pos = result->GetFirstMaterial(); pos != CMaterials::kEnd;)
-        if (const CMaterialMap* map = result->GetNextMaterial(pos)->GetDiffuseMaps())
+    for (const C3DMaterial* material : WalkMaterials(*result))
+        if (const CMaterialMap* map = material->GetDiffuseMaps())
             textures.push_back(folder.Read(ToUtf8(fileStripPath(map->GetBitmapPath(result.Get())))));
     EXPECT_THAT(textures, testing::Contains(folder.Read("mine.png")));
 }

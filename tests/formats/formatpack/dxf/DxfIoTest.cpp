@@ -1,3 +1,4 @@
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -46,12 +47,7 @@ std::vector<CRGBColor> GetFaceColors(const C3DScene& scene, const C3DGeomObject&
     return colors;
 }
 
-C3DGeomObject& GetFirstMesh(const C3DScene& scene) {
-    C3DGeomObject* object = nullptr;
-    C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY);
-    scene.GetNextNode(object, pos);
-    return *object;
-}
+C3DGeomObject& GetFirstMesh(const C3DScene& scene) { return *WalkGeometry(scene).begin()->object; }
 
 }
 
@@ -183,8 +179,7 @@ TEST_F(DxfIo, PlacesBlocks) {
         ASSERT_TRUE(scene) << c.name;
         EXPECT_EQ(Outline(*scene), c.nodes) << c.name;
         const C3DSceneNode* last = nullptr;
-        C3DBaseObject* object = nullptr;
-        for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) last = scene->GetNextNode(object, pos);
+        for (const auto& [node, object] : WalkNodes(*scene, OBJECT_GEOMETRY)) last = node;
         const C3DTPoint<float> point = GetFirstPoint(last);
         EXPECT_NEAR(point.x, c.lastNodesFirstPoint.x, 1e-5) << c.name;
         EXPECT_NEAR(point.y, c.lastNodesFirstPoint.y, 1e-5) << c.name;
@@ -236,14 +231,13 @@ TEST_F(DxfIo, LendsTheColoursOfInserts) {
     for (const auto& c : cases) inserts += std::string("0 INSERT|") + c.insert;
     const CRef<C3DScene> scene = Read(folder.Write("model.dxf", MakeDrawing(inserts, part + box, layers)));
     ASSERT_TRUE(scene);
-    C3DGeomObject* object = nullptr;
-    C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY);
-    for (const auto& c : cases) {
-        scene->GetNextNode(object, pos);
-        EXPECT_TRUE(std::ranges::is_permutation(GetFaceColors(*scene, *object), c.onLayer0)) << c.insert;
-        scene->GetNextNode(object, pos);
-        EXPECT_TRUE(std::ranges::is_permutation(GetFaceColors(*scene, *object), c.onBlue)) << c.insert;
-    }
+    auto meshes = WalkGeometry(*scene);
+    auto mesh = meshes.begin();
+    for (const auto& c : cases)
+        for (const auto& colors : {c.onLayer0, c.onBlue}) {
+            EXPECT_TRUE(std::ranges::is_permutation(GetFaceColors(*scene, *mesh->object), colors)) << c.insert;
+            ++mesh;
+        }
 }
 
 TEST_F(DxfIo, SaysWhenItReadsOnlyAPart) {

@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/scene/materials/TextureProjection.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -48,9 +49,8 @@ inline std::string InWords(std::initializer_list<double> values) {
 }
 
 inline C3DSceneNode* FindNode(const C3DScene& scene, const wchar_t* name, unsigned kinds = OBJECT_GEOMETRY) {
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos position = scene.GetFirstNode(kinds); position;)
-        if (C3DSceneNode* node = scene.GetNextNode(object, position); node->GetName() == name) return node;
+    for (const auto& [node, object] : WalkNodes(scene, kinds))
+        if (node->GetName() == name) return node;
     throw std::runtime_error("no node " + ToUtf8(name));
 }
 
@@ -58,10 +58,9 @@ inline C3DSceneNode* FindNode(const C3DScene& scene, const wchar_t* name, unsign
 /// coordinates that its material uses; each curve as its segments.
 inline std::multiset<std::string> DescribeWorld(const C3DScene& scene) {
     std::multiset<std::string> world;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
+    for (const auto& [node, object] : WalkGeometry(scene)) {
         C4x4TMatrix<float> matrix;
-        scene.GetNextNode(object, position)->GetNodeTM(0, matrix);
+        node->GetNodeTM(0, matrix);
         const auto place = [&](int index) {
             const C3DTPoint<float> point(object->GetPointList()->GetPoints()[index], matrix);
             return InWords({point.x, point.y, point.z});

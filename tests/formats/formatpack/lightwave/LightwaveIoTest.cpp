@@ -248,8 +248,7 @@ TEST_F(LightwaveObject, OtherFormatsGetTheColorThatIsSeen) {
         for (const char* name : {"a.wrl", "a.obj"}) {
             ASSERT_TRUE(scene && Save(*scene, folder.File(name)));
             const auto materials = Read(folder.File(name));
-            unsigned position = materials->GetFirstMaterial();
-            EXPECT_EQ(materials->GetNextMaterial(position)->GetDiffuseColor(), seen) << name << diffuse;
+            EXPECT_EQ((*WalkMaterials(*materials).begin())->GetDiffuseColor(), seen) << name << diffuse;
         }
         ASSERT_TRUE(Save(*scene, folder.File("b.lwo")));
         EXPECT_THAT(folder.Read("b.lwo"), HasSubstr(Sub("DIFF", F4({diffuse}) + U2(0))));

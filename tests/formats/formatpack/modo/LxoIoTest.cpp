@@ -201,10 +201,8 @@ TEST_F(Modo, HiddenNodesStayHidden) {
     ASSERT_TRUE(again);
     EXPECT_TRUE(FindNode(*again, L"Hidden")->IsFlagSet(NODE_HIDDEN));
     EXPECT_FALSE(FindNode(*again, L"Shown")->IsFlagSet(NODE_HIDDEN));
-    C3DGeomObject* curve = nullptr;
-    C3DNodePos position = again->GetFirstNode(OBJECT_CURVE);
-    ASSERT_TRUE(position);
-    EXPECT_TRUE(again->GetNextNode(curve, position)->IsFlagSet(NODE_HIDDEN));
+    const C3DSceneNode* const curve = WalkNodes(*again, OBJECT_CURVE).begin()->node;
+    EXPECT_TRUE(curve && curve->IsFlagSet(NODE_HIDDEN));
 }
 
 TEST_F(Modo, TexturesSurviveReadingBack) {

@@ -1,3 +1,4 @@
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -93,9 +94,8 @@ TEST_F(TruespaceIo, ReadsObjectsInTheirPlaces) {
         const CRef<C3DScene> scene = Read(folder.Write("model.cob", MakeFile(c.chunks)));
         ASSERT_TRUE(scene) << c.name;
         EXPECT_EQ(Outline(*scene), c.nodes) << c.name;
-        C3DBaseObject* object = nullptr;
         const C3DSceneNode* node = nullptr;
-        for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) node = scene->GetNextNode(object, pos);
+        for (const auto& [each, object] : WalkNodes(*scene, OBJECT_GEOMETRY)) node = each;
         EXPECT_EQ(GetFaces(GetMesh(node)), c.faces) << c.name;
         EXPECT_EQ(GetFirstPoint(node).x, c.x) << c.name;
     }

@@ -1,3 +1,4 @@
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/formats/formatpack/vrml/VrmlTest.h"
 #include "tests/support/SourceFolder.h"
 
@@ -192,9 +193,7 @@ TEST_F(Vrml97, ShapesAreCalledAfterTheirTransform) {
                          "} DEF Hub Transform { children DEF Inner" + kBox + "} ] } DEF Road Group { children" + kBox +
                          "} " + kBox));
     std::vector<std::string> names;
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
-        names.push_back(ToUtf8(scene->GetNextNode(object, pos)->GetName()));
+    for (const auto& [node, object] : WalkNodes(*scene, OBJECT_GEOMETRY)) names.push_back(ToUtf8(node->GetName()));
     EXPECT_THAT(names, testing::UnorderedElementsAre("Wheel", "Hub", "Road", testing::StartsWith("Polygonal object")));
 }
 

@@ -1,3 +1,4 @@
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/formats/formatpack/vrml/VrmlTest.h"
 
 using testing::HasSubstr;
@@ -74,9 +75,7 @@ TEST_F(VrmlSave, NamesStayDistinct) {
     for (const wchar_t* name : names) AddNode(*source, name, MakeSquare());
     SaveAndRead();
     std::vector<std::string> read;
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
-        read.push_back(ToUtf8(scene->GetNextNode(object, pos)->GetName()));
+    for (const auto& [node, object] : WalkNodes(*scene, OBJECT_GEOMETRY)) read.push_back(ToUtf8(node->GetName()));
     EXPECT_THAT(read, testing::UnorderedElementsAre("rad11", "rad12", "Größe", "a_b", "a_b0", "Object", "Wheel__2_3_"));
 }
 

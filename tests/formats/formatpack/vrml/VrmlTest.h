@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -22,8 +23,7 @@ protected:
 
     std::vector<C3DGeomObject*> GetObjects() const {
         std::vector<C3DGeomObject*> objects;
-        for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;)
-            scene->GetNextNode(objects.emplace_back(), pos);
+        for (const auto& [node, object] : WalkGeometry(*scene)) objects.push_back(object);
         return objects;
     }
     C3DGeomObject& GetObject() const { return *GetObjects().at(0); }
@@ -33,10 +33,9 @@ protected:
     /// The lowest and the highest corner of the box around all points, in the world.
     Numbers GetBox() const {
         Numbers box = {1e30f, 1e30f, 1e30f, -1e30f, -1e30f, -1e30f};
-        C3DGeomObject* object = nullptr;
-        for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) {
+        for (const auto& [node, object] : WalkGeometry(*scene)) {
             C4x4TMatrix<float> matrix;
-            scene->GetNextNode(object, pos)->GetNodeTM(0, matrix);
+            node->GetNodeTM(0, matrix);
             for (const C3DTPoint<float>& own : object->GetPointList()->GetPoints()) {
                 const C3DTPoint<float> p(own, matrix);
                 box = {std::min(box[0], p.x), std::min(box[1], p.y), std::min(box[2], p.z),

@@ -43,6 +43,13 @@ TEST(StringTools, FindsUniqueNames) {
     EXPECT_EQ(GetUniqueName(used, L"Box"), L"Box-100000");
 }
 
+TEST(StringTools, JoinsTexts) {
+    EXPECT_EQ(Join(std::set<CString>{}), L"");
+    EXPECT_EQ(Join({L"", L"a", L"", L"b"}), L"a, b");
+    EXPECT_EQ(Join(CStringArray{L"one", L"two"}, L"\n", 7), L"one\ntwo");
+    EXPECT_EQ(Join(CStringArray{L"one", L"two"}, L"\n", 6), L"one\ntw...");
+}
+
 TEST(StringTools, RemovesMarkup) {
     EXPECT_EQ(CleanEnhancedText(L"Press <k>F1</k> for help"), L"Press F1 for help");
     EXPECT_EQ(CleanEnhancedText(L"a < b"), L"a < b");
