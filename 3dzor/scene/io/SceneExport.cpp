@@ -435,6 +435,7 @@ bool CExportPreparation::Run() {
             !curve.IsEmpty())
             m_losses.Note(ELoss::OfScene, curve);
         Log(TEXT_CONCATENATING);
+        if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels(); // those of the objects may have had different numbers
     }
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
