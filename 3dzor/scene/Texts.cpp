@@ -61,8 +61,6 @@ constexpr TextEntry kTexts[] = {
     {TEXT_SECOND_COORDINATES, L"a second set of texture coordinates", L"un second jeu de coordonnées de texture"},
     {TEXT_DAMAGED_PART, L"Part of the file is damaged at byte %d and was left out",
      L"Une partie du fichier est endommagée à l'octet %d et a été omise"},
-    {TEXT_LOST_OF_MATERIALS, L"The format can't hold this of the materials: %s",
-     L"Le format ne peut pas contenir ceci des matériaux : %s"},
     {TEXT_SMOOTHING_GROUPS, L"Smoothing groups are dropped; the shading may change",
      L"Les groupes de lissage sont abandonnés ; l'ombrage peut changer"},
     {TEXT_TOO_FAR_OUT,
@@ -149,6 +147,16 @@ constexpr TextEntry kTexts[] = {
     {TEXT_UPDATE_KEEPS_TEXTURES, L"The update leaves the textures in the file, but without their coordinates",
      L"La mise à jour laisse les textures dans le fichier, mais sans leurs coordonnées"},
     {TEXT_SMOOTH_ANGLES, L"which are flat and which smooth", L"lesquels sont plats et lesquels lissés"},
+    {TEXT_DETAILS_OF_MATERIALS, L"details of the materials (%s)", L"des détails des matériaux (%s)"},
+    {TEXT_LOST_NAMES, L"some names (%s)", L"certains noms (%s)"},
+    {TEXT_NOT_IN_NEW_FILE, L"Not in the new file: %s", L"Absent du nouveau fichier : %s"},
+    {TEXT_HIDING, L"which objects are hidden (they are visible now)",
+     L"quels objets sont cachés (ils sont visibles maintenant)"},
+    {TEXT_SEVERAL_TEXTURES, L"textures other than one colour image", L"les textures autres qu'une image de couleur"},
+    {TEXT_KIND_CHANGES, L"The kind of the file changes from \"%s\" to \"%s\"",
+     L"Le genre du fichier passe de « %s » à « %s »"},
+    {TEXT_ONLY_MESHES_STAY, L"whatever is no mesh, curve or material, such as lights and cameras",
+     L"ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
 };
 
 const CTextTable g_texts(kTexts);

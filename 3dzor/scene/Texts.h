@@ -38,8 +38,7 @@ enum CommonText : unsigned {
     TEXT_PICTURES_NOT_FOUND,
     TEXT_SECOND_COORDINATES,
     TEXT_DAMAGED_PART = 9160, ///< byte
-    TEXT_LOST_OF_MATERIALS,   ///< list
-    TEXT_SMOOTHING_GROUPS,
+    TEXT_SMOOTHING_GROUPS = 9162,
     TEXT_TOO_FAR_OUT,
     TEXT_TEXTURE_NAMES_CUT, ///< the first name, before and after
     TEXT_OTHER_TEXTURES,
@@ -96,4 +95,11 @@ enum CommonText : unsigned {
     TEXT_MATERIALS_STAY,       ///< number, the first name
     TEXT_UPDATE_KEEPS_TEXTURES,
     TEXT_SMOOTH_ANGLES,
+    TEXT_DETAILS_OF_MATERIALS, ///< list
+    TEXT_LOST_NAMES,           ///< list
+    TEXT_NOT_IN_NEW_FILE,      ///< list
+    TEXT_HIDING,
+    TEXT_SEVERAL_TEXTURES,
+    TEXT_KIND_CHANGES, ///< before and after
+    TEXT_ONLY_MESHES_STAY,
 };

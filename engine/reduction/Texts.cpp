@@ -42,10 +42,6 @@ constexpr TextEntry kTexts[] = {
      L"le fichier ne contient ni face, ni courbe, ni patch"},
     {TEXT_NO_SYMMETRY, L"No symmetry was found in %s; it works within one object, along the object's own axes.",
      L"Aucune symétrie trouvée dans %s ; elle vaut au sein d'un objet, selon ses propres axes."},
-    {TEXT_KIND_CHANGES, L"The kind of the file changes from \"%s\" to \"%s\"",
-     L"Le genre du fichier passe de « %s » à « %s »"},
-    {TEXT_ONLY_MESHES_STAY, L"Whatever is no mesh, curve or material, such as lights and cameras",
-     L"Ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
     {TEXT_TOO_MANY_AT_ONCE, L"an object has more than 134 million points that can only be reduced together",
      L"un objet a plus de 134 millions de points qui ne peuvent être réduits qu'ensemble"},
 };

@@ -98,13 +98,12 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
         std::ranges::all_of(materials, [](const C3DMaterial* each) { return FitsTextureTag(*each); }) ||
         ApplyTextureTransforms(*scene, true);
     if (!areKept || !std::ranges::all_of(materials, HasOneTextureChannel))
-        warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_OTHER_PLACES));
+        options.m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
     ReportLostTints(*scene, options);
     const auto losesTexture = [](const C3DMaterial* each) {
         return each->GetAmbientMaps() && !each->IsFlagSet(MATERIAL_GLOWS);
     };
-    if (std::ranges::any_of(materials, losesTexture))
-        warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_AMBIENT_TEXTURES));
+    if (std::ranges::any_of(materials, losesTexture)) options.m_losses.Note(ELoss::OfMaterials, TEXT_AMBIENT_TEXTURES);
     if (!ExportScene(*scene, fileName, context, warnings)) {
         GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_DEEP), &options);
         return false;

@@ -8,9 +8,8 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/materials/MaterialMap.h"
 #include "3dzor/scene/objects/GeomObject.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/TextureFiles.h"
-#include "formats/common/Warnings.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -194,31 +193,17 @@ CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const 
     return normals;
 }
 
-namespace {
-
-void ListLostChannels(const C3DGeomObject& object, unsigned types, CWarnings& warnings) {
+void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options) {
     for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL})
         if (const CChannel* channel = types & type ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr)
-            warnings.List(TEXT_FORMAT_CANNOT_HOLD, channel->GetTypeString());
-}
-
-}
-
-void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options) {
-    CWarnings warnings(options);
-    ListLostChannels(object, types, warnings);
-    warnings.Report();
+            options.m_losses.Note(ELoss::OfScene, channel->GetTypeString());
 }
 
 void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide) {
-    CWarnings warnings(options);
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        const C3DSceneNode* node = scene.GetNextNode(object, pos);
-        ListLostChannels(*object, types, warnings);
-        if (!canHide && node->IsFlagSet(NODE_HIDDEN)) warnings.List(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_HIDDEN));
+    for (const auto& [node, object] : WalkGeometry(scene)) {
+        ReportLostChannels(*object, types, options);
+        if (!canHide && node->IsFlagSet(NODE_HIDDEN)) options.m_losses.Note(ELoss::OfScene, TEXT_HIDING);
     }
-    warnings.Report();
 }
 
 CRGBColor GetSeenColor(const C3DMaterial& material) {
@@ -239,20 +224,15 @@ CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene) {
     return CRGBColor(255, 255, 255) * std::min(material.GetDiffuseFactor() + glow, 1.0f);
 }
 
-void ReportSecondCoordinates(const C3DScene& scene, CIoOptions& log) {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
-        scene.GetNextNode(object, pos);
+void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options) {
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
         std::set<const CChannel*> written{object->GetChannelByID(object->GetGlobalUVWChannel(), CHANNEL_UVW)};
         for (const C3DMaterial* material : GetMaterials(*object, scene))
-            for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
-                if (const CMaterialMap* map = material->GetMaterialMap(MapType(type)))
-                    written.insert(object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW));
+            for (const CMaterialMap* map : WalkMaps(*material))
+                written.insert(object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW));
         written.erase(nullptr);
         const int channels = object->GetChannels()->GetChannelsNumber(CHANNEL_UVW, true);
-        if (channels > std::max(int(written.size()), 1))
-            return log.AddLogInfo(IoLogInfo::warning,
-                                  FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_SECOND_COORDINATES)));
+        if (channels > std::max(int(written.size()), 1)) options.m_losses.Note(ELoss::OfScene, TEXT_SECOND_COORDINATES);
     }
 }
 
@@ -261,13 +241,6 @@ std::string ToLineText(const CString& name) {
     std::replace_if(
         text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, '_');
     return text;
-}
-
-void ReportOtherTextures(const C3DScene& scene, CIoOptions& log, bool onlyAmbient) {
-    for (const C3DMaterial* material : GetMaterials(scene))
-        for (int type = MAP_AMBIENT; type <= (onlyAmbient ? MAP_AMBIENT : MAP_BUMP); type++)
-            if (material->GetMaterialMap(MapType(type)))
-                return log.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_OTHER_TEXTURES));
 }
 
 namespace {
@@ -298,49 +271,31 @@ bool LeavesPicture(const C3DGeomObject& object, const std::map<uint32_t, const C
 
 }
 
-void ReportRepeats(const C3DScene& scene, CIoOptions& log) {
+void ReportRepeats(const C3DScene& scene, CSceneExportOptions& options) {
     std::map<uint32_t, const CMaterialMap*> textures;
-    for (const C3DMaterial* material : GetMaterials(scene))
+    for (const C3DMaterial* material : WalkMaterials(scene))
         if (const CMaterialMap* map = material->GetDiffuseMaps();
             map && (map->IsFlagSet(MAP_NO_TILING_U) || map->IsFlagSet(MAP_NO_TILING_V)))
             textures.emplace(material->GetMaterialID(), map);
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos && !textures.empty();) {
-        scene.GetNextNode(object, pos);
-        if (LeavesPicture(*object, textures))
-            return log.AddLogInfo(IoLogInfo::warning,
-                                  FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_SINGLE_PICTURES)));
+    if (textures.empty()) return;
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH))
+        if (LeavesPicture(*object, textures)) return options.m_losses.Note(ELoss::OfMaterials, TEXT_SINGLE_PICTURES);
+}
+
+void ReportIgnoredAlpha(const C3DScene& scene, CSceneExportOptions& options) {
+    for (const C3DMaterial* material : WalkMaterials(scene))
+        if (const CMaterialMap* map = material->GetDiffuseMaps();
+            map && map->IsFlagSet(MAP_IGNORE_ALPHA) && HasAlphaChannel(map->GetBitmapPath(&scene)))
+            return options.m_losses.Note(ELoss::OfMaterials, TEXT_IGNORED_ALPHA);
+}
+
+void ReportLostMaterials(const C3DScene& scene, CSceneExportOptions& options, bool keepsTexture) {
+    for (const C3DMaterial* material : WalkMaterials(scene)) {
+        if (material->GetTransparencyFactor() > 0) options.m_losses.Note(ELoss::OfMaterials, TEXT_OPACITY);
+        if (!keepsTexture && std::ranges::distance(WalkMaps(*material)) > 0)
+            options.m_losses.Note(ELoss::OfMaterials, TEXT_TEXTURES);
     }
-}
-
-void ReportIgnoredAlpha(const C3DScene& scene, CIoOptions& log) {
-    const auto isIgnored = [&](const C3DMaterial* material) {
-        const CMaterialMap* map = material->GetDiffuseMaps();
-        return map && map->IsFlagSet(MAP_IGNORE_ALPHA) && HasAlphaChannel(map->GetBitmapPath(&scene));
-    };
-    if (std::ranges::any_of(GetMaterials(scene), isIgnored))
-        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_IGNORED_ALPHA)));
-}
-
-void ReportLostTints(const C3DScene& scene, CIoOptions& log) {
-    const auto hasTint = [](const C3DMaterial* material) {
-        const auto [r, g, b, a] = material->GetDiffuseColor();
-        return material->GetDiffuseMaps() && !material->IsFlagSet(MATERIAL_UNTINTED) && (r != g || g != b);
-    };
-    if (std::ranges::any_of(GetMaterials(scene), hasTint))
-        log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_TINTS)));
-}
-
-void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTexture) {
-    CWarnings warnings(log);
-    for (const C3DMaterial* material : GetMaterials(scene)) {
-        if (material->GetTransparencyFactor() > 0) warnings.List(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_OPACITY));
-        for (int type = MAP_DIFFUSE; !keepsTexture && type <= MAP_BUMP; type++)
-            if (material->GetMaterialMap(MapType(type)))
-                warnings.List(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_TEXTURES));
-    }
-    warnings.Report();
     if (!keepsTexture) return;
-    ReportOtherTextures(scene, log);
-    ReportRepeats(scene, log);
+    ReportOtherTextures(scene, options);
+    ReportRepeats(scene, options);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/scene/io/SaveLosses.h"
 #include "platform/core/Text.h"
 #include "zortools/foundation/containers/InstanciatedObject.h"
 #include "zortools/foundation/graphics/RGBColor.h"
@@ -12,7 +13,6 @@ class C3DGeomObject;
 class C3DMaterial;
 class C3DScene;
 class CChannel;
-class CIoOptions;
 class CMaterialMap;
 class CSceneExportOptions;
 class CSpecNormalChannel;
@@ -57,16 +57,20 @@ void CompleteNormals(C3DGeomObject& object, const C3DScene& scene);
 /// as it is.
 CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const C3DScene& scene);
 
-/// Tells the user which attributes of the mesh get lost, of those that the format can't hold (a mask of channel types).
+// For writers, like those of `SaveLosses.h`: these note in the options what gets lost.
+
+/// Attributes of the mesh, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
-/// The same for all meshes of a scene, and for hidden objects unless the format can hide them.
+/// The same for all meshes of a scene, and which objects are hidden unless the format can tell.
 void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide = false);
-
-/// For formats with one set of texture coordinates: tells the user when a mesh has more than its materials show.
-void ReportSecondCoordinates(const C3DScene& scene, CIoOptions& log);
-
-/// For formats that keep only the colours of materials, and perhaps their texture: tells the user what gets lost.
-void ReportLostMaterials(const C3DScene& scene, CIoOptions& log, bool keepsTexture = false);
+/// For formats with one set of texture coordinates: when a mesh has more than its materials show.
+void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options);
+/// For formats that keep only the colours of materials, and perhaps their texture.
+void ReportLostMaterials(const C3DScene& scene, CSceneExportOptions& options, bool keepsTexture = false);
+/// For formats whose textures always repeat: when one that doesn't would be seen again.
+void ReportRepeats(const C3DScene& scene, CSceneExportOptions& options);
+/// For formats whose textures have holes where their alpha says so: when one's alpha was ignored.
+void ReportIgnoredAlpha(const C3DScene& scene, CSceneExportOptions& options);
 
 /// The diffuse colour, for formats that keep no share of light that a material reflects.
 CRGBColor GetSeenColor(const C3DMaterial& material);
@@ -75,13 +79,3 @@ CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene);
 
 /// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
 std::string ToLineText(const CString& name);
-
-/// For formats that are given only the texture of a material's colour: tells the user when there are others, or an
-/// ambient one where that alone gets lost.
-void ReportOtherTextures(const C3DScene& scene, CIoOptions& log, bool onlyAmbient = false);
-/// For formats whose textures always repeat: tells the user when one that doesn't would be seen again.
-void ReportRepeats(const C3DScene& scene, CIoOptions& log);
-/// For formats whose textures have holes where their alpha says so: tells the user when one's alpha was ignored.
-void ReportIgnoredAlpha(const C3DScene& scene, CIoOptions& log);
-/// For formats whose textures hide the material's colour: tells the user when that gives one its hue.
-void ReportLostTints(const C3DScene& scene, CIoOptions& log);

@@ -61,7 +61,6 @@ private:
 
     const C3DScene& m_scene;
     CSceneExportOptions& m_options;
-    CWarnings m_warnings{m_options};
     std::unordered_map<const C3DSceneNode*, CString> m_nodeNames;
     std::unordered_map<uint32_t, uint32_t> m_materials; // by id
     XScene m_result;
@@ -72,7 +71,7 @@ CSceneWriter::CSceneWriter(const C3DScene& scene, CSceneExportOptions& options) 
     for (const wchar_t* type : {L"Frame", L"Mesh", L"Material"}) used.Insert(type);
     const auto toIdentifier = [this](const CString& name) {
         if (std::ranges::any_of(name.Str(), [](wchar_t c) { return c >= 0x80; }))
-            m_warnings.List(TEXT_FORMAT_CANNOT_HOLD, L'"' + name + L'"');
+            m_options.m_losses.Note(ELoss::OfNames, name);
         return ToIdentifier(name);
     };
     m_nodeNames = GetUniqueNodeNames(
@@ -82,7 +81,6 @@ CSceneWriter::CSceneWriter(const C3DScene& scene, CSceneExportOptions& options) 
     for (const XMaterial& material : m_result.materials) names.push_back(toIdentifier(FromUtf8(material.name)));
     names = GetUniqueNames(used, std::move(names), 0, true);
     for (size_t i = 0; i < names.size(); i++) m_result.materials[i].name = ToUtf8(names[i]);
-    m_warnings.Report();
 }
 
 /// Nodes that are neither meshes nor groups leave their place to those below them, as do those that lie too deep.
@@ -91,7 +89,7 @@ void CSceneWriter::AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& fra
     constexpr int kDeepest = 200; // readers allow some more, for the blocks within a mesh
     for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
         const unsigned kind = node->GetObjectKindOf();
-        if (kind == OBJECT_CURVE) m_warnings.List(TEXT_FORMAT_CANNOT_HOLD, node->GetBaseObject()->GetTypeString());
+        if (kind == OBJECT_CURVE) m_options.m_losses.Note(ELoss::OfScene, node->GetBaseObject()->GetTypeString());
         if (!(kind & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) {
             AddNodes(node, frames, depth);
             continue;

@@ -1,5 +1,6 @@
 #include "formats/sketchport/Skp.h"
 
+#include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
@@ -72,6 +73,7 @@ bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& o
     ReportRepeats(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportLostTints(*scene, options);
+    ReportLosses(*scene, CHANNEL_VC | CHANNEL_SPEC_NORMAL, options, true);
     return CSkpWriter(*scene, options).SaveModel(fileName);
 }
 

@@ -145,9 +145,6 @@ void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<floa
 
 /// Texture coordinates are stored only as the way in which a texture lies on its faces.
 void CSkpWriter::ReportLostChannels(const C3DGeomObject& object) {
-    for (const _Channel3DType type : {CHANNEL_VC, CHANNEL_SPEC_NORMAL})
-        if (const CChannel* channel = object.GetChannelByIndex(0, type))
-            m_warnings.List(TEXT_FORMAT_CANNOT_HOLD, channel->GetTypeString());
     for (int i = 0; const CChannel* channel = object.GetChannelByIndex(i, CHANNEL_UVW); i++)
         if (std::ranges::none_of(m_paints, [&](const auto& paint) { return paint.second.channel == channel; }))
             m_warnings.Count(TEXT_UV_SETS_NOT_WRITTEN);

@@ -37,9 +37,8 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
     };
     std::unordered_map<const C3DSceneNode*, Entry> entries{{nullptr, {}}}; // null stands for the top level
     std::vector<const C3DSceneNode*> order;
-    CString lost;
     for (const auto& [node, object] : WalkNodes(scene)) {
-        if (object->GetKindOf() == OBJECT_CURVE) lost = object->GetTypeString();
+        if (object->GetKindOf() == OBJECT_CURVE) options.m_losses.Note(ELoss::OfScene, object->GetTypeString());
         if (!(object->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) continue;
         XsiModel model;
         model.name = ToUtf8(node->GetName());
@@ -51,7 +50,6 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
         entries.emplace(node, Entry{std::move(model), parent->first, parent->second.depth + 1});
         order.push_back(node);
     }
-    if (!lost.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, lost));
 
     // From the last to the first, each model is complete when it goes to its parent.
     for (auto node = order.rbegin(); node != order.rend(); ++node) {

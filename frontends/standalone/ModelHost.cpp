@@ -135,13 +135,8 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
 }
 
 bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText) {
-    CString losses = GetLossesOfReplacing(fileName, scene, options.m_flags);
     if (!WriteModel(fileName, scene, options, errorText)) return false;
     TellLog(fileName, options);
-    if (!options.m_keepsFile && !losses.IsEmpty()) {
-        losses.Replace(L"\n", L"; ");
-        Complain(FormatString(TEXT_LOST, fileName, losses));
-    }
     const CClock::time_point now = CClock::now();
     const std::chrono::duration<double> seconds = now - std::exchange(m_start, now);
     m_progress.Clear();

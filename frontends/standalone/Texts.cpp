@@ -72,7 +72,6 @@ Ecrit : %s
      L"aucun objet ou matériau ne s'appelle « %s » ; il y a %s"},
     {TEXT_NAMES_NO_FORMAT, L"%s names no format: add an extension such as .obj, or a / for a folder",
      L"%s n'indique aucun format : ajoutez une extension comme .obj, ou un / pour un dossier"},
-    {TEXT_LOST, L"%s was written anew, and has lost this: %s", L"%s a été réécrit, et a perdu ceci : %s"},
     {TEXT_TAKES_SHARES, L"shares from 0 to 1 with a decimal point, such as 0.1 or, for two results, 0.5,0.1",
      L"des parts de 0 à 1 avec un point décimal, comme 0.1 ou, pour deux résultats, 0.5,0.1"},
     {TEXT_TAKES_COUNTS,

@@ -95,8 +95,6 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
         if (!std::ranges::all_of(GetMaterials(scene), canPlace)) ApplyTextureTransforms(scene, false);
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
-        ReportOtherTextures(scene, log);
-        ReportLostTints(scene, log);
         file.Save(path, isWanted);
     });
 }

@@ -71,6 +71,9 @@ CStringArray CMayaIo::GetCompanionFiles(const CString& fileName) {
 
 bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     NameTexturesFor(fileName, *scene);
+    // The converter writes neither. Told here, they are part of the one sentence about this save.
+    ReportOtherTextures(*scene, options);
+    ReportLostTints(*scene, options);
     return HandOver(fileName, *scene, options);
 }
 

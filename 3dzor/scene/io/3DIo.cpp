@@ -265,11 +265,12 @@ C3DScene* C3DIo::ReadWithParser(bool showDialog, bool useStoredOptions, CSceneIm
 }
 
 bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
-    if (!scene || !PrepareSaving()) return false;
     CSceneExportOptions own;
     CSceneExportOptions& options = given ? *given : own;
+    options.CutLog(0); // first of all, or what failed before would seem to be the reason
+    options.m_losses = {};
+    if (!scene || !PrepareSaving()) return false;
     const CSettingsKeeper<CSceneExportSettings> settings(options);
-    options.CutLog(0);
     SetIoError(IO_SUCCESS);
     const bool saved = SaveWithParser(showDialog, !given, *scene, options);
     C3DScene::ReleaseExport(options);
@@ -278,15 +279,62 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
         ReportIoError(&options, kWarningsAndErrors);
         return false;
     }
-    if (fileIsSameFile(GetCompleteName(), scene->GetFilename().GetFileName()))
-        scene->NoteFile(CFileStamp(GetCompleteName()));
+    TellLosses(*scene, options);
+    if (!options.m_trialFolder.IsEmpty()) return true;
     if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile &&
         fileIsSameFile(GetCompleteName(), CFileGaps::Of(*scene).file))
         CFileGaps{.parts = std::set<CString>()}.NoteIn(*scene); // what the file had is gone
     if (!options.m_keepsSceneName) scene->MoveToFile(CFileNameSpec(GetCompleteName(), 0));
+    if (fileIsSameFile(GetCompleteName(), scene->GetFilename().GetFileName()))
+        scene->NoteFile(CFileStamp(GetCompleteName()));
     SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
     ReportIoError(&options, 255);
     return true;
+}
+
+/// Notes what the old file held besides the scene when that file was replaced, and makes one sentence of all losses.
+void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
+    const CFileNameSpec source = scene.GetFilename();
+    const bool isReplaced = !(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile;
+    if (const CFileGaps gaps = CFileGaps::Of(scene); isReplaced && fileIsSameFile(GetCompleteName(), gaps.file)) {
+        for (int at = 0; at >= 0;)
+            if (const CString remark = gaps.remarks.Tokenize(L"\n", at); !remark.IsEmpty())
+                options.m_losses.Note(ELoss::OfOldFile, remark);
+        if (!gaps.parts) options.m_losses.Note(ELoss::OfOldFile, TEXT_ONLY_MESHES_STAY);
+        for (const CString& part : gaps.parts.value_or(std::set<CString>()))
+            options.m_losses.Note(ELoss::OfOldFile, part);
+        if (CFileExt before, after; source.GetClass() != GetClass() &&
+                                    fileGetExtensionInfo(source.GetClass(), before) &&
+                                    fileGetExtensionInfo(GetClass(), after))
+            options.AddLogInfo(IoLogInfo::warning,
+                               FormatString(TEXT_KIND_CHANGES, before.GetDescription(), after.GetDescription()));
+    }
+    const CString losses =
+        options.m_losses.GetSentence(isReplaced && fileIsSameFile(GetCompleteName(), source.GetFileName()));
+    if (!losses.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, losses);
+}
+
+ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdate) {
+    const bool isOwn = fileIsSameFile(fileName, scene.GetFilename().GetFileName());
+    const bool hasChanged = isOwn && scene.HasFileChanged();
+    if (wantsUpdate && isOwn && !hasChanged && CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene))
+        return ESaving::Update;
+    const CFileGaps gaps = CFileGaps::Of(scene);
+    if (!gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file)) return ESaving::ReadInPart;
+    return hasChanged ? ESaving::ChangedMeanwhile : ESaving::New;
+}
+
+bool C3DIo::MayReplaceFile(C3DScene& scene, CSceneExportOptions& options) {
+    const bool isUpdate = options.m_flags & EXPORT_UPDATE;
+    const ESaving effect = Foresee(GetCompleteName(), scene, isUpdate);
+    if (effect == ESaving::ReadInPart)
+        SetIoError(FormatString(TEXT_READ_IN_PART, CFileGaps::Of(scene).failure), &options);
+    else if ((effect == ESaving::ChangedMeanwhile && !options.m_replacesChangedFile) ||
+             (isUpdate && scene.HasFileChanged())) // which would begin with the file as it was
+        SetIoError(LoadStringW(TEXT_FILE_HAS_CHANGED), &options);
+    else
+        return true;
+    return false;
 }
 
 bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options) {
@@ -299,20 +347,13 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     const bool hasStoredOptions = HasStoredOptions(GetCustomData()) || HasStoredOptions(options.GetData());
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
-    options.m_fileName = FollowLink(GetCompleteName());
+    options.m_fileName = options.m_trialFolder.IsEmpty() ? FollowLink(GetCompleteName())
+                                                         : options.m_trialFolder + fileStripPath(GetCompleteName());
 
     unsigned sourceClass = 0;
     void* sourceData = scene.GetParserData(sourceClass);
     if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
-    if (options.m_flags & EXPORT_UPDATE && scene.HasFileChanged()) {
-        SetIoError(LoadStringW(TEXT_FILE_HAS_CHANGED), &options);
-        return false;
-    }
-    if (const CFileGaps gaps = CFileGaps::Of(scene); !(options.m_flags & EXPORT_UPDATE) && !gaps.failure.IsEmpty() &&
-                                                     fileIsSameFile(options.m_fileName, gaps.file)) {
-        SetIoError(FormatString(TEXT_READ_IN_PART, gaps.failure), &options);
-        return false;
-    }
+    if (!MayReplaceFile(scene, options)) return false;
 
     if (ask) {
         if (!parser.SaveOptionsDialog(options)) {

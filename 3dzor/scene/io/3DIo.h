@@ -4,6 +4,14 @@
 
 #include <functional>
 
+/// What saving a scene does to the file of that name.
+enum class ESaving {
+    New,              ///< makes one, or replaces it as a whole
+    Update,           ///< changes only the meshes of the scene's own file; what scenes have no place for stays
+    ChangedMeanwhile, ///< would replace the scene's own file, which another program has written since it was read
+    ReadInPart,       ///< would replace a file that holds more than could be read of it
+};
+
 /// The one door for 3D files: made for one file, used for one Read or Save.
 ///
 ///     C3DIo io(CFileNameSpec(name, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT);
@@ -20,7 +28,8 @@ public:
     virtual C3DScene* Read(bool showDialog, CSceneImportOptions* options);
 
     /// Writes the scene in the file's format. The scene keeps everything but its file name, see C3DScene::MoveToFile;
-    /// what the format cannot hold is in the options' log, and an object too large for the format fails the save.
+    /// what gets lost is one sentence in the options' log, and an object too large for the format fails the save. So
+    /// does a file that may not be replaced, see `Foresee`.
     virtual bool Save(bool showDialog, C3DScene* scene, CSceneExportOptions* options);
 
     /// Chooses the parser, once.
@@ -32,6 +41,9 @@ public:
     static CStringArray GetCompanionFiles(const CString& fileName);
     /// What a read says of the pictures that the scene's textures name and that are not there; empty without any.
     static CString TellMissingPictures(const C3DScene& scene);
+    /// Before a save: what it would do. `ReadInPart` fails it, and `ChangedMeanwhile` does unless the options allow to
+    /// replace that file. An update has to be wanted, by `EXPORT_UPDATE`.
+    static ESaving Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdate = true);
     /// Whether saving in this format could update the file the scene came from. Without a scene: whether the format
     /// can update files at all.
     static bool CanUpdate(unsigned classCode, C3DScene* scene);
@@ -50,6 +62,8 @@ private:
     bool ChooseParser();
     C3DScene* ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options);
     bool SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options);
+    bool MayReplaceFile(C3DScene& scene, CSceneExportOptions& options);
+    void TellLosses(const C3DScene& scene, CSceneExportOptions& options);
     /// False when the operation threw; the result code and the log then say why.
     bool Run(CIoOptions& options, const std::function<void()>& operation);
 

@@ -18,7 +18,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <set>
 
 namespace {
 
@@ -103,15 +102,6 @@ bool LosesLetters(unsigned rule, const CString& name) {
     return rule & NAME_RULE_IDENTIFIER && std::ranges::any_of(name.Str(), [](wchar_t c) { return c >= 0x80; });
 }
 
-/// As much of it as somebody would read, from the last to the first.
-CString ToShortList(const std::set<CString>& entries) {
-    constexpr int kLongest = 120;
-    CString list;
-    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
-        list += (list.IsEmpty() ? L"" : L", ") + *entry;
-    return list.GetLength() > kLongest ? list.Left(kLongest) + L"..." : list;
-}
-
 /// The name in the characters that a format can hold.
 CString ApplyNameRule(unsigned rule, const CString& name, const CString& whenEmpty) {
     CString result = name.IsEmpty() && rule & NAME_RULE_NOT_EMPTY ? whenEmpty : name;
@@ -148,8 +138,10 @@ private:
     }
 
     void ConvertUnit();
-    void ReportLoss(const CString& name);
-    void ReportLoss(unsigned flag, const CString& name);
+    /// Notes what goes because of the flag, if that is the format's doing and not the user's choice.
+    void NoteLoss(unsigned flag, const CString& what) {
+        if (m_options.m_forcedFlags & flag) m_losses.Note(ELoss::OfScene, what);
+    }
     bool IsLeftOut(const C3DSceneNode& node) const;
     void RemoveObjects();
     void RemoveChannels(C3DSceneNode& node, C3DGeomObject& object);
@@ -159,15 +151,17 @@ private:
     void ConvertToGlobalCoordinates();
     void CutFaces();
     bool UsesSeveralSets(const C3DGeomObject& object) const;
+    void UnifyChannels();
     bool FitsLimits();
     void MatchMaterials();
+    template <class Named>
+    void Rename(Named& owner, const CString& name, unsigned text, unsigned rule, bool isMadeUp = false);
     void ChangeNames();
-    void ReportLostExtras();
+    void NoteLostExtras();
 
     C3DScene& m_scene;
     CSceneExportOptions& m_options;
-    CString m_lost; // what the format can't hold
-    std::set<CString> m_lostOfMaterials;
+    CSaveLosses& m_losses = m_options.m_losses;
 };
 
 void CExportPreparation::ConvertUnit() {
@@ -178,15 +172,6 @@ void CExportPreparation::ConvertUnit() {
     C4x4TMatrix<float> matrix = key.ToMatrix();
     matrix.Scale(scale, scale, scale);
     key.SetMatrix(matrix);
-}
-
-void CExportPreparation::ReportLoss(const CString& name) {
-    if (m_lost.Find(name) < 0) m_lost += (m_lost.IsEmpty() ? L"" : L", ") + name;
-}
-
-/// Names what goes because of the flag, if that is the format's doing and not the user's choice.
-void CExportPreparation::ReportLoss(unsigned flag, const CString& name) {
-    if (m_options.m_forcedFlags & flag) ReportLoss(name);
 }
 
 bool CExportPreparation::IsLeftOut(const C3DSceneNode& node) const {
@@ -203,8 +188,10 @@ void CExportPreparation::RemoveObjects() {
         C3DSceneNode* node = m_scene.GetNextNode(object, pos);
         if (!IsLeftOut(*node)) continue;
         Log(TEXT_REMOVING_OBJECT, node->GetName());
-        if (object->GetKindOf() == OBJECT_CURVE && !object->IsFlagSet(OBJECT_EMPTY))
-            ReportLoss(EXPORT_REMOVE_CURVES, object->GetTypeString());
+        if (!object->IsFlagSet(OBJECT_EMPTY)) {
+            if (object->GetKindOf() == OBJECT_CURVE) NoteLoss(EXPORT_REMOVE_CURVES, object->GetTypeString());
+            if (node->IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfOldFile, TEXT_HIDDEN);
+        }
         // As a group it still places the nodes below it; without any it goes with the empty groups.
         node->SetObject(new C3DGroup);
         m_options.m_flags |= EXPORT_CLEAN_GROUPS;
@@ -218,20 +205,20 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
         const CString name = channel->GetTypeString();
         object.GetChannels()->RemoveChannels(type, 0, true);
         Log(text, node.GetName());
-        ReportLoss(flag, name);
+        NoteLoss(flag, name);
     };
     remove(EXPORT_REMOVE_UV, CHANNEL_UVW, TEXT_REMOVING_UV);
     remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, TEXT_REMOVING_COLORS);
     remove(EXPORT_REMOVE_NORMALS, CHANNEL_SPEC_NORMAL, TEXT_REMOVING_NORMALS);
     if (const CChannel* weights = object.GetChannels()->GetChannelByIndex(0, CHANNEL_WEIGHT, true);
         weights && !m_options.m_keepsWeights)
-        ReportLoss(weights->GetTypeString());
+        m_losses.Note(ELoss::OfScene, weights->GetTypeString());
     const auto isSmoother = [](unsigned face) { return (face & FACE_SUBDIVIDED) != 0; };
     const bool isCage =
         object.GetKindOf() == OBJECT_PATCH
             ? !IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)
             : object.GetFaceList() && std::ranges::any_of(std::as_const(*object.GetFaceList()).GetFlags(), isSmoother);
-    if (isCage && !m_options.m_keepsSubdivision) ReportLoss(LoadStringW(TEXT_SUBDIVISION));
+    if (isCage && !m_options.m_keepsSubdivision) m_losses.Note(ELoss::OfScene, TEXT_SUBDIVISION);
 }
 
 /// Without coordinates a texture would give the whole surface one of its colours. A format that holds none may still
@@ -264,7 +251,12 @@ void CExportPreparation::PinProjectedTextures() {
 
 void CExportPreparation::ConvertToGlobalCoordinates() {
     bool isMoved = m_scene.GetRoot()->GetKeyNbr() > 0;
-    ForEachNode([&](const C3DSceneNode& node) { isMoved |= node.GetKeyNbr() > 0; });
+    ForEachNode([&](const C3DSceneNode& node) {
+        isMoved |= node.GetKeyNbr() > 0;
+        C4x4TMatrix<float> matrix;
+        node.GetNodeLocalTM(0, matrix);
+        if (!matrix.IsIdentity()) m_losses.Note(ELoss::OfOldFile, TEXT_PIVOTS);
+    });
     if (!isMoved) return;
     PinProjectedTextures();
     m_scene.ConvertToGlobalCoordinates();
@@ -308,6 +300,13 @@ bool CExportPreparation::UsesSeveralSets(const C3DGeomObject& object) const {
     return false;
 }
 
+void CExportPreparation::UnifyChannels() {
+    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
+        if (UsesSeveralSets(object)) m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
+        if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(TEXT_UNIFYING_UV, node.GetName());
+    });
+}
+
 bool CExportPreparation::FitsLimits() {
     const auto exceeds = [](int count, int limit) { return limit != -1 && count > limit; };
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
@@ -344,6 +343,16 @@ void CExportPreparation::MatchMaterials() {
     }
 }
 
+template <class Named>
+void CExportPreparation::Rename(Named& owner, const CString& name, unsigned text, unsigned rule, bool isMadeUp) {
+    const CString old = owner.GetName();
+    if (name == old) return;
+    Log(text, old, name);
+    if (LosesLetters(rule, old)) m_losses.Note(ELoss::OfNames, old);
+    if (!old.IsEmpty() && !isMadeUp) m_losses.Note(ELoss::OfOldFile, TEXT_NAMES);
+    owner.SetName(name);
+}
+
 void CExportPreparation::ChangeNames() {
     const CFilterOfDoubledGroups doubledGroups; // one of the two would need another name
     m_scene.DeleteNodes(nullptr, &doubledGroups);
@@ -356,16 +365,7 @@ void CExportPreparation::ChangeNames() {
             return ApplyNameRule(objectRule, node.GetName(), node.GetBaseObject()->GetTypeString());
         },
         int(objectRule & NAME_RULE_LENGTH), true);
-    std::set<CString> lostNames;
-    ForEachNode([&](C3DSceneNode& node) {
-        const CString& name = nodeNames.at(&node);
-        if (name == node.GetName()) return;
-        Log(TEXT_OBJECT_RENAMED, node.GetName(), name);
-        if (LosesLetters(objectRule, node.GetName())) lostNames.insert(L'"' + node.GetName() + L'"');
-        node.SetName(name);
-    });
-    if (!lostNames.empty())
-        m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, ToShortList(lostNames)));
+    ForEachNode([&](C3DSceneNode& node) { Rename(node, nodeNames.at(&node), TEXT_OBJECT_RENAMED, objectRule); });
 
     std::vector<C3DMaterial*> materials;
     std::vector<CString> names;
@@ -379,25 +379,20 @@ void CExportPreparation::ChangeNames() {
     }
     names = GetUniqueNames(usedByMaterials, std::move(names), int(materialRule & NAME_RULE_LENGTH), true);
     for (size_t i = 0; i < materials.size(); i++) {
-        const CString old = materials[i]->GetName();
-        if (names[i] == old) continue;
-        Log(TEXT_MATERIAL_RENAMED, old, names[i]);
-        if (materials[i]->GetExtras().format || LosesLetters(materialRule, old))
-            m_lostOfMaterials.insert(L'"' + old + L'"');
-        materials[i]->SetName(names[i]);
+        if (materials[i]->GetExtras().format && names[i] != materials[i]->GetName())
+            m_losses.Note(ELoss::OfNames, materials[i]->GetName());
+        Rename(*materials[i], names[i], TEXT_MATERIAL_RENAMED, materialRule, materials[i]->GetMaterialID() == 0);
     }
 }
 
-void CExportPreparation::ReportLostExtras() {
+void CExportPreparation::NoteLostExtras() {
     for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
         const CMaterialExtras& extras = m_scene.GetNextMaterial(pos)->GetExtras();
         if (extras.format == m_options.m_extrasFormat) continue;
         for (const auto& [keyword, arguments, file] : extras.statements)
             if (!keyword.IsEmpty())
-                m_lostOfMaterials.insert(arguments.Find(L'-') == 0 ? keyword + L" " + arguments : keyword);
+                m_losses.Note(ELoss::OfMaterials, arguments.Find(L'-') == 0 ? keyword + L" " + arguments : keyword);
     }
-    if (!m_lostOfMaterials.empty()) // the many names last
-        m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, ToShortList(m_lostOfMaterials)));
 }
 
 bool CExportPreparation::Run() {
@@ -405,7 +400,6 @@ bool CExportPreparation::Run() {
     RemoveObjects();
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) { RemoveChannels(node, object); });
     RemoveTextures();
-    if (!m_lost.IsEmpty()) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, m_lost));
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
         CPatchConverter converter(!IsSet(EXPORT_UNSUBDIVIDED_PATCHES), m_options);
         m_scene.ConvertToType(nullptr, &converter);
@@ -424,29 +418,24 @@ bool CExportPreparation::Run() {
     // An update leaves the materials of its file as they are.
     if (!m_options.m_keepsTextureTransforms && !IsSet(EXPORT_UPDATE) &&
         !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS), m_options.m_extrasFormat))
-        m_lostOfMaterials.insert(LoadStringW(TEXT_OTHER_PLACES));
-    if (IsSet(EXPORT_GLOBAL_CHANNELS))
-        ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-            if (UsesSeveralSets(object)) m_lostOfMaterials.insert(LoadStringW(TEXT_OTHER_PLACES));
-            if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(TEXT_UNIFYING_UV, node.GetName());
-        });
+        m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
+    if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels();
     if (IsSet(EXPORT_CONCATENATE)) {
         // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
-        bool isHidden = false;
         ForEachNode([&](C3DSceneNode& node) {
-            isHidden |= node.IsFlagSet(NODE_HIDDEN);
+            if (node.IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
             node.SetFlag(NODE_HIDDEN, false);
         });
-        if (isHidden)
-            m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_HIDDEN)));
+        if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
         CString curve; // one mesh has no place for lines
         ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
             if (object.GetKindOf() == OBJECT_CURVE) curve = object.GetTypeString();
         });
         if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) &&
             !curve.IsEmpty())
-            m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, curve));
+            m_losses.Note(ELoss::OfScene, curve);
         Log(TEXT_CONCATENATING);
+        if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels(); // those of the objects may have had different numbers
     }
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
@@ -461,7 +450,7 @@ bool CExportPreparation::Run() {
             ToUtf8(FormatString(TEXT_NO_TEXTURE_FOLDER,
                                 fileMakeAbsolutePath(fileStripName(m_options.m_fileName), m_options.m_textureFolder))));
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
-    ReportLostExtras();
+    NoteLostExtras();
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 0) return true;
     m_options.AddLogInfo(IoLogInfo::error, LoadStringW(TEXT_NO_OBJECT_TO_SAVE));
     return false;

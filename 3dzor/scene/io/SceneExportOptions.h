@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/scene/io/SaveLosses.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "zortools/foundation/text/Units.h"
 
@@ -83,6 +84,7 @@ public:
     bool m_texturesBesideFile = false;
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
     bool m_keepsSceneName = false;      ///< the scene does not take the written file's name
+    CString m_trialFolder; ///< unless empty, the file goes there, and the log says what the true save would lose
 
 private:
     CCustomData m_data;
@@ -102,6 +104,7 @@ public:
 
     C3DScene* m_exportCopy = nullptr; ///< owned, from C3DScene::InitExport to ReleaseExport
     CString m_fileName;               ///< full name of the file being written
+    CSaveLosses m_losses;             ///< of this save
     bool m_exceedsLimits = false;     ///< set by the preparation: an object is larger than the format can hold
     int64_t m_writtenFaces = 0;       ///< of the scene as it was given to the writer
     int64_t m_writtenPoints = 0;

@@ -3,18 +3,14 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/3DIo.h"
-#include "3dzor/scene/io/FileGaps.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "platform/core/WriterName.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
-#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/WaitCursor.h"
 
-#include <algorithm>
-#include <cctype>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -38,55 +34,6 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
         if (entry.level == IoLogInfo::error && entry.text != result) reason = entry.text;
     const CString name = io.GetCompleteName() + L": "; // stands before the reason anyway
     return reason.Find(name) == 0 ? reason.Mid(name.GetLength()) : reason;
-}
-
-/// Whether objects or groups lie in a space of their own.
-bool HasPivots(const C3DScene& scene) {
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL); pos;) {
-        C4x4TMatrix<float> matrix;
-        scene.GetNextNode(object, pos)->GetNodeLocalTM(0, matrix);
-        if (!matrix.IsIdentity()) return true;
-    }
-    return false;
-}
-
-bool HasHiddenObjects(const C3DScene& scene) {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;)
-        if (scene.GetNextNode(object, pos)->IsFlagSet(NODE_HIDDEN)) return true;
-    return false;
-}
-
-/// What the preparation of the scene takes from it for a format, apart from what the save warns of.
-std::set<CString> GetLossesOfPreparation(const C3DScene& scene, unsigned format) {
-    C3DIo io(format, 0);
-    if (!io.PrepareSaving()) return {};
-    CSceneExportOptions options;
-    io.GetParser()->SaveDefaultOptions(options);
-    if (options.m_forcedFlags & EXPORT_CONCATENATE)
-        return scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1 ? std::set{LoadStringW(TEXT_DIVISION)}
-                                                              : std::set<CString>();
-
-    const auto isLost = [](const CString& name, unsigned rule) {
-        const int longest = int(rule & NAME_RULE_LENGTH);
-        const auto isInIdentifiers = [](wchar_t c) { return c < 0x80 && (std::isalnum(int(c)) || c == L'_'); };
-        return (longest > 0 && name.GetLength() > longest) || (rule & NAME_RULE_NO_SPACES && name.Find(L' ') >= 0) ||
-               (rule & NAME_RULE_IDENTIFIER && !std::ranges::all_of(name.Str(), isInIdentifiers));
-    };
-    bool areNamesLost = false;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;)
-        areNamesLost |= isLost(scene.GetNextNode(object, pos)->GetName(), options.m_objectNameRule);
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial& material = *scene.GetNextMaterial(pos);
-        const bool isKept = options.m_extrasFormat && material.GetExtras().format == options.m_extrasFormat;
-        areNamesLost |= !isKept && isLost(material.GetName(), options.m_materialNameRule);
-    }
-    std::set<CString> losses;
-    if (areNamesLost) losses.insert(LoadStringW(TEXT_NAMES));
-    if (options.m_forcedFlags & EXPORT_GLOBAL_COORDINATES && HasPivots(scene)) losses.insert(LoadStringW(TEXT_PIVOTS));
-    return losses;
 }
 
 /// Apart from the save, which stays silent: it would answer a cancel with a warning, and a failure without its reason.
@@ -176,30 +123,13 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
     return scene;
 }
 
-bool IsUpdate(const CString& fileName, C3DScene& scene) {
-    return fileIsSameFile(fileName, scene.GetFilename().GetFileName()) && !scene.HasFileChanged() &&
-           C3DIo::CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene);
-}
-
-bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene) {
-    return fileIsSameFile(fileName, scene.GetFilename().GetFileName()) && scene.HasFileChanged();
-}
-
-bool IsOnlyPartlyRead(const CString& fileName, C3DScene& scene) {
-    const CFileGaps gaps = CFileGaps::Of(scene);
-    return !gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file) && !IsUpdate(fileName, scene);
-}
-
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow) {
-    if (HasChangedMeanwhile(fileName, scene) && !options.m_replacesChangedFile) {
-        reason = LoadStringW(TEXT_FILE_HAS_CHANGED);
-        return false;
-    }
+    reason.Empty();
     const CSettingsKeeper<CSceneExportSettings> settings(options);
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
              askingWindow ? 0u : unsigned(FILE_PARSER_DEFAULT_OPTIONS), askingWindow);
-    if (IsUpdate(fileName, scene)) options.m_flags |= EXPORT_UPDATE;
+    if (C3DIo::Foresee(fileName, scene) == ESaving::Update) options.m_flags |= EXPORT_UPDATE;
     if (askingWindow && io.PrepareSaving() && !AskForOptions(io, options)) return false;
     io.SetSilentMode(true);
     {
@@ -217,34 +147,13 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
     return true;
 }
 
-CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, unsigned exportFlags) {
-    const CFileNameSpec source = scene.GetFilename();
-    if (!fileIsSameFile(fileName, source.GetFileName()) || IsUpdate(fileName, scene)) return {};
-    const CFileGaps gaps = CFileGaps::Of(scene);
-    CString losses = gaps.remarks;
-    const unsigned newFormat = fileFindParser(fileName, FILE_3D | FILE_WRITABLE);
-    CFileExt before, after;
-    if (newFormat != source.GetClass() && fileGetExtensionInfo(source.GetClass(), before) &&
-        fileGetExtensionInfo(newFormat, after))
-        losses += L"\n" + FormatString(TEXT_KIND_CHANGES, before.GetDescription(), after.GetDescription());
-    if (!gaps.parts) losses += L"\n" + LoadStringW(TEXT_ONLY_MESHES_STAY);
-    std::set<CString> parts = GetLossesOfPreparation(scene, newFormat);
-    if (gaps.parts) parts.insert(gaps.parts->begin(), gaps.parts->end());
-    if (!(exportFlags & EXPORT_HIDDEN_OBJECTS) && HasHiddenObjects(scene)) parts.insert(LoadStringW(TEXT_HIDDEN));
-    CString names;
-    for (const CString& part : parts) names += (names.IsEmpty() ? L"" : L", ") + part;
-    constexpr int kLongest = 300;
-    if (names.GetLength() > kLongest) names = names.Left(kLongest) + L"...";
-    if (!names.IsEmpty()) losses += L"\n" + names;
-    return losses.TrimLeft(L'\n');
-}
-
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags) {
-    CSceneExportOptions options(IsUpdate(fileName, scene) ? exportFlags | EXPORT_UPDATE : exportFlags);
+    CSceneExportOptions options(exportFlags);
+    options.m_trialFolder = fileCreateTmpFolder(L"trial", true);
+    options.m_replacesChangedFile = true;
     CString reason;
-    const CString folder = fileCreateTmpFolder(L"trial", true);
-    const bool isWritten = WriteModel(folder + fileStripPath(fileName), scene, options, reason);
-    fileRemoveDirectory(folder, true, true);
+    const bool isWritten = WriteModel(fileName, scene, options, reason);
+    fileRemoveDirectory(options.m_trialFolder, true, true);
     return isWritten ? GetRemarks(options) : CString(); // a failure will be told anyway
 }
 

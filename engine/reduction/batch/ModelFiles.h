@@ -36,28 +36,13 @@ CStringArray FindModels(CString folder, const std::function<bool(const CString& 
 /// A scene of engine objects; null with the reason. `log` receives what the reader had to say.
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason);
 
-/// Whether writing the scene under that name would update its own file: only the meshes change then, and what scenes
-/// have no place for, such as lights and shaders, stays in the file.
-bool IsUpdate(const CString& fileName, C3DScene& scene);
-
-/// Whether that is the scene's own file and another program has written it since it was read. Then it is no update,
-/// and WriteModel fails unless the options allow to replace it.
-bool HasChangedMeanwhile(const CString& fileName, C3DScene& scene);
-
-/// Whether that is the scene's own file and holds more than could be read of it. Then WriteModel fails, but for an
-/// update.
-bool IsOnlyPartlyRead(const CString& fileName, C3DScene& scene);
-
-/// False with the reason; the scene keeps its name. With a window, the user is first shown the format's options, and
-/// a cancel there has no reason. The log is empty when they have seen it as the conversion report.
+/// False with the reason; the scene keeps its name. Its own file is updated where that can be, see `C3DIo::Foresee`.
+/// With a window, the user is first shown the format's options, and a cancel there has no reason. The log is empty when
+/// they have seen it as the conversion report.
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 
-/// What is lost when the scene replaces its own file by a new one: what its reader left out, what the export flags do,
-/// and the kind of the file if that changes. Empty for an update, another file, or once it is lost.
-CString GetLossesOfReplacing(const CString& fileName, C3DScene& scene, unsigned exportFlags);
-
-/// The remarks that `WriteModel` would leave, found by a trial in another place.
+/// The remarks that `WriteModel` would leave, such as what gets lost, found by a trial in another place.
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags);
 
 /// The warnings and errors of a log, one a line.

@@ -326,17 +326,16 @@ void COptimizerWnd::Apply() {
 bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options,
                                   CString& losses) {
     losses.Empty();
-    if (!fileIsSameFile(file, m_file) || IsOnlyPartlyRead(file, result)) return true; // saving tells why it can't
+    const ESaving effect = C3DIo::Foresee(file, result);
+    if (!fileIsSameFile(file, m_file) || effect == ESaving::ReadInPart) return true; // saving tells why it can't
     constexpr unsigned kQuestion = MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING;
-    options.m_replacesChangedFile = HasChangedMeanwhile(file, result);
+    options.m_replacesChangedFile = effect == ESaving::ChangedMeanwhile;
     if (options.m_replacesChangedFile &&
         CMessageBox(FormatString(TEXT_CHANGED_MEANWHILE, fileStripPath(file)), kQuestion) != IDYES)
         return false;
     {
         const CExWaitCursor wait;
-        losses = Join({GetLossesOfReplacing(file, result, options.m_flags), m_sheet->GetLevels().ListDropped(),
-                       TryWriting(file, result, options.m_flags)},
-                      L"\n");
+        losses = Join({m_sheet->GetLevels().ListDropped(), TryWriting(file, result, options.m_flags)}, L"\n");
     }
     return losses.IsEmpty() ||
            CMessageBox(FormatString(TEXT_REPLACING_COSTS, fileStripPath(file), losses), kQuestion) == IDYES;
@@ -348,7 +347,8 @@ bool COptimizerWnd::Save() {
     if (m_saveDialog)
         m_saveDialog->SetSuffix(suffix);
     else
-        m_saveDialog = new CSaveResultDlg(m_file, suffix, IsUpdate(m_file, levels.ShowLevel(m_level)), this);
+        m_saveDialog = new CSaveResultDlg(m_file, suffix,
+                                          C3DIo::Foresee(m_file, levels.ShowLevel(m_level)) == ESaving::Update, this);
     CRef<C3DScene> result;
     CString file, reason, losses;
     CSceneExportOptions options(m_recipe.settings.GetExportFlags());

@@ -12,7 +12,7 @@ class CSaveResultDlg : public CZorDialog {
 public:
     enum Control : unsigned { kCopy = 400, kName, kFormat, kFolder, kBrowse, kReplace, kShowOptions };
 
-    /// The suffix follows the source's name in the one that is proposed. `canUpdate`: see `IsUpdate`.
+    /// The suffix follows the source's name in the one that is proposed. `canUpdate`: see `C3DIo::Foresee`.
     CSaveResultDlg(const CString& source, const CString& suffix, bool canUpdate, CWnd* parent);
     /// Before it is run again; a name that the user chose stays.
     void SetSuffix(const CString& suffix);

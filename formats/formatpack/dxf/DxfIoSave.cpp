@@ -252,7 +252,7 @@ void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
 bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportLostMaterials(*scene, options);
     if (std::ranges::any_of(GetMaterials(*scene), HasOtherColor))
-        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_FORMAT_CANNOT_HOLD, LoadStringW(TEXT_EXACT_COLORS)));
+        options.m_losses.Note(ELoss::OfMaterials, TEXT_EXACT_COLORS);
     CParserFile file(fileName, CParserFile::WRITE);
     CWriter writer(file, *scene);
     writer.WriteHeader();

@@ -195,7 +195,7 @@ bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOp
                material->GetName().Find(L"Mat ") != 0;
     };
     if (std::ranges::any_of(GetMaterials(*scene), hasOwnName))
-        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_MATERIAL_NAMES)));
+        options.m_losses.Note(ELoss::OfMaterials, TEXT_MATERIAL_NAMES);
     CParserFile file(fileName, CParserFile::WRITE);
     CWriter(file, *scene).Write();
     file.Finish();

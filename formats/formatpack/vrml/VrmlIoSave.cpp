@@ -235,7 +235,7 @@ void CWriter::WriteMesh(const C3DGeomObject& object) {
             });
         });
         if (!isWhole) return writeRuns(angleOf, writeFaces);
-        m_warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_SMOOTH_ANGLES));
+        m_options.m_losses.Note(ELoss::OfMaterials, TEXT_SMOOTH_ANGLES);
         return writeFaces(faces);
     }
     m_hasTexture = m_hasTextureCoordinates = false;
@@ -275,7 +275,7 @@ void CWriter::WriteMaterials(const Materials& materials, bool hasTexture) {
     const CString& name = materials.front()->GetName();
     const bool isMadeUp = name.IsEmpty() || materials.front()->GetMaterialID() == 0;
     const bool hasOneName = std::ranges::all_of(materials, [&](auto* each) { return each->GetName() == name; });
-    if (!hasOneName) m_warnings.Add(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_MATERIAL_NAMES));
+    if (!hasOneName) m_options.m_losses.Note(ELoss::OfMaterials, TEXT_MATERIAL_NAMES);
     Open(hasOneName && !isMadeUp ? "DEF " + ToUtf8(MakeDefName(name)) + ' ' : "", "Material {");
     writeColors("diffuseColor", [&](const C3DMaterial& material) {
         return hasTexture ? GetTint(material, m_scene) : GetSeenColor(material);

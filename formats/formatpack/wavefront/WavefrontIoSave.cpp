@@ -218,7 +218,7 @@ void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
 bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     ReportLosses(*scene, CHANNEL_NONE, options);
     if (!std::ranges::all_of(GetMaterials(*scene), HasOneTextureChannel))
-        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LOST_OF_MATERIALS, LoadStringW(TEXT_OTHER_PLACES)));
+        options.m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
     ReportSecondCoordinates(*scene, options);
     CParserFile file(fileName, CParserFile::WRITE);
     const std::string materials = MakeWavefrontLibrary(*scene, fileName);

@@ -191,7 +191,7 @@ TEST_F(WriterTools, KeepsNamesOfMaterialsOrSaysThatTheyGetLost) {
         CSceneExportOptions options;
         ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
         EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning).Trim()),
-                  isWarned ? "The format can't hold this of the materials: names" : "");
+                  isWarned ? "The format can't hold details of the materials (names)" : "");
         if (isWarned) continue;
         const CRef<C3DScene> back = Read(folder.File(name));
         unsigned pos = back->GetFirstMaterial();

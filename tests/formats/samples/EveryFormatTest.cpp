@@ -371,8 +371,8 @@ TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
         {"vertex colors", "vertex colors"},
         {"colour", "exact colors"},
         {"texture", "texture coordinates"},
-        {"projected texture", "hold textures|Faces whose texture coordinates"},
-        {"bumps", "bump maps|only one colour image|that lie unlike|texture coordinates"},
+        {"projected texture", "textures|Faces whose texture coordinates"},
+        {"bumps", "bump maps|one colour image|that lie unlike|texture coordinates"},
     };
     for (const auto& [what, where] : lost) {
         const auto known = words.find(what);

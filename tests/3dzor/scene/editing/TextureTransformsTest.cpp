@@ -101,7 +101,7 @@ TEST(TextureTransforms, ComeInTheCoordinatesWhereTheWriterHasNoPlaceForThem) {
         EXPECT_EQ(size_t(mesh.GetChannelByIndex(0, CHANNEL_UVW)->GetPointList()->GetSize()), c.values) << c.name;
         for (const C3DMaterial* material : WalkMaterials(written))
             EXPECT_EQ(material->GetDiffuseMaps()->GetKeyNbr(), 0) << c.name;
-        EXPECT_EQ(options.GetLogText(IoLogInfo::warning).IsEmpty(), c.last == MAP_BUMP) << c.name;
+        EXPECT_EQ(options.m_losses.GetSentence(false).IsEmpty(), c.last == MAP_BUMP) << c.name;
 
         CSceneExportOptions keeping;
         keeping.m_keepsTextureTransforms = true;

@@ -86,7 +86,8 @@ TEST(SceneExport, LeavesOutWhatTheFormatLacksButNotWhatHangsBelowIt) {
 
     options.m_flags |= EXPORT_CONCATENATE; // where nothing can be hidden alone
     ASSERT_TRUE(scene->InitExport(options));
-    EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), "The format can't hold hidden objects\n");
+    EXPECT_EQ(ToUtf8(options.m_losses.GetSentence(false)),
+              "The format can't hold which objects are hidden (they are visible now)");
 }
 
 TEST(SceneExport, NamesTheCurvesThatTheFormatLacksButNotThoseTheUserLeavesOut) {
@@ -100,7 +101,7 @@ TEST(SceneExport, NamesTheCurvesThatTheFormatLacksButNotThoseTheUserLeavesOut) {
         CSceneExportOptions options(EXPORT_REMOVE_CURVES);
         options.m_forcedFlags = forced;
         EXPECT_EQ(Outline(*scene->InitExport(options)), "Square");
-        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), forced ? "The format can't hold Curve\n" : "");
+        EXPECT_EQ(ToUtf8(options.m_losses.GetSentence(false)), forced ? "The format can't hold Curve" : "");
     }
 }
 
@@ -118,10 +119,9 @@ TEST(SceneExport, NamesOnceThatMeshesBecomeCoarseOrLoseWeights) {
         CSceneExportOptions options;
         options.m_keepsSubdivision = options.m_keepsWeights = isKept;
         ASSERT_TRUE(scene->InitExport(options));
-        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)),
+        EXPECT_EQ(ToUtf8(options.m_losses.GetSentence(false)),
                   isKept ? ""
-                         : "The format can't hold Weight, subdivision surfaces (only their coarse meshes are "
-                           "written)\n");
+                         : "The format can't hold Weight, subdivision surfaces (only their coarse meshes are written)");
     }
 }
 
@@ -175,7 +175,7 @@ TEST(SceneExport, NamesFollowTheFormatsRule) {
         {"unique", 0, {L"Box", L"Box", L"Box1", L"Box", L"Box"}, "Box Box0 Box1 Box2 Box3"},
         {"none that comes later", NAME_RULE_NO_SPACES, {L"a b", L"a b", L"a b0"}, "a_b a_b1 a_b0"},
         {"short identifiers", NAME_RULE_IDENTIFIER | 8, {L"my mesh #12", L"my mesh #13"}, "my_mesh_ my_mesh0"},
-        {"other letters", NAME_RULE_IDENTIFIER, {L"é", L"b"}, "_ b", "The format can't hold \"é\"\n"},
+        {"other letters", NAME_RULE_IDENTIFIER, {L"é", L"b"}, "_ b", "The format can't hold some names (\"é\")"},
         {"no spaces", NAME_RULE_NO_SPACES, {L"a b", L"é ü"}, "a_b é_ü"},
         {"not empty", NAME_RULE_NOT_EMPTY | NAME_RULE_NO_SPACES, {L""}, "Polygonal_object"},
         {"numbers fit too", 2, {L"Wheel", L"Wheel", L"Wheel"}, "Wh W0 W1"},
@@ -186,7 +186,7 @@ TEST(SceneExport, NamesFollowTheFormatsRule) {
         CSceneExportOptions options(EXPORT_UNIQUE_NAMES);
         options.m_objectNameRule = c.rule;
         EXPECT_EQ(Outline(*scene->InitExport(options)), c.changed) << c.name;
-        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), c.lost) << c.name;
+        EXPECT_EQ(ToUtf8(options.m_losses.GetSentence(false)), c.lost) << c.name;
     }
 }
 

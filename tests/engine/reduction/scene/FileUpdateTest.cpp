@@ -83,11 +83,13 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
     for (const char* file : {"a.lxo", "a.c4d"})
         for (const auto& edit : edits) {
             SCOPED_TRACE(std::string(file) + ", " + edit.name);
+            std::filesystem::remove(folder.Path() / file); // the last one is not this scene's any more
             ASSERT_TRUE(Save(*original, folder.File(file)));
             CSceneExportOptions options;
             CString reason;
             const CRef<C3DScene> scene = ReadModel(folder.File(file), options, reason);
-            ASSERT_TRUE(scene && IsUpdate(folder.File(file), *scene));
+            ASSERT_TRUE(scene);
+            EXPECT_EQ(C3DIo::Foresee(folder.File(file), *scene), ESaving::Update);
             C3DSceneNode* node = nullptr;
             for (const auto& [each, object] : WalkNodes(*scene, OBJECT_POLYGON))
                 if (each->GetName() == L"Removed") node = each;
@@ -108,6 +110,8 @@ TEST_F(FileUpdate, AFileThatAnotherProgramSavedMeanwhileIsReplacedOnlyWhenAllowe
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
     ASSERT_TRUE(scene);
     folder.Write("a.obj", saved);
+    EXPECT_EQ(C3DIo::Foresee(path, *scene), ESaving::ChangedMeanwhile);
+    EXPECT_FALSE(Save(*scene, path)) << "nor by those who call the library themselves";
     CSceneExportOptions options;
     EXPECT_TRUE(WriteModel(folder.File("b.obj"), *scene, options, reason));
     EXPECT_FALSE(WriteModel(path, *scene, options, reason));
@@ -124,7 +128,7 @@ std::string GetLosses(const CString& path) {
     CSceneImportOptions log;
     CString reason;
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
-    return scene ? ToUtf8(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS)) : "not read: " + ToUtf8(reason);
+    return scene ? ToUtf8(TryWriting(path, *scene, EXPORT_HIDDEN_OBJECTS)) : "not read: " + ToUtf8(reason);
 }
 
 TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
@@ -154,6 +158,7 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
         {"a.x",
          xHead + "Frame Door { FrameTransformMatrix { 1,0,0,0, 0,1,0,0, 0,0,1,0, 5,0,0,1;; } Mesh " + xMesh + "} }",
          {"pivots"}},
+        {"a.x", xHead + "Frame Wheel { Mesh " + xMesh + "} } Frame Wheel { Mesh " + xMesh + "} }", {"names"}},
         {"a.wrl", "#VRML V1.0 ascii\nSeparator { " + vrmlMesh + " }", {}},
         {"a.wrl", "#VRML V1.0 ascii\nSeparator { Translation { translation 5 0 0 } " + vrmlMesh + " }", {"pivots"}},
         {"a.wrl", "#VRML V1.0 ascii\nSeparator { PointLight { } " + vrmlMesh + " }", {"PointLight"}},
@@ -168,19 +173,20 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
 }
 
 TEST_F(FileUpdate, WhatWasLostIsNotToldAgain) {
-    const CString path = folder.Write("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\nl 1 2\n");
+    const CString path = folder.Write("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\no A\nf 1 2 3\no B\nf 3 2 1\nl 1 2\n");
     CSceneImportOptions log;
     CSceneExportOptions options;
     CString reason;
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
     ASSERT_TRUE(WriteModel(folder.File("b.obj"), *scene, options, reason));
-    EXPECT_NE(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
-    EXPECT_EQ(GetLossesOfReplacing(folder.File("b.obj"), *scene, EXPORT_HIDDEN_OBJECTS), L"");
+    EXPECT_NE(TryWriting(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
+    EXPECT_EQ(TryWriting(folder.File("b.obj"), *scene, EXPORT_HIDDEN_OBJECTS), L"");
     ASSERT_TRUE(WriteModel(path, *scene, options, reason));
-    EXPECT_EQ(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
+    EXPECT_EQ(TryWriting(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
     WalkNodes(*scene, OBJECT_GEOMETRY).begin()->node->SetFlag(NODE_HIDDEN, true);
-    EXPECT_EQ(GetLossesOfReplacing(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
-    EXPECT_EQ(GetLossesOfReplacing(path, *scene, 0), L"hidden objects");
+    EXPECT_EQ(TryWriting(path, *scene, EXPORT_HIDDEN_OBJECTS),
+              L"Not in the new file: which objects are hidden (they are visible now)");
+    EXPECT_EQ(TryWriting(path, *scene, 0), L"Not in the new file: hidden objects");
 }
 
 TEST_F(FileUpdate, AFileThatCouldOnlyBeReadInPartIsNotReplaced) {
@@ -192,9 +198,11 @@ TEST_F(FileUpdate, AFileThatCouldOnlyBeReadInPartIsNotReplaced) {
     CString reason;
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
     ASSERT_TRUE(scene);
-    EXPECT_TRUE(IsOnlyPartlyRead(path, *scene));
+    EXPECT_EQ(C3DIo::Foresee(path, *scene), ESaving::ReadInPart);
     EXPECT_FALSE(WriteModel(path, *scene, options, reason));
     EXPECT_THAT(ToUtf8(reason), testing::HasSubstr("ends too early"));
+    EXPECT_FALSE(WriteModel(folder.File("b.unknown"), *scene, options, reason));
+    EXPECT_THAT(ToUtf8(reason), testing::Not(testing::HasSubstr("ends too early"))) << "which was the reason before";
     EXPECT_EQ(folder.Read("a.stl"), cut);
     EXPECT_TRUE(WriteModel(folder.File("b.stl"), *scene, options, reason));
 }

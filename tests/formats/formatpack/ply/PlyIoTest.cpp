@@ -108,3 +108,27 @@ TEST_F(PlyIo, CutsLargerFacesWithTextureCoordinates) {
     ASSERT_TRUE(Save(*scene, folder.File("a.ply")));
     EXPECT_NE(folder.Read("a.ply").find("element face 2\n"), std::string::npos);
 }
+
+TEST_F(PlyIo, KeepsTheCoordinatesOfObjectsThatHaveDifferentSets) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    const std::array sets{CChannel::CreateID(), CChannel::CreateID()};
+    for (const size_t own : {0, 1}) { // the first object has both sets and shows one, the second has only the other
+        C3DObject* square = MakeSquare();
+        for (size_t set = own; set < sets.size(); set++) {
+            auto* channel = new CUVWChannel;
+            channel->SetChannelID(sets[set]);
+            channel->GetUVWPointList()->Add({set == own ? 0.25f : 0.5f, 0.25f, 0});
+            channel->GetUVWFaceList()->SetTriangles(2);
+            square->AddChannel(channel);
+        }
+        C3DMaterial& material = *scene->CreateNewMaterial();
+        material.AddMaterialMap(L"a.png", sets[own], MAP_DIFFUSE, PROJECTION_UV);
+        std::ranges::fill(square->GetFaceList()->GetMaterials(), material.GetMaterialID());
+        AddNode(*scene, L"Square", square);
+    }
+    ASSERT_TRUE(Save(*scene, folder.File("a.ply")));
+    const std::string bytes = folder.Read("a.ply"), value = Bytes(0.25f, 0.75f);
+    int corners = 0;
+    for (size_t at = 0; (at = bytes.find(value, at)) != bytes.npos; at += value.size()) corners++;
+    EXPECT_EQ(corners, 12);
+}
