@@ -3,6 +3,7 @@
 #include "bitmapzor/image/formats/gif/GifAnimation.h"
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
+#include "bitmapzor/image/formats/magick/MagickRepairs.h"
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/io/Texts.h"
 #include "bitmapzor/image/magick/MagickProgress.h"
@@ -74,6 +75,9 @@ bool CanUseGhostscript() {
     return false;
 }
 
+/// The file is damaged or of another format, and there is no more to say.
+std::runtime_error NoPicture() { return std::runtime_error(""); }
+
 /// Throws ImageMagick's gravest complaint, unless it is a warning and there is a result.
 void ThrowUnlessUsable(MagickCore::ExceptionInfo* errors, bool hasResult) {
     if (hasResult && errors->severity < MagickCore::ErrorException) return;
@@ -112,65 +116,6 @@ size_t CountImages(std::span<const std::byte> bytes, const std::string& format) 
     return list ? MagickCore::GetImageListLength(list.get()) : 0;
 }
 
-bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
-
-/// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
-void PutRowsInOrder(MagickCore::Image*& image, MagickCore::ExceptionInfo* errors) {
-    const MagickCore::OrientationType origin = image->orientation;
-    const auto replace = [&](MagickCore::Image* turned) {
-        if (!turned) return;
-        MagickCore::DestroyImage(std::exchange(image, turned));
-    };
-    if (origin == MagickCore::BottomLeftOrientation || origin == MagickCore::BottomRightOrientation)
-        replace(MagickCore::FlipImage(image, errors));
-    if (origin == MagickCore::TopRightOrientation || origin == MagickCore::BottomRightOrientation)
-        replace(MagickCore::FlopImage(image, errors));
-    image->orientation = MagickCore::TopLeftOrientation;
-}
-
-/// An alpha that is not used comes out fully transparent.
-void DropUnusedAlpha(Magick::Image& image) {
-    const auto isHidden = [](const MagickCore::PixelPacket& pixel) { return pixel.opacity == kQuantumRange; };
-    bool isUnused = image.matte();
-    for (int y = 0; isUnused && y < int(image.rows()); y++)
-        isUnused = std::ranges::all_of(ReadPixels(image, y), isHidden);
-    if (isUnused) image.matte(false);
-}
-
-/// `change` gets a component and the pixel's alpha of up to 1.
-template <class Change> void ChangeByAlpha(Magick::Image& image, Change change) {
-    if (!image.matte()) return;
-    ChangeRows(image, [=](std::span<MagickCore::PixelPacket> row, int) {
-        for (MagickCore::PixelPacket& pixel : row)
-            for (Magick::Quantum* color : {&pixel.red, &pixel.green, &pixel.blue})
-                *color = Magick::Quantum(
-                    std::clamp(change(*color, 1 - pixel.opacity / kQuantumRange), 0., kQuantumRange) + 0.5);
-    });
-}
-
-/// The colours of an EXR are linear, and multiplied by their alpha.
-void TakeFromExr(Magick::Image& image) {
-    ChangeByAlpha(image, [](double color, double alpha) { return alpha > 0 ? color / alpha : color; });
-    image.colorSpace(MagickCore::sRGBColorspace);
-}
-
-void PrepareForExr(Magick::Image& image) {
-    image.colorSpace(MagickCore::RGBColorspace);
-    ChangeByAlpha(image, [](double color, double alpha) { return color * alpha; });
-}
-
-/// Most programs store the whole picture of a PSD on white, which shows in its colours: none is darker than that.
-void TakeFromWhite(Magick::Image& image) {
-    const auto isOnWhite = [](const MagickCore::PixelPacket& pixel) {
-        return std::min({pixel.red, pixel.green, pixel.blue}) + kQuantaPerLevel >= pixel.opacity;
-    };
-    for (int y = 0; y < int(image.rows()); y++)
-        if (!std::ranges::all_of(ReadPixels(image, y), isOnWhite)) return;
-    ChangeByAlpha(image, [](double color, double alpha) {
-        return alpha > 0 ? (color - (1 - alpha) * kQuantumRange) / alpha : color;
-    });
-}
-
 /// Then ImageMagick returns nothing, and no reason.
 bool IsPngTooLarge(std::span<const std::byte> png) {
     CByteReader in(png, std::endian::big);
@@ -180,89 +125,10 @@ bool IsPngTooLarge(std::span<const std::byte> png) {
            height > MagickCore::GetMagickResourceLimit(MagickCore::HeightResource);
 }
 
-/// ImageMagick passes over the Exif data of a PNG.
-void TakeExifData(Magick::Image& image, std::span<const std::byte> png) {
-    constexpr size_t kSignatureSize = 8, kChecksumSize = 4;
-    CByteReader in(png, std::endian::big);
-    in.Skip(kSignatureSize);
-    while (in.BytesLeft()) {
-        const uint32_t size = in.U32();
-        const std::string_view name = in.Text(4), data = in.Text(size);
-        in.Skip(kChecksumSize);
-        if (in.Failed() || name != "eXIf") continue;
-        const std::string segment = std::string("Exif\0\0", 6).append(data); // as in a JPEG, which it may go to
-        image.profile("exif", Magick::Blob(segment.data(), segment.size()));
-        if (image.orientation() == MagickCore::UndefinedOrientation)
-            image.orientation(MagickCore::OrientationType(std::atoi(image.attribute("exif:Orientation").c_str())));
-        return;
-    }
-}
-
-/// Gives the transparent pixels a colour of their own, where the palette has room. Without one the writer of GIFs would
-/// choose all colours once more, which takes many times as long as the rest.
-void ReserveTransparentColor(Magick::Image& image) {
-    constexpr size_t kMostColors = 256;
-    image.modifyImage();
-    MagickCore::Image& core = *image.image();
-    if (!core.matte || core.storage_class != MagickCore::PseudoClass || core.colors > kMostColors) return;
-    std::array<bool, kMostColors> isUsed{};
-    const auto forEachRow = [&](auto step) {
-        const CMagickErrors errors;
-        for (ssize_t y = 0; y < ssize_t(core.rows); y++) {
-            const auto* pixels = errors.Check(MagickCore::GetAuthenticPixels(&core, 0, y, core.columns, 1, errors));
-            MagickCore::IndexPacket* indices = MagickCore::GetAuthenticIndexQueue(&core);
-            for (size_t x = 0; x < core.columns; x++) step(pixels[x].opacity != 0, indices[x]);
-            MagickCore::SyncAuthenticPixels(&core, errors);
-        }
-    };
-    forEachRow([&](bool isTransparent, MagickCore::IndexPacket index) {
-        if (!isTransparent && index < kMostColors) isUsed[index] = true;
-    });
-    const size_t free = size_t(std::ranges::find(isUsed, false) - isUsed.begin());
-    if (free == kMostColors) return;
-    if (free >= core.colors) {
-        auto* colors = static_cast<MagickCore::PixelPacket*>(
-            MagickCore::ResizeQuantumMemory(core.colormap, free + 1, sizeof *core.colormap));
-        if (!colors) throw std::bad_alloc();
-        core.colormap = colors;
-        core.colors = free + 1;
-    }
-    core.colormap[free] = {};
-    core.colormap[free].opacity = MagickCore::Quantum(kQuantumRange);
-    forEachRow([&](bool isTransparent, MagickCore::IndexPacket& index) {
-        if (isTransparent) index = MagickCore::IndexPacket(free);
-    });
-}
-
-/// A JPEG file has no other place for the orientation, and ImageMagick writes it only where there is Exif data already.
-void KeepOrientation(Magick::Image& image) {
-    using namespace std::string_view_literals;
-    if (image.orientation() <= MagickCore::TopLeftOrientation || image.profile("exif").length() > 0) return;
-    std::string exif("Exif\0\0MM\0\x2A\0\0\0\x08"                         // one directory
-                     "\0\x01\x01\x12\0\x03\0\0\0\x01\0\0\0\0\0\0\0\0"sv); // with one entry, the orientation
-    constexpr size_t kValue = 25;
-    exif[kValue] = char(image.orientation());
-    image.profile("exif", Magick::Blob(exif.data(), exif.size()));
-}
-
-/// Takes away what would make ImageMagick write a file that is read otherwise, or not at all.
-void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
-    if (IsTarga(format))
-        image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
-    if (format == "PCT" || format == "PICT") image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
-    if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6") &&
-        image.compressType() == MagickCore::JPEGCompression)
-        image.compressType(MagickCore::LZWCompression); // a photo must not lose more than it has already
-    if (format == "PALM") image.matte(false);
-    if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
-    if (format.starts_with("GIF")) ReserveTransparentColor(image);
-    // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
-    if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
-    if (format == "DIB") image.compressType(MagickCore::NoCompression); // else runs that it does not read itself
-    if (IsAmongClasses(GetMagickFormatCode(format), "DPX EXR JNG PGM") &&
-        image.colorSpace() == MagickCore::CMYKColorspace)
-        image.colorSpace(MagickCore::sRGBColorspace); // which these take the inks for
-    if (format == "EXR") PrepareForExr(image);
+std::string GetFormatToRead(const CFileIo& io, std::string_view bytes) {
+    if (io.GetAlternativeClass()) return FindMagickFormat(io.GetAlternativeClass(), {});
+    const std::string format = RecognizeFormat(bytes);
+    return format.empty() ? FindMagickFormat(io.GetClass(), io.GetExtension()) : format;
 }
 
 std::string GetFormatToWrite(const CFileIo& io) {
@@ -326,7 +192,7 @@ template <class Step> auto CMagickParser::Guard(bool reading, Step step) -> decl
         GetIoMgr().SetIoError(LoadStringW(ImageIoText::kBeyondLimits));
     } catch (const std::exception& failure) {
         SetIoErrorFrom(GetIoMgr(), failure);
-        if (reading && !*failure.what()) GetIoMgr().SetIoError(IO_BAD_FORMAT); // ImageMagick found nothing to read
+        if (reading && !*failure.what()) GetIoMgr().SetIoError(IO_BAD_FORMAT);
     }
     if (reading && ShouldCancelThread()) GetIoMgr().SetIoError(IO_CANCELLED);
     return {};
@@ -380,12 +246,7 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
         request->subImage(*frame);
         request->subRange(1);
     }
-    // ImageMagick takes the white from all of them.
-    constexpr size_t kPsdMode = 25;
-    constexpr std::byte kInkMode{4};
-    const bool mayLieOnWhite =
-        (format == "PSD" || format == "PSB") && bytes.size() > kPsdMode && bytes[kPsdMode] != kInkMode;
-    if (mayLieOnWhite) request->defineValue("psd", "alpha-unblend", "off");
+    if (MayLieOnWhite(format, bytes)) request->defineValue("psd", "alpha-unblend", "off");
     MagickCore::ImageInfo* info = request->imageInfo();
     ForceFormat(*info, format, MagickCore::ReadPolicyRights);
     MagickCore::SetImageInfoProgressMonitor(info, MagickProgressDispatch, nullptr);
@@ -397,80 +258,96 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
     while (MagickCore::Image* image = list ? MagickCore::RemoveFirstImageFromList(&list) : nullptr) {
         MagickCore::InheritException(errors, &image->exception);
         MagickCore::ClearMagickException(&image->exception);
-        if (IsTarga(format)) PutRowsInOrder(image, errors);
-        if (format == "DPX" && image->colorspace == MagickCore::RGBColorspace) // which its pixels are not
-            MagickCore::SetImageColorspace(image, MagickCore::sRGBColorspace);
         images.emplace_back(image).quiet(true);
-        if (IsTarga(format)) DropUnusedAlpha(images.back());
-        if (format == "EXR") TakeFromExr(images.back());
-        if (mayLieOnWhite && images.size() == 1) TakeFromWhite(images.back());
     }
-    if (format == "PNG" && !images.empty()) TakeExifData(images.front(), bytes);
     if (format == "PNG" && images.empty() && IsPngTooLarge(bytes)) throw Magick::ErrorResourceLimit("PNG");
+    MendDecoded(images, format, bytes);
     ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());
     return images;
 }
 
+/// One of a file's frames, and how many it has; no image past the last one.
+struct CMagickParser::FileFrame {
+    std::optional<Magick::Image> image;
+    size_t count = 0;
+};
+
 CLayerBitmap* CMagickParser::Read(const CString& path, int frame) {
     return Guard(true, [&]() -> CLayerBitmap* {
-        CFileIo& io = GetIoMgr();
         if (frame < 0) return nullptr;
-        Images images;
-        size_t count = 0;
-        std::shared_ptr<CGifAnimation> gif = m_playedGif;
-        if (m_playedFrames) {
-            images = *m_playedFrames; // which shares their pixels
-        } else if (!gif) {
-            IoFile file;
-            if (!file.OpenFile(path, true)) return io.SetIoError(IO_CANNOT_OPEN), nullptr;
-            const auto bytes = file.GetBytes();
-            std::string format = io.GetAlternativeClass() ? FindMagickFormat(io.GetAlternativeClass(), {})
-                                                          : RecognizeFormat(file.GetText());
-            if (format.empty() && !io.GetAlternativeClass())
-                format = FindMagickFormat(io.GetClass(), io.GetExtension());
-            if (bytes.empty()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
-
-            const bool playing = IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(io.GetClass());
-            if (format.starts_with("GIF")) {
-                gif = std::make_shared<CGifAnimation>(file.GetText());
-                if (playing) m_playedGif = gif;
-            } else {
-                const bool canReadOne = IsReadOneByOne(format);
-                if (playing && !m_playsOneByOne && !IsAmongClasses(GetMagickFormatCode(format), kQuickToReach)) {
-                    try {
-                        images = Decode(bytes, format, {});
-                        m_playedFrames = std::make_shared<Images>(images);
-                    } catch (const std::exception&) {
-                        if (!canReadOne || ShouldCancelThread()) throw;
-                        m_playsOneByOne = true; // all at once are beyond the limits, or some are damaged
-                    }
-                }
-                if (!m_playedFrames) {
-                    if (canReadOne) count = CountImages(bytes, format);
-                    if (count > 0 && size_t(frame) >= count) return nullptr;
-                    images = Decode(bytes, format, size_t(frame));
-                }
-            }
-        }
-        if (count == 0) count = gif ? gif->Count() : images.size();
-        if (size_t(frame) >= count) return nullptr;
-        if (!gif && size_t(frame) >= images.size()) return io.SetIoError(IO_BAD_FORMAT), nullptr;
-        const auto decodeGif = [&](std::string_view bytes) {
-            return Decode(std::as_bytes(std::span(bytes)), "GIF", 0).front();
-        };
-        const CRef<magickBitmap> bitmap(
-            new magickBitmap(new Magick::Image(gif ? gif->Show(size_t(frame), decodeGif) : images[size_t(frame)])));
-        images.clear();
-        if (bitmap->IsEmpty() || !bitmap->GetReadOnlyPixels(0, 0, 1, 1)) return io.SetIoError(IO_BAD_FORMAT), nullptr;
-        if (io.GetClass() == "AFM "_4cc) bitmap->KeepChannel(MagickCore::OpacityChannel);
-
-        const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
-        std::unique_ptr<CLayerBitmap> image(preview ? new CLayerBitmap : bitmap->ConvertToLayer(false));
-        if (preview) image->AddLayer(CRef(bitmap).Detach());
-        InheritFromMagickImage(*image, *bitmap->GetMagickImage(), io.GetClass());
-        image->SetFileFrameInfo(unsigned(frame), unsigned(count));
+        const FileFrame found = ReadFrame(path, size_t(frame));
+        if (!found.image) return nullptr;
+        std::unique_ptr<CLayerBitmap> image(MakeLayers(*found.image));
+        image->SetFileFrameInfo(unsigned(frame), unsigned(found.count));
         return image.release();
     });
+}
+
+CMagickParser::FileFrame CMagickParser::ReadFrame(const CString& path, size_t frame) {
+    if (m_playedGif) return ReadGifFrame(*m_playedGif, frame);
+    if (m_playedFrames) return TakeFrame(*m_playedFrames, frame);
+
+    IoFile file;
+    CFileException reason(CFileException::none);
+    if (!file.OpenFile(path, true, &reason)) throw reason;
+    const auto bytes = file.GetBytes();
+    if (bytes.empty()) throw NoPicture();
+    const std::string format = GetFormatToRead(GetIoMgr(), file.GetText());
+    const bool playing = IsFlagSet(FILE_PARSER_PLAYING) && !IsPostScriptClass(GetIoMgr().GetClass());
+    if (format.starts_with("GIF")) {
+        const auto gif = std::make_shared<CGifAnimation>(file.GetText());
+        if (playing) m_playedGif = gif;
+        return ReadGifFrame(*gif, frame);
+    }
+    if (playing && DecodeToPlay(bytes, format)) return TakeFrame(*m_playedFrames, frame);
+    return DecodeFrame(bytes, format, frame);
+}
+
+/// `count` is what the file says it has; without that, these are all.
+CMagickParser::FileFrame CMagickParser::TakeFrame(const Images& images, size_t frame, size_t count) {
+    if (count == 0) count = images.size();
+    if (frame >= count) return {};
+    if (frame >= images.size()) throw NoPicture();
+    return {images[frame], count};
+}
+
+CMagickParser::FileFrame CMagickParser::ReadGifFrame(CGifAnimation& gif, size_t frame) {
+    if (frame >= gif.Count()) return {};
+    const auto decode = [&](std::string_view bytes) {
+        return Decode(std::as_bytes(std::span(bytes)), "GIF", 0).front();
+    };
+    return {gif.Show(frame, decode), gif.Count()};
+}
+
+/// Keeps all frames for the reads to come; false where each is to be decoded when its turn comes.
+bool CMagickParser::DecodeToPlay(std::span<const std::byte> bytes, const std::string& format) {
+    if (m_playsOneByOne || IsAmongClasses(GetMagickFormatCode(format), kQuickToReach)) return false;
+    try {
+        m_playedFrames = std::make_shared<Images>(Decode(bytes, format, {}));
+    } catch (const std::exception&) {
+        if (!IsReadOneByOne(format) || ShouldCancelThread()) throw;
+        m_playsOneByOne = true; // all at once are beyond the limits, or some are damaged
+    }
+    return !m_playsOneByOne;
+}
+
+CMagickParser::FileFrame CMagickParser::DecodeFrame(std::span<const std::byte> bytes, const std::string& format,
+                                                    size_t frame) {
+    const size_t count = IsReadOneByOne(format) ? CountImages(bytes, format) : 0;
+    if (count > 0 && frame >= count) return {};
+    return TakeFrame(Decode(bytes, format, frame), frame, count);
+}
+
+CLayerBitmap* CMagickParser::MakeLayers(const Magick::Image& source) {
+    const CRef<magickBitmap> bitmap(new magickBitmap(new Magick::Image(source)));
+    if (bitmap->IsEmpty() || !bitmap->GetReadOnlyPixels(0, 0, 1, 1)) throw NoPicture();
+    if (GetIoMgr().GetClass() == "AFM "_4cc) bitmap->KeepChannel(MagickCore::OpacityChannel);
+
+    const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
+    std::unique_ptr<CLayerBitmap> image(preview ? new CLayerBitmap : bitmap->ConvertToLayer(false));
+    if (preview) image->AddLayer(CRef(bitmap).Detach());
+    InheritFromMagickImage(*image, *bitmap->GetMagickImage(), GetIoMgr().GetClass());
+    return image.release();
 }
 
 magickBitmap* CMagickParser::LoadFromMemory(const void* data, size_t length, const CStringA& format, int colorspace) {

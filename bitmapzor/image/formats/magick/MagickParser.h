@@ -45,10 +45,17 @@ public:
 
 private:
     using Images = std::vector<Magick::Image>;
+    struct FileFrame;
 
     bool HasNeededSize() const { return m_neededSize != CSize(-1, -1); }
     void SetReadHints(Magick::Image& request);
     Images Decode(std::span<const std::byte> bytes, const std::string& format, std::optional<size_t> frame);
+    FileFrame ReadFrame(const CString& path, size_t frame);
+    FileFrame ReadGifFrame(CGifAnimation& gif, size_t frame);
+    bool DecodeToPlay(std::span<const std::byte> bytes, const std::string& format);
+    FileFrame DecodeFrame(std::span<const std::byte> bytes, const std::string& format, size_t frame);
+    static FileFrame TakeFrame(const Images& images, size_t frame, size_t count = 0);
+    CLayerBitmap* MakeLayers(const Magick::Image& source);
     void AddImageToWrite(Images& images, CLayerBitmap& frame);
     void MagickCheckDelegates() const;
     template <class Step> auto Guard(bool reading, Step step) -> decltype(step());
