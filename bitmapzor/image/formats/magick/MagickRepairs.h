@@ -2,6 +2,8 @@
 
 #include "bitmapzor/image/magick/MagickBitmap.h"
 
+#include <span>
+
 // ImageMagick's readers and writers take some formats otherwise than other programs do.
 
 /// Whether the colours of this file may be those of a picture that was laid on white. ImageMagick would take the white
