@@ -1,5 +1,6 @@
 #include "bitmapzor/image/dib/Dib.h"
 
+#include "bitmapzor/image/dib/BitField.h"
 #include "bitmapzor/image/dib/DibHeader.h"
 #include "bitmapzor/image/palette/IndexedBitmap.h"
 #include "platform/core/ByteReader.h"
@@ -7,22 +8,6 @@
 namespace {
 
 constexpr uint32_t kCoreHeaderSize = 12, kOs2HeaderSize = 64;
-
-/// The bits of one component in a pixel of 16 to 32 bits.
-class CBitField {
-public:
-    CBitField(uint32_t mask = 0) : m_shift(mask ? std::countr_zero(mask) : 0), m_highest(mask >> m_shift) {}
-
-    bool Exists() const { return m_highest != 0; }
-    uint8_t Read(uint32_t pixel) const {
-        const uint64_t value = pixel >> m_shift & m_highest;
-        return uint8_t(m_highest == 255 || value == 0 ? value : (value * 255 + m_highest / 2) / m_highest);
-    }
-
-private:
-    int m_shift;
-    uint32_t m_highest;
-};
 
 struct Layout : DibHeader { // with the height made positive
     bool topDown = false;

@@ -6,7 +6,16 @@
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/UserInterface.h"
 
+#include <cmath>
 #include <new>
+
+CSize PictureLimits::GetStoredSize(CSize picture) const {
+    if (size != CSize()) return size;
+    const int longest = std::max(picture.cx, picture.cy);
+    if (longestSide == 0 || longest <= longestSide) return picture;
+    const auto shrink = [&](int side) { return std::max(int(std::lround(double(side) * longestSide / longest)), 1); };
+    return {shrink(picture.cx), shrink(picture.cy)};
+}
 
 CString C2DParser::GetParametersInfo() { return LoadStringW(ImageIoText::kNoParameters); }
 

@@ -16,13 +16,26 @@ enum BitmapExport { EXPORT_UNCHANGED = 1, EXPORT_CONVERTED = 2, EXPORT_IMPOSSIBL
 /// The record in a format's options that carries attributes between an image and the writer's dialog.
 constexpr uint32_t kBitmapParameters = "2DBP"_4cc;
 
+/// What a file may hold beside the pixels.
+enum PictureData : unsigned {
+    DATA_EXIF = 1,
+    DATA_IPTC = 2,
+    DATA_XMP = 4,
+    DATA_COMMENT = 8,
+    DATA_COLOR_PROFILE = 16,
+};
+
 /// What a format holds of every picture. A colour type other than none is the one that pictures are converted to, and
 /// a size other than 0 by 0 the one they are brought to.
 struct PictureLimits {
     BitmapType colors = BITMAP_NONE;
     CSize size{};
+    int longestSide = 0; ///< of larger pictures, which are made smaller; 0 where there is no limit
     bool halfTransparency = true;
     bool orientation = false; ///< which photographs have that were taken on the side
+    unsigned data = 0;        ///< a mask of PictureData
+
+    CSize GetStoredSize(CSize picture) const;
 };
 
 /// Base of the readers and writers of pictures, those of plug-ins included; `C2DIo` calls them. They state a failure

@@ -64,6 +64,17 @@ constexpr TextEntry kTexts[] = {
      L"relever les limites dans son fichier policy.xml."},
     {kInks, L"Its printing inks (CMYK), which become screen colors",
      L"Ses encres d'imprimerie (CMJN), qui deviennent des couleurs d'écran"},
+    {kNewXcf,
+     L"This picture was saved by GIMP 2.10 or later, whose own format cannot be read here. GIMP can export it to "
+     L"another one, such as PNG or TIFF.",
+     L"Cette image a été enregistrée par GIMP 2.10 ou ultérieur, dont le format propre ne peut pas être lu ici. GIMP "
+     L"peut l'exporter dans un autre, comme PNG ou TIFF."},
+    {kPhotoData, L"What the camera or scanner noted, such as its name, the date and the place",
+     L"Ce que l'appareil photo ou le scanner a noté, comme son nom, la date et le lieu"},
+    {kCaption, L"Its author, caption and keywords", L"Son auteur, sa légende et ses mots-clés"},
+    {kComment, L"Its comment", L"Son commentaire"},
+    {kColorProfile, L"Its color profile: other programs may show other colors",
+     L"Son profil de couleurs : d'autres programmes peuvent afficher d'autres couleurs"},
 };
 const CTextTable table(kTexts);
 

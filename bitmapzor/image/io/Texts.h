@@ -31,5 +31,10 @@ enum : unsigned {
     kOrientation,
     kBeyondLimits,
     kInks,
+    kNewXcf,
+    kPhotoData,
+    kCaption,
+    kComment,
+    kColorProfile,
 };
 }

@@ -1,11 +1,13 @@
 #include "bitmapzor/image/jpeg/JpegTransform.h"
 
 #include "bitmapzor/image/exif/ExifDirectory.h"
+#include "bitmapzor/image/exif/Thumbnails.h"
 #include "platform/core/ByteReader.h"
 #include "platform/core/SafeFile.h"
 
 #include <memory>
 #include <optional>
+#include <ranges>
 #include <turbojpeg.h>
 
 namespace {
@@ -17,6 +19,7 @@ enum Marker : uint8_t {
     kStartOfScan = 0xDA,
     kApp0 = 0xE0,
     kExif = 0xE1,
+    kPhotoshop = 0xED,
     kApp15 = 0xEF,
     kComment = 0xFE
 };
@@ -59,6 +62,29 @@ bool ResetOrientation(Bytes& file) {
     for (const Segment& segment : ListSegments(file))
         if (segment.marker == kExif) VisitExifEntries(std::span(file).subspan(segment.start, segment.size), reset);
     return changed;
+}
+
+void RemoveThumbnails(Bytes& file) {
+    constexpr std::string_view kPhotoshopHeader("Photoshop 3.0\0", 14);
+    constexpr size_t kLengthAt = 2, kDataAt = 4;
+    const std::vector<Segment> segments = ListSegments(file);
+    for (const Segment& segment : std::views::reverse(segments)) { // so that the others keep their places
+        const auto segmentBytes = std::span(file).subspan(segment.start, segment.size);
+        std::string data(CByteReader(segmentBytes.subspan(kDataAt)).Text(segment.size - kDataAt));
+        if (segment.marker == kExif) {
+            RemoveExifThumbnail(data);
+        } else if (segment.marker == kPhotoshop && data.starts_with(kPhotoshopHeader)) {
+            std::string resources = data.substr(kPhotoshopHeader.size());
+            RemovePhotoshopThumbnail(resources);
+            data.replace(kPhotoshopHeader.size(), data.npos, resources);
+        }
+        const size_t length = data.size() + kDataAt - kLengthAt;
+        segmentBytes[kLengthAt] = std::byte(length >> 8);
+        segmentBytes[kLengthAt + 1] = std::byte(length & 0xFF);
+        const auto end = std::ranges::copy(std::as_bytes(std::span(data)), segmentBytes.begin() + kDataAt).out;
+        const auto kept = file.begin() + (end - segmentBytes.begin()) + ptrdiff_t(segment.start);
+        file.erase(kept, file.begin() + ptrdiff_t(segment.start + segment.size));
+    }
 }
 
 void CopyComments(const Bytes& from, Bytes& to) {
@@ -126,6 +152,7 @@ std::optional<Bytes> Transform(const Bytes& source, unsigned flags, const CRect&
     Bytes result(reinterpret_cast<std::byte*>(made), reinterpret_cast<std::byte*>(made) + size);
     if (!copyAll && !(flags & JPEG_COPY_NONE)) CopyComments(source, result);
     if (transform.op != TJXOP_NONE) ResetOrientation(result);
+    if (transform.op != TJXOP_NONE || flags & (JPEG_CROP | JPEG_GRAY)) RemoveThumbnails(result);
     return result;
 }
 

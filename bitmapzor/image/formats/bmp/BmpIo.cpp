@@ -1,7 +1,9 @@
 #include "bitmapzor/image/formats/bmp/BmpIo.h"
 
 #include "bitmapzor/image/dib/Dib.h"
+#include "bitmapzor/image/dib/DibHeader.h"
 #include "bitmapzor/image/formats/magick/MagickParser.h"
+#include "bitmapzor/image/layers/Profiles.h"
 #include "bitmapzor/image/magick/MagickBitmap.h"
 #include "platform/core/IffChunk.h"
 
@@ -19,6 +21,39 @@ Bitmap* ReadBitmapFile(Bytes file) {
     in.Seek(10);
     const uint32_t pixelsAt = in.U32();
     return ReadDib(in, BITMAP_NONE, pixelsAt ? std::optional<size_t>(pixelsAt) : std::nullopt);
+}
+
+constexpr size_t kDibAt = 14; // behind the file's own header
+
+/// A file may leave it 0.
+void ReadResolution(Bytes file, CLayerBitmap& image) {
+    constexpr size_t kResolutionAt = kDibAt + 24;
+    constexpr uint32_t kPerCentimetre = 2;
+    constexpr float kMetresPerInch = 0.0254f;
+    CByteReader in(file);
+    in.Seek(kDibAt);
+    const bool isLong = in.U32() >= sizeof(DibHeader);
+    in.Seek(kResolutionAt);
+    const int32_t x = in.I32(), y = in.I32();
+    if (!isLong || x <= 0 || y <= 0) return;
+    image.GetCustomData().SetFloat(ATTRIBUTE_RES_X, float(x) * kMetresPerInch);
+    image.GetCustomData().SetFloat(ATTRIBUTE_RES_Y, float(y) * kMetresPerInch);
+    image.GetCustomData().SetUInt(ATTRIBUTE_RES_UNIT, kPerCentimetre);
+}
+
+void ReadColorProfile(Bytes file, CLayerBitmap& image) {
+    constexpr uint32_t kLongestHeader = 124;
+    constexpr size_t kKindAt = kDibAt + 56, kPlaceAt = kDibAt + 112;
+    CByteReader in(file);
+    in.Seek(kDibAt);
+    const bool hasRoom = in.U32() >= kLongestHeader;
+    in.Seek(kKindAt);
+    if (!hasRoom || in.U32() != "MBED"_4cc) return;
+    in.Seek(kPlaceAt);
+    const uint32_t offset = in.U32(), size = in.U32();
+    in.Seek(kDibAt + size_t(offset));
+    if (const std::string_view profile = in.Text(size); !profile.empty())
+        SetProfiles(image, {{"icc", std::string(profile)}});
 }
 
 /// The first frame of an animated cursor: a RIFF file, whose list "fram" holds whole icon files.
@@ -64,7 +99,11 @@ CLayerBitmap* bmpIO::Read(const CString& path, int frame) {
 
 bool bmpIO::Decode(Bytes file, CLayerBitmap& image) {
     const bool isIcon = GetIoMgr().GetClass() == "ICON"_4cc || GetIoMgr().GetClass() == "CURS"_4cc;
-    if (!isIcon) return image.AddLayer(ReadBitmapFile(file)) >= 0;
+    if (!isIcon) {
+        ReadResolution(file, image);
+        ReadColorProfile(file, image);
+        return image.AddLayer(ReadBitmapFile(file)) >= 0;
+    }
     unsigned count = 0;
     if (image.AddLayer(ReadIconFile(file, m_frame, count, GetIoMgr())) < 0) return false;
     image.SetFileFrameInfo(m_frame, count);

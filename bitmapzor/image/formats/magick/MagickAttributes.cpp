@@ -1,8 +1,10 @@
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 
 #include "bitmapzor/image/exif/ExifReader.h"
+#include "bitmapzor/image/exif/Thumbnails.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
+#include "bitmapzor/image/layers/Profiles.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 
 #include <cmath>
@@ -26,6 +28,13 @@ constexpr struct {
 };
 constexpr std::pair<const char*, uint32_t> kTextProperties[] = {{"comment", ATTRIBUTE_COMMENT},
                                                                 {"label", ATTRIBUTE_LABEL}};
+
+/// What TIFF and PNG files say in ways of their own, and the names of the same in Exif.
+constexpr std::pair<const char*, const char*> kTextsOfOthers[] = {
+    {"tiff:artist", "Artist"}, {"tiff:copyright", "Copyright"},
+    {"tiff:make", "Make"},     {"tiff:model", "Model"},
+    {"Author", "Artist"},      {"Copyright", "Copyright"},
+    {"Title", "DocumentName"}, {"Description", "ImageDescription"}};
 
 template <class Parameter, class Value>
 void Set(CLayerBitmap& image, uint32_t code, void (CTagValue::*setter)(Parameter), const Value& given) {
@@ -58,15 +67,13 @@ void ReadResolution(CLayerBitmap& image, const MagickCore::Image& source) {
 }
 
 void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
-    CCustomData names, blocks;
+    std::vector<ImageProfile> profiles;
     bool hasExif = false;
-    uint32_t id = 0;
     MagickCore::ResetImageProfileIterator(source);
     while (const char* name = MagickCore::GetNextImageProfile(source)) {
         const MagickCore::StringInfo* profile = MagickCore::GetImageProfile(source, name);
         if (!profile || profile->length == 0) continue;
-        names.SetString(id, FromUtf8(name));
-        blocks.SetBinary(id++, profile->datum, uint32_t(profile->length));
+        profiles.push_back({name, std::string(reinterpret_cast<const char*>(profile->datum), profile->length)});
         if (strcasecmp(name, "exif") != 0) continue;
         hasExif = true;
         if (ReadExifAttributes(image, profile->datum, profile->length)) continue;
@@ -74,12 +81,12 @@ void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
         withHeader.append(reinterpret_cast<const char*>(profile->datum), profile->length);
         ReadExifAttributes(image, withHeader.data(), withHeader.size());
     }
-    if (id > 0) {
-        Set(image, ATTRIBUTE_PROFILE_NAME, &CTagValue::SetCustomData, names);
-        Set(image, ATTRIBUTE_PROFILE_DATA, &CTagValue::SetCustomData, blocks);
-    }
+    if (!profiles.empty()) SetProfiles(image, profiles);
     if (hasExif) return;
 
+    for (const auto& [property, tag] : kTextsOfOthers)
+        if (const char* text = MagickCore::GetImageProperty(source, property); text && *text)
+            SetExifAttributeFromProperty(&image, tag, text);
     std::vector<std::string> properties;
     MagickCore::ResetImagePropertyIterator(source);
     while (const char* name = MagickCore::GetNextImageProperty(source))
@@ -112,15 +119,11 @@ bool IsForOtherColors(const std::string& name, std::string_view profile, const M
 }
 
 void WriteProfiles(Magick::Image& target, const CLayerBitmap& image) {
-    const auto names = Get(image, ATTRIBUTE_PROFILE_NAME), blocks = Get(image, ATTRIBUTE_PROFILE_DATA);
-    if (!names || !blocks) return;
-    for (uint32_t id = 0; blocks->GetCustomData().HasData(id); id++) {
-        CString name;
-        uint32_t size = 0;
-        names->GetCustomData().GetString(id, name);
-        const void* bytes = blocks->GetCustomData().GetCustomPtr(id, size);
-        if (size > 0 && !IsForOtherColors(ToUtf8(name), {static_cast<const char*>(bytes), size}, *target.constImage()))
-            target.profile(ToUtf8(name), Magick::Blob(bytes, size));
+    for (auto [name, profile] : GetProfiles(image)) {
+        if (IsForOtherColors(name, profile, *target.constImage())) continue;
+        if (name == "exif") RemoveExifThumbnail(profile);
+        if (name == "8bim") RemovePhotoshopThumbnail(profile);
+        target.profile(name, Magick::Blob(profile.data(), profile.size()));
     }
 }
 

@@ -46,8 +46,16 @@ constexpr struct {
     {"PM", {.colors = BITMAP_INDEXED}},
     {"GIF PNG8 XPM", {.colors = BITMAP_INDEXED, .halfTransparency = false}},
     {"PNG2", {.halfTransparency = false}},
+    {"CURS ICON", {.longestSide = kLongestIconSide}},
     {"HRZ", {.size = {256, 240}}},
     {"PCD", {.size = {768, 512}}},
+};
+constexpr std::pair<unsigned, std::string_view> kWithData[] = {
+    {DATA_EXIF, "JPEG PNG PNG2 PNG3 PNG8"},
+    {DATA_IPTC, "GIF JPEG PCT PNG PNG2 PNG3 PNG8 PTIF TIF6 TIFF"},
+    {DATA_XMP, "JPEG PNG PNG2 PNG3 PNG8 PTIF TIF6 TIFF"},
+    {DATA_COMMENT, "GIF ICB JPEG PAM PBM PGM PNG PNG2 PNG3 PNG8 PNM PPM PTIF TIF6 TIFF VIFF"},
+    {DATA_COLOR_PROFILE, "BMPM GIF JPEG PCT PNG PNG2 PNG3 PNG8 PTIF TIF6 TIFF"},
 };
 constexpr unsigned kGhostscriptNotice = 3500;
 constexpr uint32_t kUsedWhenPresent = 0x40000000; // in a mask of layers: no requirement
@@ -123,6 +131,13 @@ bool IsPngTooLarge(std::span<const std::byte> png) {
     const uint32_t width = in.U32(), height = in.U32();
     return width > MagickCore::GetMagickResourceLimit(MagickCore::WidthResource) ||
            height > MagickCore::GetMagickResourceLimit(MagickCore::HeightResource);
+}
+
+/// ImageMagick knows the files of GIMP up to 2.8, and blames others on a lack of memory or of pixels.
+bool IsXcfTooNew(std::span<const std::byte> xcf) {
+    constexpr std::string_view kSignature = "gimp xcf v", kNewestKnown = "003";
+    CByteReader in(xcf);
+    return in.Text(kSignature.size()) == kSignature && in.Text(kNewestKnown.size()) > kNewestKnown;
 }
 
 std::string GetFormatToRead(const CFileIo& io, std::string_view bytes) {
@@ -253,7 +268,9 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
 
     const CMagickHandlerScope poller(GoOnUnlessCancelled);
     const CMagickErrors errors;
-    MagickCore::Image* list = MagickCore::BlobToImage(info, bytes.data(), bytes.size(), errors);
+    const std::vector<std::byte> mended = MendFile(format, bytes);
+    const std::span<const std::byte> source = mended.empty() ? bytes : mended;
+    MagickCore::Image* list = MagickCore::BlobToImage(info, source.data(), source.size(), errors);
     Images images;
     while (MagickCore::Image* image = list ? MagickCore::RemoveFirstImageFromList(&list) : nullptr) {
         MagickCore::InheritException(errors, &image->exception);
@@ -261,6 +278,8 @@ CMagickParser::Images CMagickParser::Decode(std::span<const std::byte> bytes, co
         images.emplace_back(image).quiet(true);
     }
     if (format == "PNG" && images.empty() && IsPngTooLarge(bytes)) throw Magick::ErrorResourceLimit("PNG");
+    if (format == "XCF" && images.empty() && IsXcfTooNew(bytes))
+        throw std::runtime_error(ToUtf8(LoadStringW(ImageIoText::kNewXcf)));
     MendDecoded(images, format, bytes);
     ThrowUnlessUsable(errors, !images.empty() && !ShouldCancelThread());
     return images;
@@ -406,6 +425,8 @@ PictureLimits CMagickParser::GetLimits() const {
     for (const auto& entry : kLimits)
         if (IsAmongClasses(fileClass, entry.classes)) limits = entry.limits;
     limits.orientation = IsAmongClasses(fileClass, kWithOrientation);
+    for (const auto& [data, classes] : kWithData)
+        if (IsAmongClasses(fileClass, classes)) limits.data |= data;
     return limits;
 }
 

@@ -1,6 +1,8 @@
 #include "bitmapzor/image/formats/magick/MagickRepairs.h"
 
+#include "bitmapzor/image/dib/BitField.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
+#include "bitmapzor/image/io/2DParser.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 #include "platform/core/ByteReader.h"
 
@@ -63,21 +65,93 @@ void TakeFromWhite(Magick::Image& image) {
     });
 }
 
-/// ImageMagick passes over the Exif data of a PNG.
-void TakeExifData(Magick::Image& image, std::span<const std::byte> png) {
+/// ImageMagick takes the bytes of uncompressed pixels for blue, green, red and alpha, whatever the header says, and
+/// refuses most pixels of 16 bits.
+std::vector<std::byte> PutDdsColorsInOrder(std::span<const std::byte> file) {
+    constexpr size_t kFlagsAt = 80, kBitsAt = 88, kHeaderSize = 128;
+    constexpr uint32_t kHasAlpha = 1, kHasColors = 0x40, kUsual[] = {0xFF0000, 0xFF00, 0xFF, 0xFF000000};
+    CByteReader in(file);
+    in.Seek(kFlagsAt);
+    const uint32_t flags = in.U32();
+    in.Seek(kBitsAt);
+    const uint32_t bits = in.U32();
+    uint32_t masks[4];
+    for (uint32_t& mask : masks) mask = in.U32();
+    if (!(flags & kHasAlpha)) masks[3] = 0;
+    const bool isUsual = bits >= 24 && std::ranges::equal(std::span(masks).first(3), std::span(kUsual).first(3));
+    if (!in.Seek(kHeaderSize) || !(flags & kHasColors) || isUsual || bits < 16 || bits > 32 || bits % 8 != 0) return {};
+
+    std::vector<std::byte> mended(file.begin(), file.begin() + kHeaderSize);
+    const auto put = [&](size_t at, uint32_t value) { std::memcpy(&mended[at], &value, sizeof value); };
+    put(kBitsAt, 32);
+    for (size_t i = 0; i < std::size(kUsual); i++) put(kBitsAt + 4 * (i + 1), kUsual[i]);
+    put(kFlagsAt, kHasColors | kHasAlpha);
+    const CBitField red = masks[0], green = masks[1], blue = masks[2], alpha = masks[3];
+    mended.reserve(kHeaderSize + in.BytesLeft() / (bits / 8) * 4);
+    while (in.BytesLeft() >= bits / 8) {
+        uint32_t pixel = 0;
+        std::memcpy(&pixel, in.Bytes(bits / 8).data(), bits / 8);
+        for (const CBitField& field : {blue, green, red}) mended.push_back(std::byte{field.Read(pixel)});
+        mended.push_back(std::byte{alpha.Exists() ? alpha.Read(pixel) : uint8_t(255)});
+    }
+    return mended;
+}
+
+/// ImageMagick exchanges the two colours of such pictures, and takes them for black and white, whatever the palette
+/// says. In a file without one, they are.
+void TakePcxPalette(Magick::Image& image, CByteReader header) {
+    constexpr size_t kBitsAt = 3, kPaletteAt = 16, kPlanesAt = 65;
+    header.Seek(kBitsAt);
+    const uint8_t bits = header.U8();
+    header.Seek(kPaletteAt);
+    rgbPixel colors[2];
+    for (rgbPixel& color : colors) color = {header.U8(), header.U8(), header.U8()};
+    header.Seek(kPlanesAt);
+    if (bits != 1 || header.U8() != 1 || image.constImage()->colors != 2) return;
+    if (PackColor(colors[0]) == PackColor(colors[1])) colors[0] = {0, 0, 0}, colors[1] = {255, 255, 255};
+    image.modifyImage();
+    MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
+    for (size_t i = 0; i < std::size(colors); i++) SetRgb(image.image()->colormap[1 - i], colors[i]);
+    MagickCore::SyncImage(image.image());
+}
+
+/// Of the pictures of a DCX file, which are whole PCX files.
+CByteReader FindPcxHeader(std::span<const std::byte> file, const std::string& format, size_t index) {
+    CByteReader in(file);
+    if (format != "DCX") return in;
+    in.Seek(4 * (index + 1));
+    in.Seek(in.U32());
+    return in.Sub(in.BytesLeft());
+}
+
+/// ImageMagick knows that 0 may be white only where grey has 1, 8 or 16 bits and no alpha beside it.
+void TakeWhiteAsZero(Magick::Image& image) {
+    const size_t bits = image.constImage()->depth;
+    if (image.attribute("tiff:photometric") != "min-is-white" || bits == 1) return;
+    if (image.matte() || (bits != 8 && bits != 16)) image.negate();
+}
+
+void TakeExifData(Magick::Image& image, std::string_view data) {
+    const std::string segment = std::string("Exif\0\0", 6).append(data); // as in a JPEG, which it may go to
+    image.profile("exif", Magick::Blob(segment.data(), segment.size()));
+    if (image.orientation() == MagickCore::UndefinedOrientation)
+        image.orientation(MagickCore::OrientationType(std::atoi(image.attribute("exif:Orientation").c_str())));
+}
+
+/// ImageMagick passes over the Exif and XMP data of a PNG.
+void TakePhotoData(Magick::Image& image, std::span<const std::byte> png) {
     constexpr size_t kSignatureSize = 8, kChecksumSize = 4;
+    constexpr std::string_view kXmp("XML:com.adobe.xmp\0\0\0\0\0", 22); // not compressed, in no language
     CByteReader in(png, std::endian::big);
     in.Skip(kSignatureSize);
     while (in.BytesLeft()) {
         const uint32_t size = in.U32();
         const std::string_view name = in.Text(4), data = in.Text(size);
         in.Skip(kChecksumSize);
-        if (in.Failed() || name != "eXIf") continue;
-        const std::string segment = std::string("Exif\0\0", 6).append(data); // as in a JPEG, which it may go to
-        image.profile("exif", Magick::Blob(segment.data(), segment.size()));
-        if (image.orientation() == MagickCore::UndefinedOrientation)
-            image.orientation(MagickCore::OrientationType(std::atoi(image.attribute("exif:Orientation").c_str())));
-        return;
+        if (in.Failed()) return;
+        if (name == "eXIf") TakeExifData(image, data);
+        if (name == "iTXt" && data.starts_with(kXmp))
+            image.profile("xmp", Magick::Blob(data.data() + kXmp.size(), data.size() - kXmp.size()));
     }
 }
 
@@ -117,6 +191,23 @@ void ReserveTransparentColor(Magick::Image& image) {
     });
 }
 
+/// With zeros, to a multiple of that many bytes.
+void PadProfile(Magick::Image& image, const std::string& name, size_t unit) {
+    const Magick::Blob profile = image.profile(name);
+    if (unit == 0 || profile.length() % unit == 0) return;
+    std::string padded(static_cast<const char*>(profile.data()), profile.length());
+    padded.resize((padded.size() + unit - 1) / unit * unit);
+    image.profile(name, Magick::Blob(padded.data(), padded.size()));
+}
+
+void FitIntoIcon(Magick::Image& image) {
+    const CSize size(int(image.columns()), int(image.rows()));
+    const CSize stored = PictureLimits{.longestSide = kLongestIconSide}.GetStoredSize(size);
+    if (stored != size)
+        Transform(image, MagickCore::ResizeImage, size_t(stored.cx), size_t(stored.cy), MagickCore::UndefinedFilter,
+                  1.);
+}
+
 }
 
 bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
@@ -125,8 +216,16 @@ bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
     return (format == "PSD" || format == "PSB") && file.size() > kMode && file[kMode] != kInkMode;
 }
 
+std::vector<std::byte> MendFile(const std::string& format, std::span<const std::byte> file) {
+    return format == "DDS" ? PutDdsColorsInOrder(file) : std::vector<std::byte>();
+}
+
 void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, std::span<const std::byte> file) {
+    const bool isPcx = format == "PCX" || format == "DCX",
+               isTiff = IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6");
     for (Magick::Image& image : images) {
+        if (isPcx) TakePcxPalette(image, FindPcxHeader(file, format, size_t(&image - images.data())));
+        if (isTiff) TakeWhiteAsZero(image);
         if (IsTarga(format)) PutRowsInOrder(image), DropUnusedAlpha(image);
         if (format == "DPX" && image.colorSpace() == MagickCore::RGBColorspace) // which its pixels are not
             MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
@@ -134,7 +233,7 @@ void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, 
     }
     if (images.empty()) return;
     if (MayLieOnWhite(format, file)) TakeFromWhite(images.front());
-    if (format == "PNG") TakeExifData(images.front(), file);
+    if (format == "PNG") TakePhotoData(images.front(), file);
 }
 
 void KeepOrientation(Magick::Image& image) {
@@ -150,10 +249,22 @@ void KeepOrientation(Magick::Image& image) {
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
         image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
-    if (format == "PCT" || format == "PICT") image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
-    if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6") &&
-        image.compressType() == MagickCore::JPEGCompression)
-        image.compressType(MagickCore::LZWCompression); // a photo must not lose more than it has already
+    if (IsAmongClasses(GetMagickFormatCode(format), "CUR ICO ICON")) FitIntoIcon(image);
+    if (format == "PCT" || format == "PICT") {
+        image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
+        PadProfile(image, "iptc", 2);                         // or all behind it is read from the wrong place
+    }
+    if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6")) {
+        if (image.compressType() == MagickCore::JPEGCompression)
+            image.compressType(MagickCore::LZWCompression);            // a photo must not lose more than it has already
+        PadProfile(image, "iptc", 4 * image.profile("iptc").length()); // of which only a quarter is written
+    }
+    if (IsAmongClasses(GetMagickFormatCode(format), "MNG PNG PNG2 PNG3 PNG8")) {
+        // The last digit of the quality is the kind of filter here. A JPEG's would double the file.
+        constexpr size_t kBestFilter = 5;
+        if (image.quality() > 0) image.quality(image.quality() / 10 * 10 + kBestFilter);
+        image.defineValue("png", "preserve-iCCP", "true"); // else all profiles go with one that is sRGB
+    }
     if (format == "PALM") image.matte(false);
     if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
     if (format.starts_with("GIF")) ReserveTransparentColor(image);

@@ -128,6 +128,33 @@ TEST_F(ImageFileTest, PhotographsKeepTheirDataAsPng) {
     }
 }
 
+TEST_F(ImageFileTest, ChangedPhotographsHaveNoOldThumbnails) {
+    constexpr uint32_t kThumbnail = 60, kData = 120;
+    std::string exif = Directory({{271, 2, 4, {0x61626300}}}, 8, kThumbnail);
+    exif.resize(kThumbnail - 8);
+    exif += Directory({{513, 4, 1, {kData}}, {514, 4, 1, {9}}}, kThumbnail);
+    exif.resize(kData - 8);
+    const auto resource = [](int id, const std::string& data) {
+        return "8BIM" + Big(id, 2) + Big(0, 2) + Big(uint32_t(data.size()), 4) + data + std::string(data.size() % 2, 0);
+    };
+    const std::string resources =
+        std::string("Photoshop 3.0\0", 14) + resource(1036, "old thumb") + resource(1035, "http://a.b");
+    ASSERT_TRUE(Save("plain.jpg", *MakeGradient(16, 16)));
+    const std::string photo = WithExif(folder.Read("plain.jpg"), exif + "old thumb")
+                                  .insert(20, "\xFF\xED" + Big(uint32_t(resources.size() + 2), 2) + resources);
+    const Image image = Decode("photo.jpg", photo);
+    ASSERT_TRUE(image && Save("saved.jpg", *image) && Save("saved.png", *image)) << resultText;
+    for (const auto& [name, flags] :
+         {std::pair("turned.jpg", JPEG_COPY_ALL | JPEG_ROTATE_90), {"same.jpg", JPEG_COPY_ALL | JPEG_PROGRESSIVE}})
+        ASSERT_EQ(JpegTransform(folder.Write(name, photo), flags), JpegTransformDone);
+    for (const char* name : {"saved.jpg", "saved.png", "turned.jpg", "same.jpg"}) {
+        const std::string file = folder.Read(name);
+        EXPECT_EQ(file.find("old thumb") != file.npos, name == std::string("same.jpg")) << name;
+        EXPECT_EQ(GetText(*Read(name), 271), "abc") << name;
+        EXPECT_TRUE(file.find("http://a.b") != file.npos || name == std::string("saved.png")) << name;
+    }
+}
+
 TEST_F(ImageFileTest, JpegFilesAreTurnedAndCroppedWithoutLoss) {
     ASSERT_TRUE(Save("plain.jpg", *MakeGradient(64, 32)));
     const std::string photo =

@@ -1,5 +1,6 @@
 #include "bitmapzor/image/formats/magick/MagickParser.h"
 #include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/layers/Profiles.h"
 #include "bitmapzor/image/magick/MagickBitmap.h"
 #include "platform/core/Prompt.h"
 #include "tests/bitmapzor/image/io/ImageFileTest.h"
@@ -106,6 +107,67 @@ TEST_F(ImageFileTest, TargaRowsLieWhereTheFileSays) {
     }
 }
 
+TEST_F(ImageFileTest, DdsPixelsLieAsTheHeaderSays) {
+    constexpr int kAlpha = 1, kColors = 0x40;
+    const auto makeFile = [](int flags, int bits, std::array<uint32_t, 4> masks, const std::string& pixels) {
+        std::string file = "DDS " + Little(124, 4) + Little(0x1007, 4) + Little(1, 4) + Little(2, 4);
+        file += std::string(56, '\0') + Little(32, 4) + Little(flags, 4) + std::string(4, '\0') + Little(bits, 4);
+        for (const uint32_t mask : masks) file += Little(mask, 4);
+        return file + Little(0x1000, 4) + std::string(16, '\0') + pixels;
+    };
+    const std::string files[] = {
+        makeFile(kColors | kAlpha, 32, {0xFF0000, 0xFF00, 0xFF, 0xFF000000}, Bytes({0, 132, 255, 255, 255, 0, 0, 255})),
+        makeFile(kColors | kAlpha, 32, {0xFF, 0xFF00, 0xFF0000, 0xFF000000}, Bytes({255, 132, 0, 255, 0, 0, 255, 255})),
+        makeFile(kColors | kAlpha, 32, {0xFF000000, 0xFF0000, 0xFF00, 0xFF}, Bytes({255, 0, 132, 255, 255, 255, 0, 0})),
+        makeFile(kColors, 24, {0xFF, 0xFF00, 0xFF0000, 0}, Bytes({255, 132, 0, 0, 0, 255})),
+        makeFile(kColors, 16, {0x1F, 0x3E0, 0x7C00, 0}, Little(0x1F | 16 << 5, 2) + Little(0x7C00, 2))};
+    for (const std::string& file : files) {
+        const Image image = Decode("a.dds", file);
+        ASSERT_TRUE(image) << &file - files << resultText;
+        EXPECT_EQ(GetColor(*image, 0, 0), (rgbPixel{255, 132, 0})) << &file - files;
+        EXPECT_EQ(GetColor(*image, 1, 0), (rgbPixel{0, 0, 255})) << &file - files;
+    }
+}
+
+TEST_F(ImageFileTest, BlackIsWhatTheFileMeansByIt) {
+    const auto makePcx = [](const std::string& palette) { // a row of 8 pixels, the first of which are 1
+        return Bytes({10, 5, 1, 1}) + Little(0, 4) + Little(7, 2) + Little(0, 2) + std::string(4, '\0') + palette +
+               std::string(48 - palette.size(), '\0') + Bytes({0, 1}) + Little(2, 2) + std::string(60, '\0') +
+               Bytes({0xC1, 0xF0, 0});
+    };
+    const auto makeTiff = [](int bits, int alpha, const std::string& row) { // 0 is white
+        const int samples = 1 + alpha;
+        std::string file = "MM" + Big(42, 2) + Big(16, 4) + row + std::string(8 - row.size(), '\0') + Big(9 + alpha, 2);
+        const auto add = [&](int tag, int count, int value) {
+            file += Big(tag, 2) + Big(3, 2) + Big(count, 4) + Big(value, 2) + Big(count > 1 ? value : 0, 2);
+        };
+        add(256, 1, 2), add(257, 1, 1), add(258, samples, bits), add(259, 1, 1), add(262, 1, 0), add(273, 1, 8);
+        add(277, 1, samples), add(278, 1, 1), add(279, 1, int(row.size()));
+        if (alpha) add(338, 1, 2);
+        return file + Big(0, 4);
+    };
+    const rgbPixel black{0, 0, 0}, white{255, 255, 255}, red{255, 0, 0}, blue{0, 0, 255};
+    const std::tuple<std::string, std::string, rgbPixel, rgbPixel> cases[] = {
+        {"none.pcx", makePcx(""), white, black},
+        {"usual.pcx", makePcx(Bytes({0, 0, 0, 255, 255, 255})), white, black},
+        {"turned.pcx", makePcx(Bytes({255, 255, 255, 0, 0, 0})), black, white},
+        {"colors.pcx", makePcx(Bytes({255, 0, 0, 0, 0, 255})), blue, red},
+        {"1.tif", makeTiff(1, 0, Bytes({0x80})), black, white},
+        {"4.tif", makeTiff(4, 0, Bytes({0xF0})), black, white},
+        {"8.tif", makeTiff(8, 0, Bytes({0xFF, 0})), black, white},
+        {"alpha.tif", makeTiff(8, 1, Bytes({0xFF, 0xFF, 0, 0xFF})), black, white}};
+    for (const auto& [name, file, first, last] : cases) {
+        const Image image = Decode(name, file);
+        ASSERT_TRUE(image) << name << resultText;
+        EXPECT_EQ(GetColor(*image, 0, 0), first) << name;
+        EXPECT_EQ(GetColor(*image, image->GetWidth() - 1, 0), last) << name;
+    }
+    const std::string page = makePcx("");
+    const Image fax = Decode("a.dcx", Little(0x3ADE68B1, 4) + Little(12, 4) + Little(0, 4) + page);
+    ASSERT_TRUE(fax) << resultText;
+    EXPECT_EQ(GetColor(*fax, 0, 0), white);
+}
+
 TEST_F(ImageFileTest, ADibMayHaveTheHeaderOfABmp) {
     const Image image = MakeGradient(5, 3);
     for (const char* name : {"a.dib", "a.bmp"}) {
@@ -122,16 +184,7 @@ TEST_F(ImageFileTest, ProfilesFollowWhatWasDoneToThePicture) {
     const std::string turned = "Exif" + Bytes({0, 0}) + "MM" + Big(42, 2) + Big(8, 4) + Big(1, 2) + Big(274, 2) +
                                Big(3, 2) + Big(1, 4) + Big(6, 2) + Big(0, 2) + Big(0, 4);
     const Image image = MakeGradient(8, 8);
-    CCustomData names, blocks;
-    names.SetString(0, L"icc");
-    blocks.SetBinary(0, colors.data(), uint32_t(colors.size()));
-    names.SetString(1, L"exif");
-    blocks.SetBinary(1, turned.data(), uint32_t(turned.size()));
-    CTagValue value;
-    value.SetCustomData(names);
-    image->SetImageAttribute(ATTRIBUTE_PROFILE_NAME, value);
-    value.SetCustomData(blocks);
-    image->SetImageAttribute(ATTRIBUTE_PROFILE_DATA, value);
+    SetProfiles(*image, {{"icc", colors}, {"exif", turned}});
     ASSERT_TRUE(image->Reverse(true, false));
     ASSERT_TRUE(Save("a.jpg", *image)) << resultText;
     const std::string written = folder.Read("a.jpg");
@@ -169,6 +222,15 @@ TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     ASSERT_TRUE(Save("a.k", *photo)) << resultText; // the black ink alone
     EXPECT_EQ(folder.Read("a.k").size(), 64u * 48);
 
+    std::string files[2];
+    for (const uint32_t quality : {92, 95}) { // the last digit of a JPEG's means a filter in a PNG
+        photo->GetCustomData().SetUInt(ATTRIBUTE_QUALITY, quality);
+        ASSERT_TRUE(Save("a.png", *photo)) << resultText;
+        files[quality == 95] = folder.Read("a.png");
+    }
+    EXPECT_TRUE(files[0] == files[1]);
+
+    SetProfiles(*photo, {{"iptc", "\x1C\x02\x78" + Big(4, 2) + "text"}}); // of odd length
     ASSERT_TRUE(photo->CreateLayer(BITMAP_ALPHA, true, false));
     std::memset(photo->GetLayer(1)->GetLine(0), 255, 64);
     for (const char* name : {"a.pct", "a.palm"}) {
@@ -264,6 +326,8 @@ TEST_F(ImageFileTest, ReadingFailsWithOneReason) {
     EXPECT_FALSE(Decode("drawing.png",
                         R"(<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>)"));
     EXPECT_EQ(result, IO_CUSTOM_TEXT);
+    EXPECT_FALSE(Decode("new.xcf", "gimp xcf v011" + std::string(1, '\0') + Big(8, 4) + Big(8, 4) + Big(0, 4)));
+    EXPECT_THAT(resultText, testing::HasSubstr("GIMP"));
 
     CUser user; // both parsers of the extension fail
     C2DIo io(CFileNameSpec(folder.Write("bad.bmp", "BMnonsense"), 0), FILE_PARSER_LOADING);
@@ -393,9 +457,12 @@ TEST_F(ImageFileTest, SavingAsksAndLeavesImageAndOldFileAlone) {
     EXPECT_FALSE(Save("old.gif", *image, 0));
     EXPECT_EQ(folder.Read("old.gif"), "old");
 
-    folder.Write("old.ico", "old"); // too large for an icon
-    EXPECT_FALSE(Save("old.ico", *MakeGradient(600, 600)));
-    EXPECT_EQ(folder.Read("old.ico"), "old");
+    folder.Write("old.png", "old");
+    {
+        const CMagickLimits none(1);
+        EXPECT_FALSE(Save("old.png", *image));
+    }
+    EXPECT_EQ(folder.Read("old.png"), "old");
     EXPECT_FALSE(Save("nowhere/a.png", *image));
     EXPECT_EQ(result, IO_CANNOT_OPEN);
     EXPECT_FALSE(Save("a.zor", *image)); // no depths
@@ -489,6 +556,56 @@ TEST_F(ImageFileTest, TheUserHearsOfColoursSizeAndOrientationOnce) {
     }
 }
 
+TEST_F(ImageFileTest, LargePicturesBecomeIconsWithTheUsersLeave) {
+    CUser user;
+    ASSERT_TRUE(Save("a.ico", *MakeGradient(600, 300, 99), FILE_PARSER_DEFAULT_OPTIONS)) << resultText;
+    EXPECT_THAT(user.messages, testing::ElementsAre(testing::HasSubstr("256 x 128 pixels")));
+    const Image icon = Read("a.ico");
+    ASSERT_TRUE(icon) << resultText;
+    EXPECT_EQ(CSize(icon->GetWidth(), icon->GetHeight()), CSize(256, 128));
+    EXPECT_NEAR(GetColor(*icon, 128, 64).r, 128, 3);
+}
+
+/// What is written without a question comes back here, too.
+TEST_F(ImageFileTest, TheUserHearsWhichDataOfAPhotoAFormatLoses) {
+    const std::string make = "Exif" + Bytes({0, 0}) + "MM" + Big(42, 2) + Big(8, 4) + Big(1, 2) + Big(271, 2) +
+                             Big(2, 2) + Big(4, 4) + "abc" + std::string(5, '\0');
+    std::string colors(132, '\0');
+    for (int i = 0; i < 100; i++) colors += char(i * i); // PNG readers refuse what could be stored too briefly
+    colors.replace(0, 4, Big(uint32_t(colors.size()), 4))
+        .replace(8, 4, Big(0x02100000, 4))
+        .replace(12, 12, "mntrRGB XYZ ");
+    colors.replace(36, 4, "acsp").replace(68, 12, Big(0xF6D6, 4) + Big(0x10000, 4) + Big(0xD32D, 4));
+    const std::string caption = "\x1C\x02\x78" + Big(4, 2) + "text";
+    const Image photo = MakeGradient(32, 32, 99);
+    SetProfiles(*photo, {{"exif", make}, {"iptc", caption}, {"icc", colors}});
+    photo->GetCustomData().SetString(ATTRIBUTE_COMMENT, L"hello");
+    photo->GetCustomData().SetString(ExifAttribute(271), L"abc");
+
+    CUser user;
+    for (const char* name : {"a.avs",  "a.bmp", "a.cin", "a.dcx", "a.dib", "a.dpx",    "a.exr",  "a.fits",  "a.gif",
+                             "a.hrz",  "a.ico", "a.jng", "a.jp2", "a.jpg", "a.mng",    "a.mtv",  "a.palm",  "a.pam",
+                             "a.pbm",  "a.pnm", "a.pct", "a.pcx", "a.pgm", "a.png",    "a.png8", "a.png24", "a.ppm",
+                             "a.ptif", "a.ras", "a.sgi", "a.tga", "a.tif", "a.tiff64", "a.viff", "a.xpm"}) {
+        if (!fileGetClass(folder.File(name))) continue; // some are packages of their own
+        user.messages.clear();
+        ASSERT_TRUE(Save(name, *photo, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        const auto keeps = [&](const char* profile, const std::string& part) {
+            return std::ranges::any_of(GetProfiles(*back), [&](const ImageProfile& p) {
+                return p.name == profile && p.bytes.find(part) != p.bytes.npos;
+            });
+        };
+        const std::string told = user.messages.empty() ? "" : user.messages[0];
+        const auto isTold = [&](const char* loss) { return told.find(loss) != told.npos; };
+        EXPECT_EQ(isTold("- What the camera"), !keeps("exif", "abc")) << name;
+        EXPECT_EQ(isTold("- Its author"), !keeps("iptc", "text")) << name;
+        EXPECT_EQ(isTold("- Its color profile"), !keeps("icc", "acsp")) << name;
+        EXPECT_EQ(isTold("- Its comment"), !back->HasImageAttribute(ATTRIBUTE_COMMENT)) << name;
+    }
+}
+
 TEST_F(ImageFileTest, WhatAnotherProgramSavedMeanwhileIsReplacedOnlyWithLeave) {
     ASSERT_TRUE(Save("a.bmp", *MakeGradient(8, 8)));
     const Image image = Read("a.bmp");
@@ -526,7 +643,7 @@ TEST_F(ImageFileTest, AttributesSurviveTheirFileAndReachNoOther) {
     attributes.SetFloat(ATTRIBUTE_RES_X, 508);
     attributes.SetFloat(ATTRIBUTE_RES_Y, 254);
     attributes.SetUInt(ATTRIBUTE_QUALITY, 60);
-    for (const char* name : {"a.jpg", "b.jpg", "c.png", "d.tif"}) {
+    for (const char* name : {"a.jpg", "b.jpg", "c.png", "d.tif", "e.bmp"}) {
         ASSERT_TRUE(Save(name, *image, 0)) << name;
         image = Read(name);
         ASSERT_TRUE(image) << name;
@@ -535,7 +652,7 @@ TEST_F(ImageFileTest, AttributesSurviveTheirFileAndReachNoOther) {
         image->GetCustomData().GetString(ATTRIBUTE_COMMENT, comment);
         image->GetCustomData().GetFloat(ATTRIBUTE_RES_X, x);
         image->GetCustomData().GetFloat(ATTRIBUTE_RES_Y, y);
-        EXPECT_EQ(ToUtf8(comment), "privé 100%w") << name;
+        EXPECT_EQ(ToUtf8(comment), name == std::string("e.bmp") ? "" : "privé 100%w") << name;
         EXPECT_NEAR(x, 508, 0.1) << name;
         EXPECT_NEAR(y, 254, 0.1) << name;
     }
