@@ -6,6 +6,7 @@
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <limits>
@@ -36,12 +37,12 @@ struct CValue {
     CStringArray GetList() const { return SplitAtCommas(text); }
     /// The modes of the word that the text is.
     unsigned Choose(std::initializer_list<std::pair<const wchar_t*, unsigned>> words) const {
-        CString taken;
+        CStringArray taken;
         for (const auto& [word, modes] : words) {
             if (text == word) return modes;
-            taken += (taken.IsEmpty() ? L"" : L", ") + CString(word);
+            taken.Add(word);
         }
-        Refuse(taken);
+        Refuse(Join(taken));
     }
 };
 

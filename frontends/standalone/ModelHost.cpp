@@ -9,6 +9,7 @@
 #include "platform/core/TerminalText.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -36,17 +37,6 @@ CString QuoteName(const CString& name) {
             quoted += c == L'\\' && hasControls ? CString(L"\\\\") : CString(c);
     }
     return quoted + L"'";
-}
-
-/// For a message: all that fit into a few lines.
-CString ListNames(const std::set<CString>& names) {
-    constexpr int kLongest = 600;
-    CString list;
-    for (const CString& name : names) {
-        if (list.GetLength() > kLongest) return list + L", ...";
-        list += (list.IsEmpty() ? L"\"" : L", \"") + name + L"\"";
-    }
-    return list;
 }
 
 /// The material's name, and the one that it has in the program it comes from, where the reader has changed that.
@@ -118,7 +108,8 @@ bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
         for (const CString& text : *texts)
             for (const CString& name : names.contains(text) ? CStringArray{text} : SplitAtCommas(text)) {
                 if (!names.contains(name)) {
-                    errorText = FormatString(TEXT_UNKNOWN_NAME, name, ListNames(names));
+                    errorText =
+                        FormatString(TEXT_UNKNOWN_NAME, name, L'"' + Join(names, L"\", \"", kReadableLength) + L'"');
                     return false;
                 }
                 chosen->insert(name);

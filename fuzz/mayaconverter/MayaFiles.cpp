@@ -15,9 +15,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     CIoOptions log(true);
     const CRef<C3DScene> scene(ReadMayaFile(path, log));
     if (!scene) return 0;
-    for (const auto& [node, object] : WalkGeometry(*scene)) {
+    for (const auto& [node, object] : WalkGeometry(*scene))
         if (RepairMesh(*object) != CMeshRepairs{}) std::abort();
-    }
     UpdateMayaFile(L"/dev/null", path, *scene, log);
     return 0;
 }

@@ -6,10 +6,9 @@
 using namespace CommandText;
 
 CString CZorCommand::GetKeyAccess() const {
-    CString text;
-    for (const KeyAccess& key : m_access.GetKeys())
-        text += (text.IsEmpty() ? L"" : L", ") + Key2String(key.key, key.modifiers);
-    return text;
+    CStringArray keys;
+    for (const KeyAccess& key : m_access.GetKeys()) keys.Add(Key2String(key.key, key.modifiers));
+    return Join(keys);
 }
 
 CString CZorCommand::GetMenuName(bool forMenu) const {

@@ -5,6 +5,7 @@
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "bitmapzor/viewer/frame/2DView.h"
 #include "platform/ui/Pictures.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/Notices.h"
 
@@ -81,7 +82,7 @@ bool C2DZoomCommand::SetCursor(const CPoint&) {
 bool C2DZoomCommand::OnGetHelp(HelpInfo kind, CString& text) const {
     if (kind != HELP_KEYS) return CViewerCommand::OnGetHelp(kind, text);
     GetCommandHelp(kind, text);
-    text += (text.IsEmpty() ? L"" : L"\n") + LoadStringW(ViewerText::kZoomKeys);
+    text = Join({text, LoadStringW(ViewerText::kZoomKeys)}, L"\n");
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "platform/core/WriterName.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/WaitCursor.h"
 
@@ -73,10 +74,8 @@ CString ListModelFormats(unsigned ability) {
     CStringArray extensions;
     fileGetExtensionArrayByProperty(FILE_3D | ability, extensions, false, false);
     if (ability == FILE_WRITABLE) std::erase_if(extensions, IsOnlyReadByBridge);
-    CString list;
-    for (const CString& extension : std::set(extensions.begin(), extensions.end()))
-        list += (list.IsEmpty() ? L"" : L" ") + extension.Mid(1);
-    return list;
+    for (CString& extension : extensions) extension.Delete(0);
+    return Join(std::set(extensions.begin(), extensions.end()), L" ");
 }
 
 bool IsOurModel(const CString& fileName) {

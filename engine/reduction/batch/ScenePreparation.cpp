@@ -6,6 +6,7 @@
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Progress.h"
 
@@ -48,14 +49,10 @@ template <class Object, class Visitor> void VisitPlaced(const C3DScene* scene, c
 
 /// The objects whose symmetry cannot be kept as the settings ask, since they have none; empty without any.
 CString ListWithoutSymetry(CSceneOptimizer& optimizer) {
-    constexpr int kLongest = 120;
-    CString names;
-    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(optimizer.GetScene(GETSCENE_WORKING))) {
-        if (object->CanKeepSymetry()) continue;
-        if (names.GetLength() > kLongest) return names + L"...";
-        names += (names.IsEmpty() ? L"\"" : L", \"") + node->GetName() + L"\"";
-    }
-    return names;
+    CStringArray names;
+    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(optimizer.GetScene(GETSCENE_WORKING)))
+        if (!object->CanKeepSymetry()) names.Add(L'"' + node->GetName() + L'"');
+    return Join(names, L", ", kReadableLength);
 }
 
 }
