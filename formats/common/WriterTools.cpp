@@ -20,8 +20,7 @@
 
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene) {
     std::vector<const C3DMaterial*> materials;
-    for (unsigned position = scene.GetFirstMaterial(); position != CMaterials::kEnd;)
-        materials.push_back(scene.GetNextMaterial(position));
+    for (const C3DMaterial* material : WalkMaterials(scene)) materials.push_back(material);
     return materials;
 }
 
@@ -32,11 +31,10 @@ const C3DMaterial* GetMaterialOrDefault(const C3DScene& scene, uint32_t id) {
 
 bool HasOneTextureChannel(const C3DMaterial* material) {
     const CMaterialMap* first = nullptr;
-    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
-        if (const CMaterialMap* map = material->GetMaterialMap(MapType(type))) {
-            if (!first) first = map;
-            if (map->GetChannelID() != first->GetChannelID()) return false;
-        }
+    for (const CMaterialMap* map : WalkMaps(*material)) {
+        if (!first) first = map;
+        if (map->GetChannelID() != first->GetChannelID()) return false;
+    }
     return true;
 }
 
@@ -84,11 +82,8 @@ std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& sce
 }
 
 bool HasPointColors(const C3DScene& scene) {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
-        scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH))
         if (object->GetChannels()->GetChannelsNumber(CHANNEL_VC, true) > 0) return true;
-    }
     return false;
 }
 

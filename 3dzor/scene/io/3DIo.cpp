@@ -5,8 +5,8 @@
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
-#include "3dzor/scene/tree/Scene.h"
 #include "3dzor/scene/tree/SceneSize.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/Exceptions.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -18,6 +18,7 @@
 #include "zortools/foundation/user/UserInterface.h"
 #include "zortools/foundation/user/WaitCursor.h"
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <new>
@@ -89,12 +90,7 @@ void TellWhatStays(const C3DScene& scene, CIoOptions& log) {
 }
 
 bool HasGeometry(const C3DScene& scene) {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        scene.GetNextNode(object, pos);
-        if (object->GetPointNbr() > 0) return true;
-    }
-    return false;
+    return std::ranges::any_of(WalkGeometry(scene), [](const auto& met) { return met.object->GetPointNbr() > 0; });
 }
 
 }
@@ -179,13 +175,9 @@ bool C3DIo::Run(CIoOptions& options, const std::function<void()>& operation) {
 
 CString C3DIo::TellMissingPictures(const C3DScene& scene) {
     std::set<CString> missing;
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial& material = *scene.GetNextMaterial(pos);
-        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
-            if (const CMaterialMap* map = material.GetMaterialMap(MapType(type));
-                map && map->GetFilePath(&scene).IsEmpty())
-                missing.insert(map->GetFileName());
-    }
+    for (const C3DMaterial* material : WalkMaterials(scene))
+        for (const CMaterialMap* map : WalkMaps(*material))
+            if (map->GetFilePath(&scene).IsEmpty()) missing.insert(map->GetFileName());
     return missing.empty() ? CString() : FormatString(TEXT_PICTURES_NOT_FOUND, missing.size(), *missing.begin());
 }
 

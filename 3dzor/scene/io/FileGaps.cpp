@@ -1,7 +1,7 @@
 #include "3dzor/scene/io/FileGaps.h"
 
 #include "3dzor/scene/Texts.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -48,10 +48,7 @@ void NoteLeftOut(C3DScene& scene, const std::set<CString>& parts) {
 
 void NoteNamesLeftOut(C3DScene& scene, std::set<CString> names) {
     names.erase(CString());
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_ALL & ~OBJECT_GROUP); pos;)
-        names.erase(scene.GetNextNode(object, pos)->GetName());
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
-        names.erase(scene.GetNextMaterial(pos)->GetName());
+    for (const auto& [node, object] : WalkNodes(scene, OBJECT_ALL & ~OBJECT_GROUP)) names.erase(node->GetName());
+    for (const C3DMaterial* material : WalkMaterials(scene)) names.erase(material->GetName());
     if (!names.empty()) NoteLeftOut(scene, {LoadStringW(TEXT_NAMES)});
 }

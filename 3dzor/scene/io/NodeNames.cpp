@@ -1,6 +1,6 @@
 #include "3dzor/scene/io/NodeNames.h"
 
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/text/StringTools.h"
 
 std::unordered_map<const C3DSceneNode*, CString>
@@ -8,11 +8,10 @@ GetUniqueNodeNames(const C3DScene& scene, CHashTable<CString>& used,
                    const std::function<CString(const C3DSceneNode&)>& getWanted, int maxLength, bool noDash) {
     std::vector<const C3DSceneNode*> nodes;
     std::vector<CString> names;
-    C3DBaseObject* object = nullptr;
     for (const unsigned kinds : {unsigned(OBJECT_GEOMETRY), unsigned(OBJECT_ALL & ~OBJECT_GEOMETRY)})
-        for (C3DNodePos pos = scene.GetFirstNode(kinds); pos;) {
-            nodes.push_back(scene.GetNextNode(object, pos));
-            names.push_back(getWanted(*nodes.back()));
+        for (const auto& [node, object] : WalkNodes(scene, kinds)) {
+            nodes.push_back(node);
+            names.push_back(getWanted(*node));
         }
     names = GetUniqueNames(used, std::move(names), maxLength, noDash);
     std::unordered_map<const C3DSceneNode*, CString> nameOfNode;

@@ -26,9 +26,9 @@ CString CSaveLosses::GetSentence(bool replacesOldFile) const {
         const CString list = GetList(kind);
         return list.IsEmpty() ? list : FormatString(text, list);
     };
-    const CString all = Join({GetList(ELoss::OfScene), replacesOldFile ? GetList(ELoss::OfOldFile) : CString(),
-                              describe(ELoss::OfMaterials, TEXT_DETAILS_OF_MATERIALS),
-                              describe(ELoss::OfNames, TEXT_LOST_NAMES)});
+    const CString all =
+        Join({GetList(ELoss::OfScene), replacesOldFile ? GetList(ELoss::OfOldFile) : CString(),
+              describe(ELoss::OfMaterials, TEXT_DETAILS_OF_MATERIALS), describe(ELoss::OfNames, TEXT_LOST_NAMES)});
     return all.IsEmpty() ? all : FormatString(replacesOldFile ? TEXT_NOT_IN_NEW_FILE : TEXT_FORMAT_CANNOT_HOLD, all);
 }
 

@@ -6,7 +6,7 @@
 #include "3dzor/scene/io/3DParser.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Progress.h"
@@ -102,9 +102,7 @@ void C3DScene::CheckoutNode(CSceneImportOptions& options) {
     std::map<unsigned, int> countOfKind;
     bool isTooFar = false;
     const CMergingProgress progress;
-    C3DBaseObject* object = nullptr;
-    for (C3DNodePos pos = GetFirstNode(OBJECT_ALL, WALK_OBJECTS_ONCE); pos;) {
-        C3DSceneNode* node = GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkNodes(*this, OBJECT_ALL, WALK_OBJECTS_ONCE)) {
         const int count = ++countOfKind[object->GetKindOf()];
         if (node->GetName().IsEmpty()) node->SetName(FormatString(L"%s %d", object->GetTypeString(), count));
         auto* mesh = ObjectAs<C3DGeomObject>(object);
@@ -140,8 +138,7 @@ void C3DScene::CheckoutImport(CSceneImportOptions& options) {
     if (flags & IMPORT_GENERATE_UV) GenerateUVW();
 
     int number = 0;
-    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        C3DMaterial* material = GetNextMaterial(pos);
+    for (C3DMaterial* material : WalkMaterials(*this)) {
         number++;
         if (material->GetName().IsEmpty())
             material->SetName(FormatString(L"%s %d", LoadStringW(TEXT_MATERIAL), number));

@@ -11,7 +11,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Filter.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -125,16 +125,12 @@ private:
     }
     /// Calls body(node, object) for every mesh, curve and patch, once for an object that several nodes show.
     template <class Body> void ForEachObject(const Body& body) {
-        C3DGeomObject* object = nullptr;
-        for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); pos;) {
-            C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+        for (const auto& [node, object] : WalkGeometry(m_scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE))
             body(*node, *object);
-        }
     }
 
     template <class Body> void ForEachNode(const Body& body) {
-        C3DBaseObject* object = nullptr;
-        for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_ALL); pos;) body(*m_scene.GetNextNode(object, pos));
+        for (const auto& [node, object] : WalkNodes(m_scene)) body(*node);
     }
 
     void ConvertUnit();
@@ -183,9 +179,7 @@ bool CExportPreparation::IsLeftOut(const C3DSceneNode& node) const {
 }
 
 void CExportPreparation::RemoveObjects() {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = m_scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        C3DSceneNode* node = m_scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(m_scene)) {
         if (!IsLeftOut(*node)) continue;
         Log(TEXT_REMOVING_OBJECT, node->GetName());
         if (!object->IsFlagSet(OBJECT_EMPTY)) {
@@ -226,8 +220,7 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
 void CExportPreparation::RemoveTextures() {
     if (!IsSet(EXPORT_REMOVE_UV) || m_options.m_forcedFlags & EXPORT_REMOVE_UV) return;
     bool isAnyRemoved = false;
-    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
-        isAnyRemoved |= m_scene.GetNextMaterial(pos)->RemoveTextures();
+    for (C3DMaterial* material : WalkMaterials(m_scene)) isAnyRemoved |= material->RemoveTextures();
     if (isAnyRemoved && IsSet(EXPORT_UPDATE)) // which leaves the materials of its file as they are
         m_options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_UPDATE_KEEPS_TEXTURES));
 }
@@ -290,9 +283,9 @@ bool CExportPreparation::UsesSeveralSets(const C3DGeomObject& object) const {
     for (const auto& [id, faceCount] : *materials) {
         const C3DMaterial* material = m_scene.GetMaterialByID(id);
         const CChannel* first = nullptr;
-        for (int type = MAP_DIFFUSE; material && type <= MAP_BUMP; type++) {
-            const CMaterialMap* map = material->GetMaterialMap(MapType(type));
-            const CChannel* channel = map ? object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW) : nullptr;
+        if (!material) continue;
+        for (const CMaterialMap* map : WalkMaps(*material)) {
+            const CChannel* channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
             if (first && channel && channel != first) return true;
             if (!first) first = channel;
         }
@@ -328,9 +321,8 @@ void CExportPreparation::MatchMaterials() {
     });
     if (!IsSet(EXPORT_KEEP_MATERIALS)) {
         std::vector<unsigned> unused;
-        for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;)
-            if (const unsigned id = m_scene.GetNextMaterial(pos)->GetMaterialID(); !used.IsFound(id))
-                unused.push_back(id);
+        for (const C3DMaterial* material : WalkMaterials(m_scene))
+            if (const unsigned id = material->GetMaterialID(); !used.IsFound(id)) unused.push_back(id);
         for (const unsigned id : unused) m_scene.GetMaterialTable().RemoveMaterial(id);
     }
     for (const auto& [id, users] : used) {
@@ -369,8 +361,7 @@ void CExportPreparation::ChangeNames() {
 
     std::vector<C3DMaterial*> materials;
     std::vector<CString> names;
-    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        C3DMaterial* material = m_scene.GetNextMaterial(pos);
+    for (C3DMaterial* material : WalkMaterials(m_scene)) {
         const CString& name = material->GetName();
         const unsigned format = material->GetExtras().format;
         if (format && format == m_options.m_extrasFormat && !name.IsEmpty() && usedByMaterials.Insert(name)) continue;
@@ -386,8 +377,8 @@ void CExportPreparation::ChangeNames() {
 }
 
 void CExportPreparation::NoteLostExtras() {
-    for (unsigned pos = m_scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const CMaterialExtras& extras = m_scene.GetNextMaterial(pos)->GetExtras();
+    for (const C3DMaterial* material : WalkMaterials(m_scene)) {
+        const CMaterialExtras& extras = material->GetExtras();
         if (extras.format == m_options.m_extrasFormat) continue;
         for (const auto& [keyword, arguments, file] : extras.statements)
             if (!keyword.IsEmpty())

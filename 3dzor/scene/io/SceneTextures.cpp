@@ -1,7 +1,7 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -111,18 +111,17 @@ int C3DScene::GetTexturePaths(CStringArray& folders, bool clear) const {
 
 int C3DScene::GetLinkedFiles(CStringArray& files) const {
     files.RemoveAll();
-    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const CMaterialMap* map = GetNextMaterial(pos)->GetDiffuseMaps();
+    for (const C3DMaterial* material : WalkMaterials(*this)) {
+        const CMaterialMap* map = material->GetDiffuseMaps();
         if (map && !map->GetFileName().IsEmpty()) files.Add(map->GetFileName());
     }
     return files.GetSize();
 }
 
 void C3DScene::KeepTextures(const C3DMaterial& material, const C3DScene& source) const {
-    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
+    for (CMaterialMap* map : WalkMaps(material))
         for (const bool alpha : {false, true}) {
-            CMaterialMap* map = material.GetMaterialMap(MapType(type));
-            CString path = map ? map->GetFilePath(&source, alpha) : CString();
+            CString path = map->GetFilePath(&source, alpha);
             if (path.IsEmpty() || path == map->GetFilePath(this, alpha)) continue;
             path = fileMakeAbsolutePath(fileGetCurrentDirectory(), path);
             alpha ? map->SetAlphaFileName(path) : map->SetFileName(path);
@@ -133,7 +132,7 @@ void C3DScene::MoveToFile(const CFileNameSpec& file) {
     const CRef<C3DScene> before(new C3DScene);
     before->Inherit(this);
     SetFilename(file);
-    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) KeepTextures(*GetNextMaterial(pos), *before);
+    for (const C3DMaterial* material : WalkMaterials(*this)) KeepTextures(*material, *before);
 }
 
 bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolder, CSceneExportOptions* options) {
@@ -144,11 +143,8 @@ bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolde
 
     std::map<CString, CString> moved; // materials may share a texture
     std::map<CString, int> numbers;
-    for (unsigned pos = GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial* material = GetNextMaterial(pos);
-        for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++) {
-            CMaterialMap* map = material->GetMaterialMap(MapType(type));
-            if (!map) continue;
+    for (const C3DMaterial* material : WalkMaterials(*this))
+        for (CMaterialMap* map : WalkMaps(*material))
             for (const bool alpha : {false, true}) {
                 const CString source = map->GetFilePath(this, alpha);
                 if (source.IsEmpty()) continue;
@@ -163,8 +159,6 @@ bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolde
                 else
                     map->SetFileName(entry->second);
             }
-        }
-    }
     return true;
 }
 

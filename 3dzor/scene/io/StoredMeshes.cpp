@@ -3,7 +3,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <atomic>
@@ -110,11 +110,8 @@ bool HasMesh(const C3DGeomObject& object) {
 
 /// Calls body(node) for each node that shows a mesh or a curve.
 template <class Body> void ForEachNodeWithMesh(const C3DScene& scene, Body body) {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_GEOMETRY); pos;) {
-        C3DSceneNode& node = *scene.GetNextNode(object, pos);
-        if (object->GetPointNbr() > 0 && (!HasMesh(*object) || object->GetFaceNbr() > 0)) body(node);
-    }
+    for (const auto& [node, object] : WalkGeometry(scene))
+        if (object->GetPointNbr() > 0 && (!HasMesh(*object) || object->GetFaceNbr() > 0)) body(*node);
 }
 
 /// What a material shows, but for the places of its textures.
@@ -125,8 +122,7 @@ uint64_t GetDigest(const C3DMaterial& material) {
         hash = Mix(hash, 0);
     };
     mixText(material.GetName());
-    for (int type = MAP_DIFFUSE; type <= MAP_BUMP; type++)
-        if (const CMaterialMap* map = material.GetMaterialMap(MapType(type))) mixText(map->GetFileName());
+    for (const CMaterialMap* map : WalkMaps(material)) mixText(map->GetFileName());
     for (const CRGBColor& color : {material.GetDiffuseColor(), material.GetAmbientColor(), material.GetSpecularColor()})
         hash = Mix(hash, std::bit_cast<uint32_t>(color));
     for (const float factor : {material.GetDiffuseFactor(), material.GetAmbientFactor(), material.GetSpecularFactor(),
@@ -138,9 +134,7 @@ uint64_t GetDigest(const C3DMaterial& material) {
 }
 
 void NoteStoredMeshes(C3DScene& scene, int swap) {
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON, WALK_OBJECTS_ONCE); pos;) {
-        scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON, WALK_OBJECTS_ONCE)) {
         if (!HasMesh(*object)) continue;
         const CDigest digest = GetDigest(*object, swap);
         object->GetCustomData().SetBinary(kDigestKey, &digest, sizeof digest);
@@ -157,10 +151,8 @@ void NoteStoredMeshes(C3DScene& scene, int swap) {
     }
     scene.GetCustomData().SetStringArray(kNodeNamesKey, names);
     std::vector<CStoredMaterial> materials;
-    for (unsigned pos = scene.GetFirstMaterial(); pos != CMaterials::kEnd;) {
-        const C3DMaterial& material = *scene.GetNextMaterial(pos);
-        materials.push_back({material.GetMaterialID(), GetDigest(material)});
-    }
+    for (const C3DMaterial* material : WalkMaterials(scene))
+        materials.push_back({material->GetMaterialID(), GetDigest(*material)});
     scene.GetCustomData().SetBinary(kMaterialsKey, materials.data(), uint32_t(materials.size() * sizeof materials[0]));
 }
 
@@ -199,9 +191,7 @@ bool IsStoredMesh(const C3DGeomObject& object) {
 
 int64_t CountJoinedPoints(const C3DScene& scene) {
     int64_t joined = 0;
-    C3DGeomObject* object = nullptr;
-    for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON); pos;) {
-        scene.GetNextNode(object, pos);
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
         CDigest stored;
         if (IsStoredMesh(*object) && object->GetCustomData().GetBinary(kDigestKey, &stored, sizeof stored))
             joined += int64_t(stored.points) - object->GetPointNbr();
