@@ -2,8 +2,8 @@
 
 #include "bitmapzor/image/formats/ImageFormats.h"
 #include "bitmapzor/image/io/ImageOptions.h"
+#include "bitmapzor/image/io/LostData.h"
 #include "bitmapzor/image/io/Texts.h"
-#include "bitmapzor/image/layers/Profiles.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -34,40 +34,6 @@ bool IsTransparent(const CLayerBitmap& image, bool half) {
     const auto alpha = transparency->As<alphaBitmap>();
     return alpha && std::ranges::any_of(alpha->GetPixels(),
                                         [=](g8Pixel pixel) { return pixel.g != 0 && !(half && pixel.g == 255); });
-}
-
-bool HasAny(const CLayerBitmap& image, std::initializer_list<uint16_t> exifTags) {
-    return std::ranges::any_of(exifTags, [&](uint16_t tag) { return image.HasImageAttribute(ExifAttribute(tag)); });
-}
-
-/// Pictures without a profile are taken for sRGB, so that one is no loss.
-bool IsUsualColorProfile(std::string_view profile) {
-    using namespace std::string_view_literals;
-    return profile.find("sRGB"sv) != profile.npos || profile.find("s\0R\0G\0B"sv) != profile.npos;
-}
-
-/// The texts for what the picture has beside its pixels, but for `kept`, a mask of PictureData. Exif data that came
-/// without their profile, as from a TIFF file, are for showing alone.
-std::vector<unsigned> ListLostData(const CLayerBitmap& image, unsigned kept) {
-    constexpr uint16_t kDocumentName = 269, kDescription = 270, kMake = 271, kModel = 272, kArtist = 315,
-                       kCopyright = 33432, kExposureTime = 33434, kGpsInfo = 34853, kDateTimeOriginal = 36867;
-    unsigned present = image.HasImageAttribute(ATTRIBUTE_COMMENT) ? DATA_COMMENT : 0u;
-    for (const auto& [name, profile] : GetProfiles(image)) {
-        if (name == "exif") present |= DATA_EXIF;
-        if (name == "iptc") present |= DATA_IPTC;
-        if (name == "xmp") present |= DATA_XMP;
-        if ((name == "icc" || name == "icm") && !IsUsualColorProfile(profile)) present |= DATA_COLOR_PROFILE;
-    }
-    const unsigned lost = present & ~kept, stays = present & kept;
-    const bool hasCaption = present & (DATA_IPTC | DATA_XMP) ||
-                            (!(stays & DATA_EXIF) && HasAny(image, {kDocumentName, kDescription, kArtist, kCopyright}));
-    std::vector<unsigned> texts;
-    if (!(stays & DATA_EXIF) && HasAny(image, {kMake, kModel, kExposureTime, kGpsInfo, kDateTimeOriginal}))
-        texts.push_back(ImageIoText::kPhotoData);
-    if (hasCaption && !(stays & (DATA_IPTC | DATA_XMP))) texts.push_back(ImageIoText::kCaption); // they say the same
-    if (lost & DATA_COMMENT) texts.push_back(ImageIoText::kComment);
-    if (lost & DATA_COLOR_PROFILE) texts.push_back(ImageIoText::kColorProfile);
-    return texts;
 }
 
 }

@@ -123,7 +123,11 @@ void WriteProfiles(Magick::Image& target, const CLayerBitmap& image) {
         if (IsForOtherColors(name, profile, *target.constImage())) continue;
         if (name == "exif") RemoveExifThumbnail(profile);
         if (name == "8bim") RemovePhotoshopThumbnail(profile);
-        target.profile(name, Magick::Blob(profile.data(), profile.size()));
+        try {
+            target.profile(name, Magick::Blob(profile.data(), profile.size()));
+        } catch (const Magick::Error&) {
+            // A colour profile is damaged. Programs show such a picture without it, so it can be saved without it.
+        }
     }
 }
 

@@ -604,6 +604,13 @@ TEST_F(ImageFileTest, TheUserHearsWhichDataOfAPhotoAFormatLoses) {
         EXPECT_EQ(isTold("- Its color profile"), !keeps("icc", "acsp")) << name;
         EXPECT_EQ(isTold("- Its comment"), !back->HasImageAttribute(ATTRIBUTE_COMMENT)) << name;
     }
+
+    const Image drawing = MakeGradient(8, 8); // with what programs write into every file
+    SetProfiles(*drawing,
+                {{"iptc", Bytes({0x1C, 2, 0, 0, 2, 0, 4})}, {"xmp", "<xmp:CreatorTool>"}, {"icc", "sRGB, damaged"}});
+    user.messages.clear();
+    EXPECT_TRUE(Save("a.tga", *drawing, FILE_PARSER_DEFAULT_OPTIONS)) << resultText;
+    EXPECT_THAT(user.messages, testing::IsEmpty());
 }
 
 TEST_F(ImageFileTest, WhatAnotherProgramSavedMeanwhileIsReplacedOnlyWithLeave) {
