@@ -12,6 +12,13 @@ constexpr TextEntry kTexts[] = {
     {TEXT_OPTIMIZING_OBJECT, L"Currently optimizing %s object", L"Optimisation de l'objet %s en cours"},
     {TEXT_UPDATING_MATERIALS, L"Updating material optimization information...",
      L"Mise à jour des informations d'optimisation des matériaux..."},
+    {TEXT_NOTHING_TO_REDUCE, L"%s has no face that could be reduced, so the file stays as it is.",
+     L"%s n'a aucune face à réduire ; le fichier reste tel quel."},
+    {TEXT_NO_SYMMETRY_OPTION,
+     L"No symmetry was found in %s; it works within one object, along the object's own axes. Where the halves differ a "
+     L"little, a higher --symmetry-tolerance finds it.",
+     L"Aucune symétrie trouvée dans %s ; elle vaut au sein d'un objet, selon ses propres axes. Si les moitiés "
+     L"diffèrent un peu, une valeur plus haute de --symmetry-tolerance la trouve."},
     {TEXT_LOADING_FILE, L"Loading %s", L"Chargement de %s"},
     {TEXT_SAVING_FILE, L"Saving %s", L"Enregistrement de %s"},
     {TEXT_OF_FILE, L"%s: %s", L"%s : %s"},

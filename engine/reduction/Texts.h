@@ -7,6 +7,8 @@ enum : unsigned {
     TEXT_POINTS_REMOVED = 3157,
     TEXT_OPTIMIZING_OBJECT = 3159,
     TEXT_UPDATING_MATERIALS = 3169,
+    TEXT_NOTHING_TO_REDUCE,
+    TEXT_NO_SYMMETRY_OPTION, ///< with the name that the command line has for the remedy
     TEXT_LOADING_FILE = 3180,
     TEXT_SAVING_FILE,
     TEXT_OF_FILE, ///< its name, and what there is to say about it

@@ -73,6 +73,7 @@ void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_QUADRANGULATE;
     options.m_defaultFlags = 0;
     options.m_keepsTextureTransforms = options.m_keepsWeights = true;
+    options.m_namedPictures = ~0u;
 }
 
 bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -65,6 +65,7 @@ void CSkp::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_KEEP_BACK_MATERIALS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_unit = UNIT_INCH;
+    options.m_namedPictures = 0; // they lie in the file
 }
 
 bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -217,6 +217,8 @@ constexpr COption kOptions[] = {
     {L"--even", false, [](CCommandLine& line, const CValue&) { SetRule(line, false); }},
     {L"--progressive", false, [](CCommandLine& line, const CValue&) { SetRule(line, true); }},
     {L"--skip-hidden", false, [](CCommandLine& line, const CValue&) { line.settings.hiddenNodes = false; }},
+    {L"--copy-textures", false,
+     [](CCommandLine& line, const CValue&) { line.settings.exportFlags |= EXPORT_MOVE_TEXTURES; }},
     {L"--merge-points", true,
      [](CCommandLine& line, const CValue& value) {
          line.settings.healsSeams = value.text != L"no";
@@ -245,12 +247,16 @@ void TakeResultName(CCommandLine& line) {
     } else {
         if (line.files.GetSize() > 2 || fileIsDirectory(line.files[0], true)) Fail(TEXT_NEEDS_FOLDER);
         settings.folder = fileStripName(result);
-        settings.name = fileStripPath(result, fileFindParser(result, 0) != 0); // "part-1.5" has no extension
+        const bool hasFormat = fileFindParser(result, 0) != 0; // "part-1.5" has none
+        const bool hasThat = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
+        if (hasFormat && !hasThat && !settings.extension.IsEmpty())
+            Fail(TEXT_CONTRADICTS_FORMAT, result, settings.extension.Mid(1));
+        settings.name = fileStripPath(result, hasFormat);
         if (settings.extension.IsEmpty()) {
             if (fileGetExtension(result).IsEmpty()) Fail(TEXT_NAMES_NO_FORMAT, result);
             settings.extension = GetExtension({{}, fileGetExtension(result)});
         }
-        // With another extension by --format it is no file that the user asked to replace.
+        // With an extension that --format adds it is no file that the user asked to replace.
         settings.replacesNamed = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
         if (settings.replacesNamed && settings.levels.size() == 1) line.namedResult = result;
     }

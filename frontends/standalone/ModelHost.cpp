@@ -69,12 +69,16 @@ bool CModelHost::Run() {
     options.progress = [](unsigned message, const OmbrevaxProgressInfo& info, void* host) {
         return static_cast<CModelHost*>(host)->ReceiveProgress(message, info);
     };
-    return DoBatchOptimization(options) && !m_hasFailed;
+    const bool hasRun = DoBatchOptimization(options);
+    if (m_models > 1 && !m_failedModels.empty())
+        Complain(FormatString(TEXT_MODELS_FAILED, int(m_failedModels.size()), m_models));
+    return hasRun && !m_hasFailed;
 }
 
 C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_start = CClock::now();
     m_fileName = fileName;
+    ++m_models;
     if (!CanReadModel(fileName, errorText)) return nullptr; // a mistyped name has no kind to complain of
     const CString extension =
         m_line.settings.extension.IsEmpty() ? fileGetExtension(fileName) : m_line.settings.extension;
@@ -142,11 +146,13 @@ bool CModelHost::Save(const CString& fileName, CSceneExportOptions& options, C3D
 bool CModelHost::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info) {
     if (message & PROGRESS_CANCEL) return CInterrupt::IsRequested();
     if (message & PROGRESS_CHANNEL_BATCH) {
+        const bool isFailure = info.lineKind == OmbrevaxProgressInfo::LineError;
         if (info.lineKind == OmbrevaxProgressInfo::LineInfo)
             m_progress.SetText(info.status);
         else
-            Complain(info.status);
-        m_hasFailed = m_hasFailed || info.lineKind == OmbrevaxProgressInfo::LineError;
+            Complain(isFailure ? FormatString(TEXT_FAILED, info.status) : info.status);
+        m_hasFailed = m_hasFailed || isFailure;
+        if (isFailure && m_models > 0) m_failedModels.insert(m_fileName);
     }
     if (message & PROGRESS_POS) m_progress.SetPercent(int(100 * info.GetShareDone(message)));
     return false;

@@ -8,6 +8,7 @@
 
 #include <chrono>
 #include <memory>
+#include <set>
 
 /// Gives the files of a command to the engine's batch run, writes what it makes of them, and tells the user.
 class CModelHost {
@@ -29,6 +30,8 @@ private:
     const CCommandLine& m_line;
     CProgressLine m_progress;
     bool m_hasFailed = false;
+    int m_models = 0;
+    std::set<CString> m_failedModels;
 
     // The file at hand
     CRef<C3DScene> m_scene;

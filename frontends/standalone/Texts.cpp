@@ -9,22 +9,22 @@ constexpr TextEntry kTexts[] = {
        ombrevax MODEL|FOLDER... --to FOLDER --ratio 0.5,0.1 [--format obj]
 Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
  --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
- --beside NAME    results go to that folder beside each model; -y: never asks
+ --beside NAME    results go to that folder beside each model; -y: may replace
  --max-error D    how far points may leave their faces' planes; not a bound
  --borders HOW    open edges: protect, fix or free [protect]
- --materials HOW  where materials meet: keep, protect, fix or free [keep]
+ --materials HOW  where materials meet: keep, fix or free [keep]
  --textures HOW   texture seams: keep, protect or fix; drop: no textures [keep]
  --colors HOW, --normals HOW        colours and hard edges, likewise [keep]
  --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
  --normal-tolerance DEGREES [10]    smaller differences are no seam
  --symmetry x|y|z     keeps both halves alike; --symmetry-tolerance 0..1 [0]
- --freeze NAME,...    leaves these objects and materials alone
- --only NAME,...      leaves all others alone
+ --freeze NAME,...    leaves these objects and materials alone; --only: others
  --lock-points        points may go but not move
  --allow-thin, --allow-flips        thin faces, overturned faces
- --auto-stop          ends before the first of these faces
+ --auto-stop          refuses these faces, even if more are left then
  --even, --progressive              objects keep equal shares; small ones more
  --skip-hidden        leaves out what the file hides
+ --copy-textures      copies the pictures to the results, which then name those
  --merge-points D|no  before all: joins points up to D apart [torn seams only]
  --merge-flat         before all: makes one face of each flat area
 Reads:  %s
@@ -34,22 +34,22 @@ Writes: %s
         ombrevax MODELE|DOSSIER... --to DOSSIER --ratio 0.5,0.1 [--format obj]
 Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon.
  --ratio R, --faces N, --points N   ce qui reste ; plusieurs niveaux : 0.5,0.1
- --beside NOM     range les résultats près de chaque modèle ; -y : sans question
+ --beside NOM     range les résultats près de chaque modèle ; -y : remplace
  --max-error D    écart permis des points aux plans des faces ; pas une borne
  --borders X      bords ouverts : protect, fix ou free [protect]
- --materials X    limites des matériaux : keep, protect, fix ou free [keep]
+ --materials X    limites des matériaux : keep, fix ou free [keep]
  --textures X     coutures : keep, protect ou fix ; drop : sans texture [keep]
  --colors X, --normals X            couleurs et arêtes vives, de même [keep]
  --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
  --normal-tolerance DEGRES [10]     un écart moindre n'est pas une couture
  --symmetry x|y|z     garde les moitiés égales ; --symmetry-tolerance 0..1 [0]
- --freeze NOM,...     laisse ces objets et matériaux tels quels
- --only NOM,...       laisse tous les autres tels quels
+ --freeze NOM,...     garde ces objets et matériaux ; --only : garde les autres
  --lock-points        les points partent mais ne bougent pas
  --allow-thin, --allow-flips        faces trop fines, faces retournées
- --auto-stop          finit avant la première de ces faces
+ --auto-stop          refuse ces faces, même s'il en reste plus
  --even, --progressive              même part par objet, ou plus aux petits
  --skip-hidden        omet ce que le fichier cache
+ --copy-textures      copie les images près des résultats, qui les y trouvent
  --merge-points D|no  d'abord, réunit les points distants de D [aux coutures]
  --merge-flat         d'abord, fait une face de chaque zone plane
 Lit :   %s
@@ -83,12 +83,19 @@ Ecrit : %s
      L"un nombre à partir de %d, avec un point décimal"},
     {TEXT_OUTPUT_CLOSED, L"the standard output is closed or full, so lines on the results are missing there",
      L"la sortie standard est fermée ou pleine ; des lignes sur les résultats y manquent"},
-    {TEXT_ASK_TO_REPLACE, L"%s exists, and another program made it. Replace it? [y/N] ",
-     L"%s existe, et un autre programme l'a fait. Le remplacer ? [o/N] "},
+    {TEXT_ASK_TO_REPLACE, L"%s exists, and another program may have made it. Replace it? [y/N] ",
+     L"%s existe, et un autre programme l'a peut-être fait. Le remplacer ? [o/N] "},
     {TEXT_TAKES_FOLDER_NAME, L"the name of a folder that each model gets beside it",
      L"le nom d'un dossier que chaque modèle reçoit à côté de lui"},
     {TEXT_TWO_SIZES, L"%s and %s both say what is to be left; give one of them",
      L"%s et %s disent tous deux ce qui doit rester ; n'en donnez qu'un"},
+    {TEXT_NOT_REPLACED, L"%s exists, and another program may have made it; -y replaces it",
+     L"%s existe, et un autre programme l'a peut-être fait ; -y le remplace"},
+    {TEXT_CONTRADICTS_FORMAT,
+     L"the result %s contradicts --format %s; if it is a model too, name a folder for the results: --to FOLDER",
+     L"le résultat %s contredit --format %s ; si c'est aussi un modèle, indiquez un dossier : --to DOSSIER"},
+    {TEXT_FAILED, L"failed: %s", L"échec : %s"},
+    {TEXT_MODELS_FAILED, L"%d of %d models failed", L"%d modèles sur %d ont échoué"},
 };
 
 const CTextTable g_texts(kTexts);

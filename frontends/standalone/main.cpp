@@ -53,14 +53,18 @@ void OccupyClosedStreams() {
     if (stream >= 0) close(stream);
 }
 
-/// A "*.stl" that stands for two models looks like a model and its result. So whoever sits at the terminal is asked
-/// before a model is replaced that is neither the source nor of our making.
+/// A "*.stl" that stands for two models looks like a model and its result. So a model that is neither the source nor
+/// known to be of our making is replaced only if whoever sits at the terminal agrees, or has said so before.
 bool MayReplaceResult(const CCommandLine& line) {
     const CString& result = line.namedResult;
     const uint64_t size = fileGetSize(result);
-    if (line.replaces || size == 0 || size == UINT64_MAX || !isatty(STDIN_FILENO) || !isatty(STDERR_FILENO) ||
-        fileIsSameFile(result, line.files[0]) || IsOurModel(result))
+    if (line.replaces || size == 0 || size == UINT64_MAX || fileIsSameFile(result, line.files[0]) || IsOurModel(result))
         return true;
+    if (!isatty(STDIN_FILENO) || !isatty(STDERR_FILENO)) {
+        std::fprintf(stderr, "ombrevax: %s\n",
+                     ToTerminalText(FormatString(TEXT_FAILED, FormatString(TEXT_NOT_REPLACED, result))).c_str());
+        return false;
+    }
     std::fputs(ToTerminalText(FormatString(TEXT_ASK_TO_REPLACE, result)).c_str(), stderr);
     const int answer = std::getchar();
     return answer != EOF && std::string_view("yYoO").find(char(answer)) != std::string_view::npos;

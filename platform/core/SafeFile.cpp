@@ -4,7 +4,9 @@
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
+#include <linux/limits.h>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -90,6 +92,18 @@ void LeaveList(const std::pair<std::string, int>& list) {
     unfinished.lists.erase(list);
 }
 
+/// Gives a new file what users and their programs have noted on the old one, such as tags and where it comes from.
+void TakeOverNotes(int file, const std::string& path) {
+    std::vector<char> names(XATTR_LIST_MAX), value(XATTR_SIZE_MAX);
+    const ssize_t size = ::listxattr(path.c_str(), names.data(), names.size());
+    for (ssize_t at = 0; at < size; at += ssize_t(std::strlen(&names[size_t(at)])) + 1) {
+        const char* const name = &names[size_t(at)];
+        if (!std::string_view(name).starts_with("user.")) continue;
+        const ssize_t length = ::getxattr(path.c_str(), name, value.data(), value.size());
+        if (length >= 0) ::fsetxattr(file, name, value.data(), size_t(length), 0);
+    }
+}
+
 /// Gives a new file the owner, the group, the access list and the mode of an old one, where the system allows it.
 bool TakeOverAccess(int file, const std::string& path, const struct stat& old) {
     constexpr const char* kList = "system.posix_acl_access";
@@ -157,6 +171,7 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     if (m_temporary.empty()) return true;
     m_lock = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
     m_replacesBytes = exists && old.st_size > 0;
+    if (exists) TakeOverNotes(m_descriptor, m_target); // before its mode may forbid it
     m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
     if (g_save) g_save->m_files.emplace_back(m_temporary, m_target);
     return true;

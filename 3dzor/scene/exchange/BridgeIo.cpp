@@ -72,14 +72,10 @@ CCustomData CBridgeIo::MakeRecord(const CString& fileName, unsigned flags) {
 }
 
 void CBridgeIo::Report(IO_FILE_RESULT result, const CString& text, CIoOptions& options) {
-    if (result != IO_SUCCESS) {
-        GetIoMgr().SetIoError(result, &options);
-        if (!text.IsEmpty()) options.AddLogInfo(IoLogInfo::error, text);
-        return;
-    }
+    if (result != IO_SUCCESS) GetIoMgr().SetIoError(result, &options);
     for (int at = 0; at >= 0;)
         if (const CString line = text.Tokenize(L"\n", at); !line.IsEmpty())
-            options.AddLogInfo(IoLogInfo::warning, line);
+            options.AddLogInfo(result == IO_SUCCESS ? IoLogInfo::warning : IoLogInfo::error, line);
 }
 
 C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& options) {

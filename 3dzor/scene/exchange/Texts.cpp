@@ -37,9 +37,10 @@ constexpr TextEntry kTexts[] = {
      L"3ds Max files can only be read and written by a running 3ds Max with the Kalmivor plugin.",
      L"Les fichiers 3ds Max ne peuvent être lus et écrits que par 3ds Max, lancé avec le module Kalmivor."},
     {TEXT_NEEDS_PRIVATE_FOLDER,
-     L"Maya files are converted through the folder %s, which has to exist, take new files and be open to you alone.",
+     L"Maya files are converted through the folder %s, which has to exist, take new files and be open to you alone. "
+     L"TMPDIR, or XDG_RUNTIME_DIR where it is set, can name another place for it.",
      L"Les fichiers Maya sont convertis à travers le dossier %s, qui doit exister, accepter de nouveaux fichiers et "
-     L"n'être ouvert qu'à vous."},
+     L"n'être ouvert qu'à vous. TMPDIR, ou XDG_RUNTIME_DIR s'il est défini, peut indiquer une autre place."},
 };
 const CTextTable kTable(kTexts);
 

@@ -435,7 +435,7 @@ bool CExportPreparation::Run() {
         });
     if (!FitsLimits()) return false;
     MatchMaterials();
-    if (IsSet(EXPORT_MOVE_TEXTURES) &&
+    if (IsSet(EXPORT_MOVE_TEXTURES) && !IsSet(EXPORT_UPDATE) &&
         !m_scene.MoveTextures(m_options.m_fileName, m_options.m_textureFolder, &m_options))
         throw std::runtime_error(
             ToUtf8(FormatString(TEXT_NO_TEXTURE_FOLDER,

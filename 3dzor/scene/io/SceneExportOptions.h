@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/io/SaveLosses.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
+#include "3dzor/scene/materials/MaterialMap.h"
 #include "zortools/foundation/text/Units.h"
 
 #include <functional>
@@ -73,6 +74,8 @@ public:
     unsigned m_textureNameLength = 0; ///< longest texture file name in the low 24 bits; 0: any
     CString m_textureFolder;          ///< relative to the written file
     unsigned m_extrasFormat = 0;      ///< the writer keeps the CMaterialExtras of this format class
+    /// A bit for each MapType whose picture the writer names, and bit 0 if it names one of its own for the alpha.
+    unsigned m_namedPictures = 1 << MAP_DIFFUSE;
     /// Called for each file that a writer is going to put beside the one it was given: makes the name its own, or
     /// returns false, and it has to choose another one.
     std::function<bool(const CString& path)> m_claimName;

@@ -143,23 +143,36 @@ bool C3DScene::MoveTextures(const CString& fileName, const CString& textureFolde
 
     std::map<CString, CString> moved; // materials may share a texture
     std::map<CString, int> numbers;
-    for (const C3DMaterial* material : WalkMaterials(*this))
-        for (CMaterialMap* map : WalkMaps(*material))
-            for (const bool alpha : {false, true}) {
-                const CString source = map->GetFilePath(this, alpha);
-                if (source.IsEmpty()) continue;
-                // Only now, so that a scene without textures leaves no empty folder behind.
-                if (moved.empty() && !fileCreateDirectory(folder, true)) return false;
-                const auto [entry, isNew] = moved.try_emplace(source);
-                if (isNew) MoveTextureFile(source, folder, entry->second, options, numbers);
-                if (entry->second.IsEmpty()) continue;
-                // The whole path: a relative one would be searched from the folder of the scene's own file.
-                if (alpha)
-                    map->SetAlphaFileName(entry->second);
-                else
-                    map->SetFileName(entry->second);
-            }
-    return true;
+    bool hasFolder = true;
+    // The whole path, as a relative one would be searched from the folder of the scene's own file; empty for one that
+    // stays.
+    const auto move = [&](const CString& source) {
+        const auto [entry, isNew] = moved.try_emplace(source);
+        if (source.IsEmpty() || !isNew) return entry->second;
+        // Only now, so that a scene without textures leaves no empty folder behind.
+        hasFolder = hasFolder && fileCreateDirectory(folder, true);
+        if (hasFolder) MoveTextureFile(source, folder, entry->second, options, numbers);
+        return entry->second;
+    };
+    const unsigned named = options ? options->m_namedPictures : ~0u;
+    for (C3DMaterial* const material : WalkMaterials(*this)) {
+        for (CMaterialMap* const map : WalkMaps(*material)) {
+            if (named >> map->GetType() & 1)
+                if (const CString path = move(map->GetFilePath(this, false)); !path.IsEmpty()) map->SetFileName(path);
+            if (named & 1)
+                if (const CString path = move(map->GetFilePath(this, true)); !path.IsEmpty())
+                    map->SetAlphaFileName(path);
+        }
+        CMaterialExtras extras = material->GetExtras();
+        if (!options || !extras.format || extras.format != options->m_extrasFormat) continue;
+        for (CMaterialExtras::CStatement& statement : extras.statements) {
+            if (statement.keyword.IsEmpty() || statement.file.IsEmpty()) continue;
+            const CMaterialMap picture(statement.file, unsigned(-1), MAP_DIFFUSE, PROJECTION_UV);
+            if (const CString path = move(picture.GetFilePath(this, false)); !path.IsEmpty()) statement.file = path;
+        }
+        material->SetExtras(std::move(extras));
+    }
+    return hasFolder;
 }
 
 bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CString& destination,

@@ -1,6 +1,7 @@
 #include "engine/reduction/batch/BatchRun.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
@@ -50,10 +51,8 @@ struct CElements {
 /// The points or faces of a scene, shared objects counted at each node; all are those before points and faces merged.
 CElements CountElements(const C3DScene& scene, bool points) {
     CElements sum;
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_GEOMETRY); position;) {
-        C3DGeomObject* geom;
-        scene.GetNextNode(geom, position);
-        auto* const object = dynamic_cast<C3DExtObject*>(geom);
+    for (const auto& [node, mesh] : WalkGeometry(scene)) {
+        auto* const object = dynamic_cast<C3DExtObject*>(mesh);
         if (!object) continue;
         const int all = object->GetElementNumber(points);
         const double merged = double(object->GetMerged().Get(points));
@@ -114,6 +113,9 @@ void CBatchRun::ReduceFile(const CString& file) {
         }
     } const release{m_host};
     const CStringArray results = m_names->Make(file);
+    // Written anew, a drawing would only lose what scenes cannot hold.
+    if (scene->GetFaceNbr() == 0 && fileIsSameFile(results[0], file))
+        return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NOTHING_TO_REDUCE, file);
     if (const CString folder = fileStripName(results[0]); !folder.IsEmpty() && !fileIsDirectory(folder, true))
         TellFailure(results[0], FormatString(TEXT_NO_FOLDER, folder));
     else

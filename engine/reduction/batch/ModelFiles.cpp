@@ -98,7 +98,8 @@ CStringArray FindModels(CString folder, const std::function<bool(const CString& 
         if (entry[folder.GetLength()] == L'.') continue;
         if (!isFolder && fileFindParser(entry, FILE_3D | FILE_READABLE) && fileIsPlainOrFree(entry)) models.Add(entry);
         fileRemoveSlashTermination(entry);
-        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry)))
+        std::error_code closed; // a folder may be listed but not entered; its own sub-folders tell of it then
+        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry), closed))
             models.Append(FindModels(entry, enters, unread));
     }
     if (unread && !reason.IsEmpty()) unread->emplace(folder, reason);

@@ -52,8 +52,7 @@ CStringArray CResultNames::Make(const CString& file) {
     if (m_claims && !folder.IsEmpty()) fileCreateDirectory(folder, true); // whoever writes there tells when it failed
     if (IsGivenByUser()) return {plain};
 
-    // A name with a level is taken for ours where the format cannot tell.
-    const bool sparesOthers = fileIsSameDir(plain, file) && (m_settings.levels.size() == 1 || TellsItsMaker(plain));
+    const bool sparesOthers = fileIsSameDir(plain, file);
     const auto isKept = [&](const CString& path) {
         return !fileIsPlainOrFree(path) || IsProtected(path) || (sparesOthers && fileExists(path) && !IsOurModel(path));
     };

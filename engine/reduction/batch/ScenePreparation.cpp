@@ -3,6 +3,7 @@
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/tree/SceneSize.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
@@ -58,16 +59,14 @@ CString ListWithoutSymetry(CSceneOptimizer& optimizer) {
 }
 
 void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode&, uint32_t)>& isChosen) {
-    for (C3DNodePos position = scene.GetFirstNode(OBJECT_POLYGON); position;) {
-        C3DGeomObject* object;
-        const C3DSceneNode& node = *scene.GetNextNode(object, position);
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
         if (object->GetFaceNbr() == 0) continue;
         const std::span<C3DTPoint<float>> points = object->GetPointList()->GetPoints();
         const C3DFaceList& faces = *object->GetFaceList();
         const std::span<const uint32_t> materials = faces.GetMaterials();
         bool selects = false;
         for (size_t face = 0; face < materials.size(); ++face) {
-            if (face == 0 || materials[face] != materials[face - 1]) selects = isChosen(node, materials[face]);
+            if (face == 0 || materials[face] != materials[face - 1]) selects = isChosen(*node, materials[face]);
             if (!selects) continue;
             for (const int corner : faces.GetCorners(face)) points[size_t(corner)].SetFlags(POINT_SELECTED, true);
         }
@@ -160,6 +159,6 @@ CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& s
             warnings.Add(FormatString(namesOptions ? TEXT_SHARED_BORDER_OPTION : TEXT_SHARED_BORDER,
                                       nodes->first->GetName(), nodes->second->GetName()));
     if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())
-        warnings.Add(FormatString(TEXT_NO_SYMMETRY, names));
+        warnings.Add(FormatString(namesOptions ? TEXT_NO_SYMMETRY_OPTION : TEXT_NO_SYMMETRY, names));
     return warnings;
 }

@@ -8,7 +8,7 @@
 
 template <class Object> struct TSceneEntry {
     Object* object;
-    C3DSceneNode* node; ///< the first that shows it
+    C3DSceneNode* node; ///< the first that shows it, a hidden one only if all are
     int instances;      ///< nodes that show it
 };
 
@@ -24,7 +24,9 @@ std::vector<TSceneEntry<Object>> FindObjects(const C3DScene* scene, Visitor visi
         if (!object) continue;
         const auto [entry, isNew] = known.try_emplace(object, objects.size());
         if (isNew) objects.push_back({object, node, 0});
-        ++objects[entry->second].instances;
+        TSceneEntry<Object>& found = objects[entry->second];
+        if (found.node->IsFlagSet(NODE_HIDDEN) && !node->IsFlagSet(NODE_HIDDEN)) found.node = node;
+        ++found.instances;
         visit(entry->second, node);
     }
     return objects;

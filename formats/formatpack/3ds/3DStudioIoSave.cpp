@@ -385,6 +385,7 @@ void C3DStudioIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
     options.m_textureNameLength = 12;
     options.m_texturesBesideFile = true;
+    options.m_namedPictures = 1 << MAP_DIFFUSE | 1 << MAP_SPECULAR | 1 << MAP_TRANSPARENCY | 1 << MAP_BUMP;
 }
 
 bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -115,6 +115,7 @@ private:
 void CStlIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES | EXPORT_TRIANGULATE | EXPORT_CONCATENATE |
                             EXPORT_SUBDIVIDE_PATCHES | EXPORT_GLOBAL_CHANNELS | EXPORT_GLOBAL_COORDINATES;
+    options.m_namedPictures = 0;
 }
 
 bool CStlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -213,6 +213,7 @@ void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
     options.m_extrasFormat = kWavefrontClass;
+    options.m_namedPictures = ~1u;
 }
 
 bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -90,8 +90,8 @@ TEST_F(ProgramTest, TellsOfEachResultInOneLine) {
     EXPECT_EQ(result.errors, "");
     EXPECT_THAT(Run({"statue.obj", "same.stl", "--ratio", "1"}).output,
                 HasSubstr("faces 200 -> 200, points 121 -> 121"));
-    for (const char* name : {"part-1.5", "part-1.5.obj"})
-        EXPECT_THAT(Run({"statue.obj", name, "--format", "stl", "--ratio", "1"}).output, HasSubstr(" part-1.5.stl: "));
+    EXPECT_THAT(Run({"statue.obj", "part-1.5", "--format", "stl", "--ratio", "1"}).output,
+                HasSubstr(" part-1.5.stl: "));
 }
 
 TEST_F(ProgramTest, QuotesNamesThatWouldBreakTheLineOfAResult) {
@@ -159,6 +159,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"a file as format", {model, "--to", "out", "--ratio", "1", "--format", model}, "\"a.obj\" cannot be written"},
         {"no format", {model, "b", "--ratio", "1"}, "b names no format"},
         {"several without a folder", {model, model, "b.obj", "--ratio", "1"}, "--to"},
+        {"two models and a format", {model, "b.stl", "--format", "3ds", "--ratio", "1"}, "b.stl contradicts --format"},
     };
     for (const auto& [name, arguments, complaint] : cases) {
         const Result result = Run(arguments);
@@ -191,14 +192,14 @@ TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
             "a.obj -> lods/a-0.5.stl: faces 200 -> (99|100),.*\na.obj -> lods/a-0.25.stl: faces 200 -> (49|50),.*\n"
             "sub/a.obj -> lods/a-0.5-2.stl: faces 128 -> .*\nsub/a.obj -> lods/a-0.25-2.stl: .*\n"));
     EXPECT_THAT(result.errors,
-                MatchesRegex("ombrevax: broken.obj: [^\n]*\nombrevax: missing.obj: No such file or directory\n"));
+                MatchesRegex("ombrevax: failed: broken.obj: [^\n]*\nombrevax: failed: missing.obj: No such file or "
+                             "directory\nombrevax: 2 of 4 models failed\n"));
 }
 
 TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     folder.Write("a.obj", MakeField(4));
     const std::string before = folder.Read("a.obj");
     EXPECT_EQ(Run({"a.obj", ".", "--ratio", "0.5"}).status, 0);
-    EXPECT_EQ(Run({"a.obj", "a.stl", "--ratio", "0.5", "--format", "obj"}).status, 0);
     EXPECT_EQ(folder.Read("a.obj"), before);
     folder.Write("b-0.5.obj", before);
     EXPECT_EQ(Run({"b-0.5.obj", "b.obj", "--ratio", "0.5,0.2"}).status, 0);
@@ -215,7 +216,7 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     EXPECT_TRUE(exists(folder.Path() / "a-0.2-2.obj")) << "a model's levels have one number";
     EXPECT_FALSE(exists(folder.Path() / "a-0.2.obj"));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"a.obj", ".", "--format", "3ds", "--ratio", "0.5,0.2"}).status, 0);
-    EXPECT_FALSE(exists(folder.Path() / "a-0.5-2.3ds")) << "a format that cannot tell";
+    EXPECT_TRUE(exists(folder.Path() / "a-0.5-2.3ds")) << "the format cannot tell whose the first one is";
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
     EXPECT_NE(folder.Read("a.obj"), before);
 }
@@ -262,6 +263,10 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"car.stl", "--to", ".", "--format", "ply", "--ratio", "1"}).status, 0);
     EXPECT_THAT(GetFiles(), ElementsAre("car-2.mtl", "car-2.obj", "car.obj", "car.ply", "car.stl", "lods"));
 
+    const Result unasked = Run({"car.stl", "car.obj", "--ratio", "1"});
+    EXPECT_EQ(unasked.status, 1);
+    EXPECT_THAT(unasked.errors, HasSubstr("-y replaces it"));
+    EXPECT_EQ(folder.Read("car.obj"), artists);
     const auto runAtTerminal = [&](const std::string& answer, const std::string& options) {
         const std::string command = "cd '" + folder.Path().native() + "' && printf '" + answer + "\\n' | HOME='" +
                                     home.Path().native() + "' script -qec '" PROGRAM + " car.stl car.obj --ratio 1 " +
@@ -362,7 +367,52 @@ TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(GetFiles("out"), ElementsAre("a.mtl", "a.obj"));
     for (const std::string& errors : {result.errors, alone.errors})
-        EXPECT_EQ(errors, "ombrevax: models/closed/: Permission denied\n");
+        EXPECT_EQ(errors, "ombrevax: failed: models/closed/: Permission denied\n");
+
+    // One that may only be listed.
+    using enum std::filesystem::perms;
+    folder.Write("b.obj", MakeField(1));
+    permissions(folder.Path() / "models", owner_read | group_read | others_read);
+    const Result listed = Run({"models", "b.obj", "--to", "again", "--ratio", "1"});
+    permissions(folder.Path() / "models", all);
+    EXPECT_THAT(listed.errors, AllOf(HasSubstr("failed: models/a.obj: Permission denied\n"),
+                                     HasSubstr("failed: models/closed/: Permission denied\n")));
+    EXPECT_TRUE(exists(folder.Path() / "again/b.obj"));
+}
+
+TEST_F(ProgramTest, LeavesADrawingThatHasNothingToReduce) {
+    const std::string drawing = "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n0\n20\n0\n11\n1\n21\n1\n0\nCIRCLE\n8\n0\n"
+                                "10\n0\n20\n0\n40\n1\n0\nENDSEC\n0\nEOF\n";
+    folder.Write("plan.dxf", drawing);
+    const Result result = Run({"plan.dxf", "plan.dxf", "--ratio", "0.5"});
+    EXPECT_EQ(result.status, 0);
+    EXPECT_THAT(result.errors, HasSubstr("plan.dxf has no face that could be reduced"));
+    EXPECT_EQ(folder.Read("plan.dxf"), drawing);
+}
+
+TEST_F(ProgramTest, CopiesThePicturesThatAResultNames) {
+    std::string library = "newmtl a\n";
+    for (const std::string name : {"map_Kd", "map_Ka", "map_Ks", "map_Bump", "map_Pr"}) {
+        folder.Write("from/" + name + ".png", "\x89PNG " + name);
+        library += name + " " + name + ".png\n";
+    }
+    folder.Write("from/m.mtl", library);
+    folder.Write("from/m.obj", "mtllib m.mtl\nusemtl a\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 0\nf 1/1 2/1 3/1\n");
+    const struct {
+        std::string format;
+        std::vector<std::string> files;
+    } cases[] = {
+        {"obj", {"m.mtl", "m.obj", "map_Bump.png", "map_Ka.png", "map_Kd.png", "map_Ks.png", "map_Pr.png"}},
+        {"3ds", {"m.3ds", "map_Bump.png", "map_Kd.png", "map_Ks.png"}},
+        {"lwo", {"m.lwo", "map_Kd.png"}},
+        {"skp", {"m.skp"}},
+        {"stl", {"m.stl"}},
+    };
+    for (const auto& [format, files] : cases) {
+        EXPECT_EQ(Run({"from/m.obj", format + "/m." + format, "--ratio", "1", "--copy-textures"}).status, 0) << format;
+        EXPECT_EQ(GetFiles(format), files);
+    }
+    EXPECT_THAT(folder.Read("obj/m.mtl"), AllOf(HasSubstr("map_Kd map_Kd.png\n"), HasSubstr("map_Pr map_Pr.png\n")));
 }
 
 TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
@@ -520,7 +570,7 @@ TEST_F(ProgramTest, ReplacesNoFileThatASourceIncludes) {
     // What stands among the models may be one of them, whatever its name; with --format the user did not name it.
     folder.Write("part-2.wrl", part);
     for (const std::vector<std::string>& names :
-         {std::vector<std::string>{"part.wrl", "--to", "."}, {"scenes/part.wrl", "part.obj", "--format", "wrl"}}) {
+         {std::vector<std::string>{"part.wrl", "--to", "."}, {"scenes/part.wrl", "part", "--format", "wrl"}}) {
         std::vector<std::string> arguments = names;
         arguments.insert(arguments.end(), {"--ratio", "1"});
         EXPECT_EQ(Run(arguments).status, 0);
@@ -642,7 +692,7 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
     for (const char* frozen : {"chair, left", "hill,Default material"})
         EXPECT_EQ(Run({"comma.obj", "small.obj", "--ratio", "0", "--freeze", frozen}).status, 0) << frozen;
     folder.Write("small.obj", "old");
-    const Result mistyped = Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "hill, Tower"});
+    const Result mistyped = Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "hill, Tower", "-y"});
     EXPECT_EQ(mistyped.status, 1);
     EXPECT_THAT(mistyped.errors, HasSubstr("called \"Tower\"; there are \"Default material\", \"hill\", \"tower\""));
     EXPECT_EQ(folder.Read("small.obj"), "old");
@@ -676,7 +726,7 @@ TEST_F(ProgramTest, CancelLeavesNoHalfWrittenFile) {
     folder.Write("result.stl", "old");
     const std::string pipe = (folder.Path() / "model.obj").native();
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
-    const pid_t process = Start({"model.obj", "result.stl", "--ratio", "0.5"});
+    const pid_t process = Start({"model.obj", "result.stl", "--ratio", "0.5", "-y"});
     std::ofstream model(pipe); // waits until the program reads
     kill(process, SIGINT);
     model << MakeField(50);

@@ -9,6 +9,7 @@
 #include <optional>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
 
@@ -105,6 +106,7 @@ TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
     std::filesystem::permissions(m_folder, std::filesystem::perms::all);
     ASSERT_EQ(chown(m_target.c_str(), kAnn, kTeam), 0);
     ASSERT_EQ(chmod(m_target.c_str(), 0660), 0);
+    const bool holdsNotes = setxattr(m_target.c_str(), "user.rating", "5", 1, 0) == 0; // not every disk does
     const auto save = [&](uid_t user) {
         if (setgroups(1, &kTeam) != 0 || setgid(user) != 0 || setuid(user) != 0) std::_Exit(2);
         CSafeFile file(m_path);
@@ -119,6 +121,8 @@ TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
         EXPECT_EQ(info.st_uid, kAnn) << user;
         EXPECT_EQ(info.st_gid, kTeam) << user;
         EXPECT_EQ(info.st_mode & 07777, 0660u) << user;
+        char rating = 0;
+        EXPECT_TRUE(!holdsNotes || getxattr(m_target.c_str(), "user.rating", &rating, 1) == 1) << user;
         EXPECT_EQ(Content(), "by") << user;
         std::ofstream(m_target) << "longer than before";
     }

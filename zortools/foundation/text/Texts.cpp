@@ -81,7 +81,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_FILE_ACCESS_FAILED, L"File access failed %s", L"Échec de l'accès au fichier %s"},
     {TEXT_NO_INFORMATION, L"There is no information in the file. The operation is canceled.",
      L"Le fichier ne contient aucune information. L'opération est annulée."},
-    {TEXT_NO_MEMORY, L"No enough memory", L"Mémoire insuffisante"},
+    {TEXT_NO_MEMORY, L"Not enough memory", L"Mémoire insuffisante"},
     {TEXT_NOTHING_TO_SAVE, L"There is nothing to save.\nFile saving is canceled.",
      L"Il n'y a rien à enregistrer.\nL'enregistrement est annulé."},
     {TEXT_UNKNOWN_ERROR, L"An unknown error occurs during file access",

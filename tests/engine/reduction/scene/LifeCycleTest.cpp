@@ -118,6 +118,20 @@ TEST_F(LifeCycle, AnObjectThatIsLeftOutLaterLosesItsReduction) {
     EXPECT_EQ(object->GetFaceNbr(), 200);
 }
 
+TEST_F(LifeCycle, AnObjectCountsAsHiddenOnlyIfAllItsNodesAre) {
+    const CRef<C3DScene> scene(new C3DScene);
+    const CRef<C3DExtObject> ball = MakeBall(4).Make();
+    for (const bool isHidden : {true, false}) {
+        auto* node = new C3DSceneNode;
+        node->SetObject(CRef(ball).Detach());
+        node->SetFlag(NODE_HIDDEN, isHidden);
+        scene->AddNode(nullptr, node);
+    }
+    CSceneOptimizer withoutHidden;
+    withoutHidden.SetScene(*scene, false);
+    EXPECT_EQ(Reduce(*ball, 0.5), 96);
+}
+
 TEST_F(LifeCycle, AChannelThatIsNotKeptGoesAtEveryLevel) {
     optimizer.SetOptimizeMode(nullptr, OPTIMIZE_KEEP_UV, false);
     for (const double ratio : {1.0, 0.5}) {
