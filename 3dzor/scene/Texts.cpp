@@ -137,6 +137,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_XSI_FILES, L"Reading / Writing XSI files", L"Lecture et écriture des fichiers XSI"},
     {TEXT_SINGLE_PICTURES, L"textures that don't repeat", L"textures sans répétition"},
     {TEXT_IGNORED_ALPHA, L"textures whose alpha is ignored", L"textures dont l'alpha est ignoré"},
+    {TEXT_BACKS, L"materials on the backs of faces", L"matériaux au dos des faces"},
     {TEXT_SUBDIVISION, L"subdivision surfaces (only their coarse meshes are written)",
      L"surfaces de subdivision (seuls leurs maillages grossiers sont écrits)"},
     {TEXT_REMOVED_OBJECTS_STAY, L"An update of a file can't remove objects; those that stay: %d, such as %s",
