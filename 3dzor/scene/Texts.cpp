@@ -139,6 +139,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_IGNORED_ALPHA, L"textures whose alpha is ignored", L"textures dont l'alpha est ignoré"},
     {TEXT_SUBDIVISION, L"subdivision surfaces (only their coarse meshes are written)",
      L"surfaces de subdivision (seuls leurs maillages grossiers sont écrits)"},
+    {TEXT_BACKS, L"materials on the backs of faces", L"matériaux au dos des faces"},
     {TEXT_REMOVED_OBJECTS_STAY, L"An update of a file can't remove objects; those that stay: %d, such as %s",
      L"Une mise à jour ne peut pas retirer d'objets du fichier ; ceux qui restent : %d, dont %s"},
     {TEXT_MATERIALS_STAY,

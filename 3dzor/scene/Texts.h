@@ -91,6 +91,7 @@ enum CommonText : unsigned {
     TEXT_SINGLE_PICTURES,
     TEXT_IGNORED_ALPHA,
     TEXT_SUBDIVISION,
+    TEXT_BACKS,
     TEXT_REMOVED_OBJECTS_STAY, ///< number, the first name
     TEXT_MATERIALS_STAY,       ///< number, the first name
     TEXT_UPDATE_KEEPS_TEXTURES,

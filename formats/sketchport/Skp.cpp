@@ -4,6 +4,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
+#include "formats/sketchport/SkpMaterials.h"
 #include "formats/sketchport/SkpReader.h"
 #include "formats/sketchport/SkpWriter.h"
 #include "formats/sketchport/Texts.h"
@@ -13,13 +14,8 @@
 namespace {
 
 _UNIT_MODE GetSceneUnit(const skp::Model& model) {
-    switch (model.unit.value_or(skp::CENTIMETERS)) {
-    case skp::FEET: return UNIT_FOOT;
-    case skp::MILLIMETERS: return UNIT_MILLIMETER;
-    case skp::CENTIMETERS: return UNIT_CENTIMETER;
-    case skp::METERS: return UNIT_METER;
-    default: return UNIT_INCH;
-    }
+    const auto unit = size_t(model.unit.value_or(skp::CENTIMETERS));
+    return unit < std::size(kShownUnits) ? kShownUnits[unit] : UNIT_INCH;
 }
 
 CString GetReasonText(const skp::ReadResult& result) {
@@ -73,7 +69,7 @@ bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& o
     ReportOtherTextures(*scene, options);
     ReportRepeats(*scene, options);
     ReportIgnoredAlpha(*scene, options);
-    ReportLostTints(*scene, options);
+    ReportLostTints(*scene, options, [](const C3DMaterial& material) { return GetTinting(material).has_value(); });
     ReportLosses(*scene, CHANNEL_VC | CHANNEL_SPEC_NORMAL, options, true);
     return CSkpWriter(*scene, options).SaveModel(fileName);
 }

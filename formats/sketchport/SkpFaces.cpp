@@ -62,9 +62,8 @@ public:
 private:
     struct Look {
         unsigned material, backMaterial;
-        bool hidden;
     };
-    std::vector<int> AddUVs(const skp::Face& face, skp::Side side);
+    std::vector<int> AddUVs(const skp::Face& face, skp::Side sideInFile, skp::Side side);
 
     const skp::Model& m_model;
     const CSkpInheritanceManager& m_inheritance;
@@ -77,10 +76,10 @@ private:
 };
 
 /// One index for each corner; none for a side without texture.
-std::vector<int> CMeshBuilder::AddUVs(const skp::Face& face, skp::Side side) {
-    const skp::Index material = m_inheritance.GetMaterial(face, side);
+std::vector<int> CMeshBuilder::AddUVs(const skp::Face& face, skp::Side sideInFile, skp::Side side) {
+    const skp::Index material = m_inheritance.GetMaterial(face, sideInFile);
     if (material == skp::kNone || !m_model.materials[material].texture) return {};
-    const skp::CUVHelper helper(m_model, face, side, *m_model.materials[material].texture);
+    const skp::CUVHelper helper(m_model, face, sideInFile, *m_model.materials[material].texture);
     std::vector<skp::UV> uvs;
     for (const skp::EdgeUse& corner : face.corners) {
         const std::optional<skp::UV> uv = helper.GetUV(m_model.vertices[m_model.GetStart(corner)]);
@@ -103,25 +102,28 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
         const auto& [x, y, z] = m_model.vertices[m_model.GetStart(corner)];
         points.push_back(m_shape.GetIndex(float(x), float(y), float(z)));
     }
-    const std::vector<int> frontUVs = AddUVs(face, skp::FRONT), backUVs = AddUVs(face, skp::BACK);
+    const bool isTurned = m_inheritance.GetMaterial(face, skp::FRONT) == skp::kNone && face.backMaterial != skp::kNone;
+    const skp::Side frontInFile = isTurned ? skp::BACK : skp::FRONT, backInFile = isTurned ? skp::FRONT : skp::BACK;
+    const std::vector<int> frontUVs = AddUVs(face, frontInFile, skp::FRONT);
+    const std::vector<int> backUVs = AddUVs(face, backInFile, skp::BACK);
 
-    const skp::Index front = m_inheritance.GetMaterial(face, skp::FRONT);
-    const skp::Index back = m_inheritance.GetMaterial(face, skp::BACK);
-    Look look{m_materials.GetMaterialID(front, skp::FRONT), m_materials.GetMaterialID(back, skp::BACK),
-              m_model.IsHidden(face)};
+    const skp::Index front = m_inheritance.GetMaterial(face, frontInFile);
+    const skp::Index back = m_inheritance.GetMaterial(face, backInFile);
+    Look look{m_materials.GetMaterialID(front, skp::FRONT), m_materials.GetMaterialID(back, skp::BACK)};
     if (backUVs.empty()) {
         look.backMaterial = C3DFaceList::kNoMaterial;
-        if (face.backMaterial != skp::kNone && back != front) m_warnings.Count(TEXT_BACK_COLORS);
+        if (face.GetMaterial(backInFile) != skp::kNone && back != front) m_warnings.Count(TEXT_BACK_COLORS);
     }
 
-    const auto add = [&](std::span<const int> picked) {
+    const auto add = [&](std::span<int> picked) {
+        if (isTurned) std::ranges::reverse(picked);
         m_shape.AddFace(points, picked);
         m_uvs[skp::FRONT].AddFace(frontUVs, picked);
         m_uvs[skp::BACK].AddFace(backUVs, picked);
         m_looks.push_back(look);
     };
     if (!face.holeStarts.empty() || (points.size() > 3 && HasRepeats(points))) {
-        for (const auto& triangle : TriangulateWithHoles(points, face.holeStarts, m_shape.GetPoints())) add(triangle);
+        for (auto& triangle : TriangulateWithHoles(points, face.holeStarts, m_shape.GetPoints())) add(triangle);
     } else {
         std::vector<int> all(points.size());
         std::iota(all.begin(), all.end(), 0);
@@ -138,7 +140,6 @@ C3DObject* CMeshBuilder::Finish() const {
     for (unsigned face = 0; face < m_looks.size(); face++) {
         const Look& look = m_looks[face];
         faces->GetMaterials()[face] = look.material;
-        faces->SetFaceFlags(face, kHiddenFace, look.hidden);
         if (look.backMaterial != C3DFaceList::kNoMaterial) faces->SetBackFaceMaterial(face, look.backMaterial);
     }
     for (const skp::Side side : {skp::FRONT, skp::BACK}) {
@@ -152,10 +153,10 @@ C3DObject* CMeshBuilder::Finish() const {
 
 }
 
-C3DObject* ConvertFaces(const skp::Model& model, const skp::Entities& entities,
+C3DObject* ConvertFaces(const skp::Model& model, std::span<const skp::Index> faces,
                         const CSkpInheritanceManager& inheritance, CSkpMaterials& materials, CWarnings& warnings,
                         size_t& stepsLeft) {
     CMeshBuilder builder(model, inheritance, materials, warnings, stepsLeft);
-    for (const skp::Index face : entities.faces) builder.AddFace(model.faces[face]);
+    for (const skp::Index face : faces) builder.AddFace(model.faces[face]);
     return builder.Finish();
 }

@@ -8,8 +8,9 @@ void CSkpInheritanceManager::Frame::Take(const std::wstring& ownName, skp::Index
 }
 
 CSkpInheritanceManager::Frame& CSkpInheritanceManager::Push(const skp::Placement& placement) {
+    const bool isHidden = IsHidden(placement);
     m_frames.push_back(m_frames.back());
-    m_frames.back().hidden |= m_model.IsHidden(placement);
+    m_frames.back().hidden |= isHidden;
     return m_frames.back();
 }
 
@@ -17,7 +18,6 @@ void CSkpInheritanceManager::PushInstance(skp::Index placement) {
     const skp::Placement& instance = m_model.placements[placement];
     const skp::Definition& definition = m_model.definitions[instance.definition];
     Frame& frame = Push(instance);
-    frame.definition = instance.definition;
     frame.Take(definition.name, definition.material);
     frame.Take(instance.name, instance.material);
 }
@@ -25,7 +25,6 @@ void CSkpInheritanceManager::PushInstance(skp::Index placement) {
 void CSkpInheritanceManager::PushGroup(skp::Index placement, int number) {
     const skp::Placement& group = m_model.placements[placement];
     Frame& frame = Push(group);
-    frame.group = placement;
     frame.name = FormatString(L"%s %d", L"Group", number);
     frame.Take(group.name, group.material);
 }

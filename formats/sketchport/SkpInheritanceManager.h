@@ -19,9 +19,8 @@ public:
     /// Of the nearest element that has one; a group without a name is called by its number.
     const CString& GetName() const { return m_frames.back().name; }
     bool IsHidden() const { return m_frames.back().hidden; }
-    /// The innermost component, and the innermost group's placement; `kNone` outside of any.
-    skp::Index GetDefinition() const { return m_frames.back().definition; }
-    skp::Index GetGroup() const { return m_frames.back().group; }
+    /// Whether the element itself is, among all that stands around it.
+    bool IsHidden(const skp::Element& element) const { return m_model.IsHidden(element, m_frames.size() > 1); }
     /// For faces without their own.
     skp::Index GetMaterial() const { return m_frames.back().material; }
     skp::Index GetMaterial(const skp::Face& face, skp::Side side) const;
@@ -29,7 +28,7 @@ public:
 private:
     struct Frame {
         CString name = kNameOfModel;
-        skp::Index material = skp::kNone, definition = skp::kNone, group = skp::kNone;
+        skp::Index material = skp::kNone;
         bool hidden = false;
 
         void Take(const std::wstring& ownName, skp::Index ownMaterial);

@@ -12,6 +12,8 @@
 
 namespace {
 
+const CString kTinting = L"/tinting"; // stands among the names, where no texture is called like that
+
 CString GetTextureFileName(const skp::Texture& texture, size_t textureId) {
     constexpr int kLongestName = 55, kLongestExtension = 5; // a name has 255 bytes, a character up to 4
     CString name = GetPlainName(texture.fileName);
@@ -29,6 +31,13 @@ CString GetNameInFile(const C3DMaterial& material, const CString& nameInScene) {
     for (const auto& [keyword, nameInFile, name] : material.GetExtras().statements)
         if (keyword.IsEmpty() && name == nameInScene) return nameInFile;
     return nameInScene;
+}
+
+std::optional<uint32_t> GetTinting(const C3DMaterial& material) {
+    for (const auto& [keyword, tinting, name] : material.GetExtras().statements)
+        if (keyword.IsEmpty() && name == kTinting && !material.IsFlagSet(MATERIAL_UNTINTED))
+            return uint32_t(std::wcstoul(tinting, nullptr, 10));
+    return {};
 }
 
 unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
@@ -56,6 +65,8 @@ void CSkpMaterials::AddTextureMap(const skp::Material& source, C3DMaterial& mate
     if (picture.path.IsEmpty()) picture = {WriteTexture(source, textureId), skp::MayUseAlpha(*bytes)};
     CMaterialExtras names = material.GetExtras();
     names.statements.push_back({{}, GetPlainName(source.texture->fileName), GetPlainName(picture.path)});
+    if (source.type == skp::MATERIAL_TINTED_TEXTURE)
+        names.statements.push_back({{}, FormatString(L"%d", source.tinting), kTinting});
     material.SetExtras(std::move(names));
     material.AddMaterialMap(picture.path, GetUVChannelID(side), MAP_DIFFUSE, PROJECTION_UV)
         ->SetFlag(MAP_IGNORE_ALPHA, !picture.mayUseAlpha);

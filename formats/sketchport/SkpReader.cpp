@@ -50,15 +50,22 @@ void CSkpReader::ReadEntities(const skp::Entities& entities, C3DSceneNode* paren
         }
     }
     if (MustStop()) return;
-    if (!entities.faces.empty()) ReadFaces(entities, parent);
-    for (const std::vector<skp::Index>& curve : GetContent(entities).curves) ReadCurve(curve, parent);
+    const Content& content = GetContent(entities);
+    ReadFaces(content.shownFaces, parent, m_inheritance.IsHidden());
+    ReadFaces(content.hiddenFaces, parent, true); // only whole objects can be hidden
+    for (const std::vector<skp::Index>& curve : content.curves) ReadCurve(curve, parent);
 }
 
 void CSkpReader::ReadPlacement(const skp::Placement& placement, C3DSceneNode* parent) {
+    const skp::Definition& definition = m_model.definitions[placement.definition];
     C3DSceneNode* node = AddNode(parent, new C3DGroup);
-    ReadEntities(m_model.definitions[placement.definition].entities, node);
+    ReadEntities(definition.entities, node);
     node = CollapseNode(parent, node);
     if (!node) return;
+    CString component; // the innermost, if this one holds nothing else
+    if (!node->GetCustomData().GetString(kComponentName, component) || component.IsEmpty())
+        node->GetCustomData().SetString(kComponentName,
+                                        placement.kind == skp::Placement::GROUP ? CString() : definition.name);
     C4x4TMatrix<float> own;
     node->GetObjectLocalTM(0, own);
     node->AddKey(0, C3DMatrixKey(ToMatrix(placement.transformation) * own));
@@ -76,18 +83,17 @@ C3DSceneNode* CSkpReader::CollapseNode(C3DSceneNode* parent, C3DSceneNode* node)
     return child;
 }
 
-void CSkpReader::ReadFaces(const skp::Entities& entities, C3DSceneNode* parent) {
-    const _SkpInstanceInfo key{m_inheritance.GetDefinition(), m_inheritance.GetGroup(), m_inheritance.GetMaterial()};
-    const auto shared = m_instances.find(key);
-    C3DBaseObject* object = nullptr;
-    if (shared != m_instances.end()) {
-        object = m_scene.CreateObjectInstance(shared->second);
-    } else {
-        if (!Spend(GetContent(entities).corners)) return;
-        object = ConvertFaces(m_model, entities, m_inheritance, m_materials, m_warnings, m_stepsForHoles);
-        if (key.definition != skp::kNone) m_instances[key] = object;
+void CSkpReader::ReadFaces(const std::vector<skp::Index>& faces, C3DSceneNode* parent, bool hidden) {
+    if (faces.empty()) return;
+    const auto [shared, isNew] = m_instances.try_emplace({&faces, m_inheritance.GetMaterial()});
+    if (isNew) {
+        size_t corners = 0;
+        for (const skp::Index face : faces) corners += m_model.faces[face].corners.size();
+        if (!Spend(corners)) return;
+        shared->second = ConvertFaces(m_model, faces, m_inheritance, m_materials, m_warnings, m_stepsForHoles);
     }
-    AddNode(parent, object)->SetFlag(NODE_HIDDEN, m_inheritance.IsHidden());
+    AddNode(parent, isNew ? shared->second : m_scene.CreateObjectInstance(shared->second))
+        ->SetFlag(NODE_HIDDEN, hidden);
 }
 
 void CSkpReader::ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* parent) {
@@ -109,7 +115,8 @@ const CSkpReader::Content& CSkpReader::GetContent(const skp::Entities& entities)
     Content& content = entry->second;
     if (!isNew) return content;
     content.curves = skp::GetCurves(m_model, entities);
-    for (const skp::Index face : entities.faces) content.corners += m_model.faces[face].corners.size();
+    for (const skp::Index face : entities.faces)
+        (m_inheritance.IsHidden(m_model.faces[face]) ? content.hiddenFaces : content.shownFaces).push_back(face);
     for (const skp::Index index : entities.placements)
         if (m_model.placements[index].kind == skp::Placement::IMAGE) m_warnings.Count(TEXT_IMAGES);
     m_warnings.Count(TEXT_LOOSE_EDGES, skp::CountLooseEdges(m_model, entities));

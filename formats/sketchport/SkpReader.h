@@ -3,9 +3,14 @@
 #include "formats/sketchport/SkpFaces.h"
 #include "formats/sketchport/SkpInheritanceManager.h"
 #include "formats/sketchport/SkpMaterials.h"
+#include "platform/core/Numbers.h"
 
 class C3DBaseObject;
 class C3DSceneNode;
+
+/// Among the data of a node that a component or group became: the name of the component, empty for a group. From it
+/// the writer knows what to make of the node.
+constexpr uint32_t kComponentName = "SKCN"_4cc;
 
 /// Makes the nodes of a scene from the components, groups, faces and curves of a model.
 class CSkpReader {
@@ -21,17 +26,18 @@ private:
     /// What is worked out once for entities, however often they are shown.
     struct Content {
         std::vector<std::vector<skp::Index>> curves;
-        size_t corners = 0;
+        std::vector<skp::Index> shownFaces, hiddenFaces;
     };
-    /// The same faces make the same mesh within one group, if they inherit the same material.
+    /// The same faces make the same mesh, if they inherit the same material.
     struct _SkpInstanceInfo {
-        skp::Index definition, group, material;
+        const std::vector<skp::Index>* faces;
+        skp::Index material;
         auto operator<=>(const _SkpInstanceInfo&) const = default;
     };
 
     void ReadEntities(const skp::Entities& entities, C3DSceneNode* parent);
     void ReadPlacement(const skp::Placement& placement, C3DSceneNode* parent);
-    void ReadFaces(const skp::Entities& entities, C3DSceneNode* parent);
+    void ReadFaces(const std::vector<skp::Index>& faces, C3DSceneNode* parent, bool hidden);
     void ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* parent);
     C3DSceneNode* CollapseNode(C3DSceneNode* parent, C3DSceneNode* node);
     C3DSceneNode* AddNode(C3DSceneNode* parent, C3DBaseObject* object);

@@ -9,9 +9,10 @@
 #include "formats/common/ParserFile.h"
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
-#include "formats/sketchport/SkpFaces.h"
+#include "formats/sketchport/Skp.h"
 #include "formats/sketchport/SkpInheritanceManager.h"
 #include "formats/sketchport/SkpMaterials.h"
+#include "formats/sketchport/SkpReader.h"
 #include "formats/sketchport/Texts.h"
 #include "platform/skp/ModelFile.h"
 #include "platform/skp/Picture.h"
@@ -22,6 +23,11 @@ namespace {
 skp::Transformation GetTransformation(const C4x4TMatrix<float>& m) {
     return {m[0][0], m[0][1], m[0][2], m[1][0], m[1][1], m[1][2], m[2][0],
             m[2][1], m[2][2], m[0][3], m[1][3], m[2][3], 1};
+}
+
+skp::Vector Transform(const C3DTPoint<float>& p, const skp::Transformation& t) {
+    return {t[0] * p.x + t[1] * p.y + t[2] * p.z + t[9], t[3] * p.x + t[4] * p.y + t[5] * p.z + t[10],
+            t[6] * p.x + t[7] * p.y + t[8] * p.z + t[11]};
 }
 
 /// The corners of one face, with their texture coordinates on the sides that have some.
@@ -84,73 +90,133 @@ std::shared_ptr<const std::string> ReadPicture(const CString& path) {
 bool CSkpWriter::SaveModel(const CString& fileName) {
     m_model.layers = {{L"Default"}};
     m_model.firstLayer = 0;
-    if (!WriteNodes(m_scene.GetRoot(), m_model.entities, 0)) return false;
+    const auto* const unit = std::ranges::find(kShownUnits, m_scene.GetUnit());
+    if (unit != std::end(kShownUnits)) m_model.unit = skp::Unit(unit - kShownUnits);
+    Parts parts;
+    if (!AddParts(m_scene.GetRoot(), parts, 0)) return false;
+    WriteParts(parts, m_model.entities);
+    NamePlacements();
     m_warnings.Report();
     SaveBytes(fileName, skp::WriteModel(m_model).value()); // groups make a tree, whose depth is checked
     return true;
 }
 
-bool CSkpWriter::WriteNodes(const C3DSceneNode* parent, skp::Entities& entities, int depth) {
+bool CSkpWriter::AddParts(const C3DSceneNode* parent, Parts& parts, int depth) {
     for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
         ThrowIfCancelled();
         if (node->GetBaseObject() && node->GetBaseObject()->IsFlagSet(OBJECT_EMPTY)) continue;
         if (node->GetObjectKindOf() & (OBJECT_CAMERA | OBJECT_LIGHT)) m_warnings.Count(TEXT_OBJECTS_NOT_WRITTEN);
-        const C3DGeomObject* object = node->GetGeomObject();
         C4x4TMatrix<float> matrix;
         node->GetNodeLocalTM(0, matrix);
-        // The first faces that are called like what stands around them are its own; so the reader names them. Other
-        // objects would grow together without a group for each.
-        const bool isOwn = node->GetName() == (parent == m_scene.GetRoot() ? kNameOfModel : parent->GetName()) &&
-                           (node->GetObjectKindOf() == OBJECT_CURVE || entities.faces.empty());
-        if (isOwn && node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity() &&
-            !node->IsFlagSet(NODE_HIDDEN)) {
-            // What little the matrix does is done to the points.
-            if (object) WriteObject(*object, matrix, entities);
-            continue;
+        Part part{node->GetGeomObject(), skp::kNone, {}, node->IsFlagSet(NODE_HIDDEN), GetTransformation(matrix)};
+        // The first faces that are called like what stands around them are its own, and so are the first hidden ones;
+        // so the reader names them. Other objects would grow together without a group for each.
+        const auto isAlike = [&](const Part& other) {
+            return other.object && other.object->GetKindOf() != OBJECT_CURVE && other.hidden == part.hidden;
+        };
+        if (node->GetName() == (parent == m_scene.GetRoot() ? kNameOfModel : parent->GetName()) &&
+            node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity() &&
+            (node->GetObjectKindOf() == OBJECT_CURVE ? !part.hidden : std::ranges::none_of(parts, isAlike))) {
+            if (part.object) parts.push_back(std::move(part)); // what little the matrix does is done to the points
+        } else if (!AddDefinition(*node, std::move(part), parts, depth)) {
+            return false;
         }
-        skp::Entities* group = CreateGroup(*node, matrix, entities, depth);
-        if (!group) return false;
-        if (object) WriteObject(*object, C4x4TMatrix<float>(), *group);
-        if (!WriteNodes(node, *group, depth + 1)) return false;
     }
     return true;
 }
 
-skp::Entities* CSkpWriter::CreateGroup(const C3DSceneNode& node, const C4x4TMatrix<float>& matrix,
-                                       skp::Entities& entities, int depth) {
-    const skp::Transformation transformation = GetTransformation(matrix);
-    if (depth < skp::kDeepestNesting && std::ranges::all_of(transformation, [](double v) { return skp::IsUsable(v); }))
-        return &skp::AddGroup(m_model, entities, node.GetName().Str(), transformation, node.IsFlagSet(NODE_HIDDEN));
-    m_log.AddLogInfo(IoLogInfo::error, FormatString(TEXT_GROUP_NOT_WRITTEN, node.GetName(), skp::kDeepestNesting));
-    return nullptr;
+bool CSkpWriter::AddDefinition(const C3DSceneNode& node, Part&& placement, Parts& parts, int depth) {
+    if (depth >= skp::kDeepestNesting ||
+        !std::ranges::all_of(placement.transformation, [](double v) { return skp::IsUsable(v); })) {
+        m_log.AddLogInfo(IoLogInfo::error, FormatString(TEXT_GROUP_NOT_WRITTEN, node.GetName(), skp::kDeepestNesting));
+        return false;
+    }
+    Parts content;
+    if (placement.object) content.push_back({.object = placement.object, .hidden = placement.hidden});
+    if (!AddParts(&node, content, depth + 1)) return false;
+    // The definition itself is shown, since of two copies only one may be hidden.
+    if (!content.empty())
+        placement.hidden = std::ranges::all_of(content, &Part::hidden) || (placement.hidden && !placement.object);
+    if (placement.hidden)
+        for (Part& part : content) part.hidden = false;
+    // What is called like its surroundings stands elsewhere among the nodes of each copy.
+    std::ranges::stable_partition(content, [](const Part& part) { return part.object != nullptr; });
+    placement.object = nullptr;
+    placement.name = node.GetName().Str();
+    placement.definition = GetDefinition(node, std::move(content));
+    parts.push_back(std::move(placement));
+    return true;
 }
 
-void CSkpWriter::WriteObject(const C3DGeomObject& object, const C4x4TMatrix<float>& matrix, skp::Entities& entities) {
+/// The one with that content, which is written when it is met first.
+skp::Index CSkpWriter::GetDefinition(const C3DSceneNode& node, Parts&& parts) {
+    CString component;
+    const bool isFromModel = node.GetCustomData().GetString(kComponentName, component);
+    const auto [entry, isNew] =
+        m_definitions.try_emplace({component.Str(), std::move(parts)}, skp::Index(m_model.definitions.size()));
+    if (isNew) {
+        const bool isComponent = !component.IsEmpty();
+        skp::Definition& definition = m_model.definitions.emplace_back();
+        definition.name = isComponent ? component.Str() : isFromModel ? L"Group" : node.GetName().Str();
+        definition.kind = isComponent ? skp::Placement::INSTANCE : skp::Placement::GROUP;
+        WriteParts(entry->first.second, definition.entities);
+    } else if (!isFromModel && !entry->first.second.empty()) {
+        // A change to one copy reaches all, as it does where the scene comes from.
+        m_model.definitions[entry->second].kind = skp::Placement::INSTANCE;
+    }
+    return entry->second;
+}
+
+void CSkpWriter::WriteParts(const Parts& parts, skp::Entities& entities) {
+    skp::CGeometryInput input(m_model, entities);
+    for (const Part& part : parts) {
+        if (part.object) {
+            WriteObject(part, input);
+        } else {
+            entities.placements.push_back(skp::Index(m_model.placements.size()));
+            m_model.placements.push_back(
+                {{.hidden = part.hidden}, {}, part.definition, part.transformation, part.name});
+        }
+    }
+}
+
+/// When it is known which definitions are components: an instance has a name only where it isn't called like that.
+void CSkpWriter::NamePlacements() {
+    std::map<std::wstring, const skp::Definition*> owners; // others of that name get a number
+    for (const skp::Definition& definition : m_model.definitions) owners.try_emplace(definition.name, &definition);
+    for (skp::Placement& placement : m_model.placements) {
+        const skp::Definition& definition = m_model.definitions[placement.definition];
+        placement.kind = definition.kind;
+        if (placement.kind == skp::Placement::INSTANCE && placement.name == definition.name &&
+            owners[definition.name] == &definition)
+            placement.name.clear();
+    }
+}
+
+void CSkpWriter::WriteObject(const Part& part, skp::CGeometryInput& input) {
+    const C3DGeomObject& object = *part.object;
     if (!object.GetPointList()) return;
     std::vector<skp::Vector> points;
-    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints()) {
-        const C3DTPoint<float> placed(point, matrix);
-        points.push_back({placed.x, placed.y, placed.z});
-    }
-    skp::CGeometryInput input(m_model, entities);
+    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
+        points.push_back(Transform(point, part.transformation));
     m_paints.clear();
     if (object.GetKindOf() == OBJECT_CURVE) {
         std::erase_if(points, [](const skp::Vector& point) { return !skp::IsUsable(point); });
         if (!input.AddCurve(points)) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
     } else if (object.GetFaceList()) {
-        WriteFaces(object, points, input);
+        WriteFaces(object, points, part.hidden, input);
     }
     ReportLostChannels(object);
 }
 
 /// Texture coordinates are stored only as the way in which a texture lies on its faces.
 void CSkpWriter::ReportLostChannels(const C3DGeomObject& object) {
-    for (int i = 0; const CChannel* channel = object.GetChannelByIndex(i, CHANNEL_UVW); i++)
+    for (const CChannel* channel : WalkChannels(object.GetChannels(), CHANNEL_UVW))
         if (std::ranges::none_of(m_paints, [&](const auto& paint) { return paint.second.channel == channel; }))
             m_warnings.Count(TEXT_UV_SETS_NOT_WRITTEN);
 }
 
-void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points,
+void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Vector> points, bool hidden,
                             skp::CGeometryInput& input) {
     using Input = skp::CGeometryInput;
     const C3DFaceList& faces = *object.GetFaceList();
@@ -170,9 +236,9 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
 
         bool isWritten = false, isMapped = true;
         const auto add = [&](const Corners& part) {
-            const Input::Result result = input.AddFace(
-                part.positions, {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}},
-                faces.IsFaceFlagsSet(face, kHiddenFace));
+            const Input::Result result =
+                input.AddFace(part.positions,
+                              {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}}, hidden);
             isWritten |= result == Input::ADDED || result == Input::ADDED_UNMAPPED;
             isMapped &= result != Input::ADDED_UNMAPPED;
             return result;
@@ -213,7 +279,11 @@ skp::Material CSkpWriter::MakeMaterial(const C3DMaterial& source) {
                            skp::MATERIAL_COLOR,
                            1 - source.GetTransparencyFactor()};
     if (const CMaterialMap* map = source.GetDiffuseMaps()) material.texture = GetTexture(source, *map);
-    if (material.texture) material.type = skp::MATERIAL_TEXTURE;
+    if (material.texture) {
+        const std::optional<uint32_t> tinting = GetTinting(source);
+        material.type = tinting ? skp::MATERIAL_TINTED_TEXTURE : skp::MATERIAL_TEXTURE;
+        material.tinting = tinting.value_or(0);
+    }
     return material;
 }
 

@@ -181,13 +181,13 @@ Material CArchiveReader::ReadMaterialBody() {
         texture.width = m_in.F64();
         texture.height = m_in.F64();
         texture.fileName = ReadString(m_in);
-        ReadColor();
+        ReadColor(); // the material's once more
     }
     m_in.Skip(1); // belongs to a layer
     material.color = ReadColor();
     SkipStrings(1);
     material.type = MaterialType(m_in.U32());
-    m_in.Skip(kU32);
+    material.tinting = m_in.U32();
     const double transparency = m_in.F64();
     if (m_in.U8() && IsUsable(transparency)) material.opacity = 1 - transparency;
     return material;

@@ -60,7 +60,21 @@ public:
     template <class Plain> void Put(const Plain& value) {
         m_bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
     }
-    void Guid() { U32(m_random(), m_random(), m_random(), m_random()); }
+    void Guid() {
+        m_guids.push_back(m_bytes.size());
+        m_bytes.append(kGuidSize, '\0');
+    }
+    /// When all else is written: they come from the content, so that the same model gives the same file.
+    void FillGuids() {
+        uint64_t hash = 0xCBF29CE484222325;
+        for (const char byte : m_bytes) hash = (hash ^ uint8_t(byte)) * 0x100000001B3;
+        std::mt19937_64 numbers(hash);
+        for (const size_t place : m_guids) {
+            const uint64_t guid[] = {numbers(), numbers()};
+            static_assert(sizeof guid == kGuidSize);
+            std::memcpy(m_bytes.data() + place, guid, kGuidSize);
+        }
+    }
     void String(std::wstring_view text = {}) {
         const std::u16string units = ToUtf16(text);
         m_bytes += kStringMark;
@@ -99,7 +113,8 @@ private:
     std::string m_bytes;
     std::map<std::string_view, Number> m_classes;
     Number m_next = FIRST_INDEX;
-    std::mt19937 m_random{std::random_device()()};
+    static constexpr size_t kGuidSize = 16;
+    std::vector<size_t> m_guids; // their places
 };
 
 /// Hands out each name once.
@@ -191,6 +206,7 @@ std::string CArchiveWriter::Write(std::span<const Index> definitions) {
     WriteEntities(m_model.entities);
     WriteViewsAndStyles();
     std::memcpy(GetBytes().data() + placeOfNextId, &m_nextId, sizeof m_nextId);
+    FillGuids();
     return std::move(GetBytes());
 }
 
@@ -245,7 +261,7 @@ void CArchiveWriter::WriteMaterialBody(const Material& material, const std::wstr
         F64(texture.width, texture.height), String(texture.fileName), Put(material.color);
     }
     const bool isTransparent = material.opacity < 1;
-    U8(ofLayer), Put(material.color), String(), U32(material.type, 0);
+    U8(ofLayer), Put(material.color), String(), U32(material.type, material.tinting);
     F64(isTransparent ? 1 - material.opacity : 0.5), U8(isTransparent);
 }
 

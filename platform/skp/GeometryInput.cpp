@@ -24,14 +24,6 @@ bool IsSimpleAndFlat(std::span<const Vector> corners, const Vector& normal) {
 
 }
 
-Entities& AddGroup(Model& model, Entities& entities, const std::wstring& name, const Transformation& transformation,
-                   bool hidden) {
-    entities.placements.push_back(Index(model.placements.size()));
-    model.placements.push_back(
-        {{.hidden = hidden}, Placement::GROUP, Index(model.definitions.size()), transformation, name});
-    return model.definitions.emplace_back(Definition{{}, L"Group", Placement::GROUP}).entities;
-}
-
 CGeometryInput::Result CGeometryInput::AddFace(std::span<const Vector> corners,
                                                const std::array<MaterialInput, 2>& sides, bool hidden) {
     Face face{{sides[FRONT].material, kNone, hidden}, sides[BACK].material, kNone, GetNormal(corners)};
@@ -86,10 +78,10 @@ EdgeUse CGeometryInput::GetEdge(const Vector& from, const Vector& to, bool hidde
     const auto [entry, isNew] = m_edges.try_emplace(key, Index(m_model.edges.size()));
     if (isNew) {
         m_entities.edges.push_back(entry->second);
-        m_model.edges.push_back({{}, start, end});
+        m_model.edges.push_back({{.hidden = hidden}, start, end});
     }
     Edge& edge = m_model.edges[entry->second];
-    edge.hidden |= hidden;
+    edge.hidden &= hidden;
     return {entry->second, edge.start != start};
 }
 

@@ -12,12 +12,8 @@ struct MaterialInput {
     std::span<const UV> uvs{}; ///< one for each corner, or none; of use only with a texture
 };
 
-/// Adds a group to the entities and returns its own, which stay in place.
-Entities& AddGroup(Model& model, Entities& entities, const std::wstring& name, const Transformation& transformation,
-                   bool hidden);
-
-/// Fills entities with the faces and curves of one object, in the order given and as real files have them: flat, with
-/// one vertex for each position and one edge for each pair of vertices. Positions must be usable.
+/// Fills entities with faces and curves, in the order given and as real files have them: flat, with one vertex for each
+/// position and one edge for each pair of vertices. Positions must be usable.
 class CGeometryInput {
 public:
     enum Result {
@@ -29,7 +25,7 @@ public:
 
     CGeometryInput(Model& model, Entities& entities) : m_model(model), m_entities(entities) {}
 
-    /// The edges of a hidden face are hidden too.
+    /// An edge of hidden faces alone is hidden too.
     Result AddFace(std::span<const Vector> corners, const std::array<MaterialInput, 2>& sides, bool hidden);
     /// False when no two points differ.
     bool AddCurve(std::span<const Vector> points);

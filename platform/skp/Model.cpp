@@ -62,9 +62,9 @@ private:
 
 }
 
-bool Model::IsHidden(const Element& element) const {
+bool Model::IsHidden(const Element& element, bool placed) const {
     const Index layer = element.layer == kNone ? firstLayer : element.layer;
-    return element.hidden || (layer != kNone && layers[layer].hidden);
+    return element.hidden || (layer != kNone && layers[layer].hidden && !(placed && layer == firstLayer));
 }
 
 std::vector<std::vector<Index>> GetCurves(const Model& model, const Entities& entities) {

@@ -40,6 +40,7 @@ struct Material {
     MaterialType type = MATERIAL_COLOR;
     double opacity = 1;
     std::optional<Texture> texture{};
+    uint32_t tinting = 0; ///< for a tinted texture: the way in which it takes on the colour
 
     bool operator==(const Material&) const = default;
 };
@@ -52,7 +53,7 @@ struct Layer {
 /// What everything that is drawn has.
 struct Element {
     Index material = kNone; ///< none: it inherits one
-    Index layer = kNone;    ///< none: the first layer
+    Index layer = kNone;    ///< none: the first layer, or that of the placement around it
     bool hidden = false;
 };
 
@@ -134,8 +135,9 @@ struct Model {
     /// The vertex at which the loop enters the edge, and that at which it leaves it.
     Index GetStart(const EdgeUse& use) const { return use.reversed ? edges[use.edge].end : edges[use.edge].start; }
     Index GetEnd(const EdgeUse& use) const { return GetStart({use.edge, !use.reversed}); }
-    /// By itself or by its layer.
-    bool IsHidden(const Element& element) const;
+    /// By itself or by its layer. What is `placed` by a group or component and lies on the first layer, shows wherever
+    /// the placement does.
+    bool IsHidden(const Element& element, bool placed) const;
 };
 
 /// The curves among the entities, each as its vertices from head to tail; a closed one repeats its first. One whose

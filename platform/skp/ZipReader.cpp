@@ -220,6 +220,7 @@ Material CZipReader::ReadMaterial(std::string_view folderName) {
                       {component("colorRed"), component("colorGreen"), component("colorBlue"), 255},
                       MaterialType(node.attribute("type").as_uint())};
     if (node.attribute("useTrans").as_bool()) material.opacity = 1 - number(node, "trans", 0);
+    material.tinting = node.attribute("colorizeType").as_uint();
     if (!node.attribute("hasTexture").as_bool()) return material;
 
     const pugi::xml_node texture = node.child("mat:texture");

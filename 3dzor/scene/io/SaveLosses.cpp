@@ -39,8 +39,9 @@ void ReportOtherTextures(const C3DScene& scene, CSceneExportOptions& options, bo
                 options.m_losses.Note(ELoss::OfMaterials, TEXT_SEVERAL_TEXTURES);
 }
 
-void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options) {
+void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options, bool (*isKept)(const C3DMaterial&)) {
     for (const C3DMaterial* material : WalkMaterials(scene)) {
+        if (isKept && isKept(*material)) continue;
         const auto [r, g, b, a] = material->GetDiffuseColor();
         if (material->GetDiffuseMaps() && !material->IsFlagSet(MATERIAL_UNTINTED) && (r != g || g != b))
             options.m_losses.Note(ELoss::OfMaterials, TEXT_TINTS);

@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 
 namespace {
 
@@ -92,6 +93,23 @@ private:
         return !matrix.IsIdentity() || range.GetStart() != range.GetEnd();
     }
 };
+
+/// Whether a face shows something else on its back than in front.
+bool HasOtherBacks(const C3DScene& scene, const C3DGeomObject& object) {
+    const C3DFaceList* faces = object.GetFaceList();
+    if (!faces || !faces->HasBackFaceMaterials()) return false;
+    const auto getPicture = [](const C3DMaterial& material) {
+        return material.GetDiffuseMaps() ? material.GetDiffuseMaps()->GetFileName() : CString();
+    };
+    std::set<std::pair<unsigned, unsigned>> pairs;
+    for (int face = 0; face < faces->GetSize(); face++)
+        if (faces->IsValid(face)) pairs.emplace(faces->GetMaterials()[face], faces->GetBackFaceMaterial(face));
+    return std::ranges::any_of(pairs, [&](const auto& pair) {
+        const C3DMaterial *front = scene.GetMaterialByID(pair.first), *back = scene.GetMaterialByID(pair.second);
+        return back && (!front || back->GetDiffuseColor() != front->GetDiffuseColor() ||
+                        getPicture(*back) != getPicture(*front));
+    });
+}
 
 bool IsInIdentifiers(wchar_t c) {
     return (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_';
@@ -207,6 +225,8 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
     if (const CChannel* weights = object.GetChannels()->GetChannelByIndex(0, CHANNEL_WEIGHT, true);
         weights && !m_options.m_keepsWeights)
         m_losses.Note(ELoss::OfScene, weights->GetTypeString());
+    if (!IsSet(EXPORT_KEEP_BACK_MATERIALS | EXPORT_UPDATE) && HasOtherBacks(m_scene, object))
+        m_losses.Note(ELoss::OfScene, TEXT_BACKS);
     const auto isSmoother = [](unsigned face) { return (face & FACE_SUBDIVIDED) != 0; };
     const bool isCage =
         object.GetKindOf() == OBJECT_PATCH

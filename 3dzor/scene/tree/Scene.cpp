@@ -212,6 +212,8 @@ void C3DScene::SetScaleFactor(double factor) {
 }
 
 bool C3DScene::IsUnitDefined() const { return m_settings.HasData("SCLF"_4cc); }
+bool C3DScene::IsUnitCertain() const { return IsUnitDefined() && !m_settings.HasData("SCUU"_4cc); }
+void C3DScene::SetUnitUncertain() { m_settings.SetBool("SCUU"_4cc, true); }
 
 double C3DScene::GetUnitFactor(_UNIT_MODE unit) {
     static constexpr double kCentimetres[] = {1, 1e-7, 1e-4, 0.1, 1, 100, 100000, 2.54, 30.48, 91.44, 160934.4};

@@ -131,6 +131,10 @@ public:
     double GetScaleFactor() const;
     void SetScaleFactor(double factor);
     bool IsUnitDefined() const;
+    /// Whether the source itself tells how large things are. Many files don't heed the unit that their format is said
+    /// to have; such a unit serves for what needs one, and changes no numbers for what has none.
+    bool IsUnitCertain() const;
+    void SetUnitUncertain();
     /// Centimetres per unit.
     static double GetUnitFactor(_UNIT_MODE unit);
     /// A length in coordinates as a length in the scene's unit.

@@ -141,6 +141,7 @@ void CSceneReader::ReadMasterScale(float inches) {
         const double factor = C3DScene::GetUnitFactor(_UNIT_MODE(code));
         if (std::abs(centimetres / factor - 1) < 0.0005) centimetres = factor, unit = _UNIT_MODE(code);
     }
+    if (inches == 1) m_scene.SetUnitUncertain(); // what programs write that know no unit
     m_scene.SetScaleFactor(centimetres);
     m_scene.SetUnit(unit);
 }

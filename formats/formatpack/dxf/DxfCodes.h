@@ -1,6 +1,12 @@
 #pragma once
 
+#include "zortools/foundation/text/Units.h"
+
 namespace dxf {
+
+/// By the number that $INSUNITS gives them.
+constexpr _UNIT_MODE kUnits[] = {UNIT_UNDEFINED,  UNIT_INCH,       UNIT_FOOT,  UNIT_MILE,
+                                 UNIT_MILLIMETER, UNIT_CENTIMETER, UNIT_METER, UNIT_KILOMETER};
 
 /// The codes of groups. Many mean something else in each kind of entity.
 enum Code {

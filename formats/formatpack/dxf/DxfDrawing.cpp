@@ -116,8 +116,6 @@ void CReader::ReadVariable() {
         const std::string_view name = m_groups.GetText(), number = name.substr(std::min(name.find('_'), name.size()));
         m_codePage = number.empty() ? std::string(name) : "CP" + std::string(number.substr(1));
     } else if (m_variable == "$INSUNITS" && m_groups.GetCode() == VARIABLE_NUMBER) {
-        constexpr _UNIT_MODE kUnits[] = {UNIT_UNDEFINED,  UNIT_INCH,       UNIT_FOOT,  UNIT_MILE,
-                                         UNIT_MILLIMETER, UNIT_CENTIMETER, UNIT_METER, UNIT_KILOMETER};
         const auto unit = static_cast<unsigned>(m_entity.GetInt(VARIABLE_NUMBER));
         if (unit < std::size(kUnits)) m_drawing.unit = kUnits[unit];
     }

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdint>
 #include <unordered_map>
 #include <utility>
@@ -29,7 +30,7 @@ class CWriter {
 public:
     CWriter(IoFile& file, const C3DScene& scene);
 
-    /// Only for what stands in code pages.
+    /// Only for what stands in code pages, or has a unit.
     void WriteHeader();
     void WriteLayers();
     void WriteEntities();
@@ -116,14 +117,30 @@ void CWriter::AddPoint(const C3DTPoint<float>& point, int code) {
     }
 }
 
+/// 0 when the scene has none that drawings know.
+int GetUnitNumber(const C3DScene& scene) {
+    const auto isUnit = [&](_UNIT_MODE unit) {
+        return unit != UNIT_UNDEFINED && std::abs(scene.GetScaleFactor() / C3DScene::GetUnitFactor(unit) - 1) < 1e-5;
+    };
+    const auto* const unit = std::ranges::find_if(kUnits, isUnit);
+    return scene.IsUnitCertain() && unit != std::end(kUnits) ? static_cast<int>(unit - kUnits) : 0;
+}
+
 void CWriter::WriteHeader() {
-    if (m_encoding.codePage.empty()) return;
+    const int unit = GetUnitNumber(m_scene);
+    if (m_encoding.codePage.empty() && unit == 0) return;
     Add(KEYWORD, "SECTION");
     Add(NAME, "HEADER");
     Add(VARIABLE, "$ACADVER");
     Add(VERSION, m_encoding.isUtf8 ? "AC1021" : "AC1009"); // the first release with UTF-8, or the last simple one
-    Add(VARIABLE, "$DWGCODEPAGE");
-    Add(VARIABLE_TEXT, "ANSI_" + m_encoding.codePage);
+    if (!m_encoding.codePage.empty()) {
+        Add(VARIABLE, "$DWGCODEPAGE");
+        Add(VARIABLE_TEXT, "ANSI_" + m_encoding.codePage);
+    }
+    if (unit != 0) {
+        Add(VARIABLE, "$INSUNITS");
+        Add(VARIABLE_NUMBER, unit);
+    }
     Add(KEYWORD, "ENDSEC");
 }
 

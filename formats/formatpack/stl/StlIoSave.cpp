@@ -47,11 +47,17 @@ unsigned GetLostChannels(const C3DGeomObject& object) {
     return lost;
 }
 
+/// Of a coordinate unit. Files say nothing of theirs, and whoever prints them takes it for a millimetre.
+double GetMillimetres(const C3DScene& scene) {
+    return scene.IsUnitCertain() ? scene.GetScaleFactor() / C3DScene::GetUnitFactor(UNIT_MILLIMETER) : 1;
+}
+
 /// Writes the facets of a mesh of triangles.
 class CFacetWriter {
 public:
     CFacetWriter(const C3DScene& scene, const C3DGeomObject& object)
-        : m_scene(scene), m_faces(*object.GetFaceList()), m_points(object.GetPointList()->GetPoints()) {
+        : m_scene(scene), m_faces(*object.GetFaceList()), m_points(object.GetPointList()->GetPoints()),
+          m_scale(GetMillimetres(scene)) {
         float factor;
         object.GetChannels()->GetVCChannelByID(object.GetGlobalVCChannel(factor), m_colorFaces, m_colors);
         for (int face = 0; face < m_faces.GetSize(); face++)
@@ -79,7 +85,7 @@ private:
         float values[12] = {normal.x, normal.y, normal.z};
         for (size_t i = 0; i < 3; i++) {
             const C3DTPoint<float>& point = m_points[corners[i]];
-            values[3 * i + 3] = point.x, values[3 * i + 4] = point.y, values[3 * i + 5] = point.z;
+            for (int axis = 0; axis < 3; axis++) values[3 * i + 3 + axis] = static_cast<float>(point[axis] * m_scale);
         }
         const uint16_t color = static_cast<uint16_t>(GetColorBits(face));
         std::memcpy(facet, values, sizeof values);
@@ -105,6 +111,7 @@ private:
     const C3DScene& m_scene;
     const C3DFaceList& m_faces;
     std::span<const C3DTPoint<float>> m_points;
+    double m_scale;
     CVCFaceList* m_colorFaces = nullptr;
     CVCPointList* m_colors = nullptr;
     std::vector<unsigned> m_written;

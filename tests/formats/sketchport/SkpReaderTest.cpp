@@ -1,4 +1,4 @@
-#include "formats/sketchport/SkpFaces.h"
+#include "3dzor/mesh/math/Geometry.h"
 #include "tests/formats/sketchport/SkpTest.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
@@ -34,29 +34,60 @@ TEST_F(SkpTest, GroupsAreNamedCollapsedAndPlaced) {
 
 TEST_F(SkpTest, MaterialsAndHidingAreInherited) {
     const skp::Index own = AddMaterial(L"Own"), red = AddMaterial(L"Red"), blue = AddMaterial(L"Blue");
-    model.layers = {{L"Layer0"}, {L"Off", true}};
+    model.layers = {{L"Layer0", true}, {L"Off", true}, {L"On"}};
     model.firstLayer = 0;
     const skp::Index part = AddDefinition(L"Part");
-    AddFace(model.definitions[part].entities);
+    AddFace(model.definitions[part].entities); // on the first layer: shown with its component
     AddFace(model.definitions[part].entities, Square(10), own).layer = 1;
+    AddFace(top, Square(), own);
     skp::Entities& group = AddGroup(top, L"Blue");
     model.placements.back().material = blue;
+    model.placements.back().layer = 2;
     AddInstance(group, part, red);
     AddInstance(group, part);
     AddInstance(group, part, red).layer = 1;
 
     const CRef<C3DScene> scene = ReadModel();
     ASSERT_TRUE(scene);
-    ASSERT_EQ(Tree(*scene), "Blue (Part, Part, ~Part)");
-    std::string shown;
+    ASSERT_EQ(Tree(*scene), "Blue (Part (Part, ~Part), Part (Part, ~Part), Part (~Part, ~Part)), ~Default");
+    std::string colors;
     for (const C3DSceneNode* node : Meshes(*scene)) {
         const C3DFaceList& faces = *node->GetGeomObject()->GetFaceList();
-        EXPECT_EQ(node->GetGeomObject()->GetPointNbr(), 6);
-        for (int face = 0; face < faces.GetSize(); face++)
-            shown += (faces.IsFaceFlagsSet(face, kHiddenFace) ? " ~" : " ") +
-                     ToUtf8(scene->GetMaterialByID(faces.GetMaterials()[face])->GetName());
+        ASSERT_EQ(faces.GetSize(), 1);
+        colors += " " + ToUtf8(scene->GetMaterialByID(faces.GetMaterials()[0])->GetName());
     }
-    EXPECT_EQ(shown, " Red-0 ~Own-0 ~Own-0 Blue-0 Red-0 ~Own-0");
+    EXPECT_EQ(colors, " Red-0 Own-0 Blue-0 Own-0 Red-0 Own-0 Own-0");
+}
+
+TEST_F(SkpTest, AFacePaintedOnItsBackAloneIsTurnedRound) {
+    const skp::Index brick = AddTexture(L"Brick", L"brick.png", png), red = AddMaterial(L"Red");
+    AddFace(top, Square(), skp::kNone, brick);
+    AddFace(top, Square(20), skp::kNone, red);
+    AddHole(top, Square(22, 2, 3));
+    AddFace(top, Square(40), red, brick);
+
+    const CRef<C3DScene> scene = ReadModel();
+    ASSERT_TRUE(scene);
+    const C3DGeomObject& object = *Meshes(*scene).at(0)->GetGeomObject();
+    const C3DFaceList& faces = *object.GetFaceList();
+    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    for (int face = 0; face < faces.GetSize(); face++) {
+        const bool isTurned = face < faces.GetSize() - 1;
+        EXPECT_EQ(GetPolygonNormal(faces.GetCorners(face), points, true).z, isTurned ? -1 : 1) << face;
+        EXPECT_EQ(faces.GetBackFaceMaterial(face) == C3DFaceList::kNoMaterial, isTurned) << face;
+    }
+    const C3DMaterial& front = *scene->GetMaterialByID(faces.GetMaterials()[0]);
+    const auto& channel =
+        static_cast<CUVWChannel&>(*object.GetChannelByID(front.GetDiffuseMaps()->GetChannelID(), CHANNEL_UVW));
+    const int corner = faces.GetCorners(0)[0];
+    EXPECT_FLOAT_EQ(channel.GetUVWPointList()->GetPoints()[channel.GetUVWFaceList()->GetCorners(0)[0]].v,
+                    1 - points[corner].y / 20);
+    EXPECT_EQ(Warnings(importLog), "");
+
+    CSceneExportOptions options;
+    ASSERT_TRUE(
+        C3DIo(CFileNameSpec(folder.File("model.obj"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+    EXPECT_THAT(Warnings(options), HasSubstr("on the backs of faces"));
 }
 
 TEST_F(SkpTest, PolygonsAndTrianglesShowAnInheritedTextureAlike) {
@@ -139,7 +170,7 @@ TEST_F(SkpTest, WhatIsLeftOutIsTold) {
     EXPECT_FALSE(ReadModel());
     EXPECT_EQ(result, IO_NO_INFORMATION);
 
-    AddFace(top, Square(), skp::kNone, AddMaterial(L"Back"));
+    AddFace(top, Square(), AddMaterial(L"Front"), AddMaterial(L"Back"));
     AddFace(top, Square(20));
     model.vertices.back().x = NAN;
     const CRef<C3DScene> scene = ReadModel();

@@ -5,6 +5,7 @@
 #include "3dzor/mesh/math/Matrix.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/skp/ModelFile.h"
 #include "tests/formats/FormatTest.h"
 #include "tests/platform/skp/ModelMaker.h"
@@ -27,8 +28,7 @@ protected:
     }
     static std::vector<C3DSceneNode*> Meshes(const C3DScene& scene) {
         std::vector<C3DSceneNode*> nodes;
-        C3DGeomObject* object = nullptr;
-        for (C3DNodePos pos = scene.GetFirstNode(OBJECT_POLYGON); pos;) nodes.push_back(scene.GetNextNode(object, pos));
+        for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON)) nodes.push_back(node);
         return nodes;
     }
     static C3DTPoint<float> PointInWorld(const C3DSceneNode& node, int point) {

@@ -61,6 +61,52 @@ TEST_F(SkpWriterTest, OnlyFacesOfTheModelItselfStandInNoGroup) {
     EXPECT_EQ(PointInWorld(*Meshes(*back)[2], 0).x, 0.004f);
 }
 
+TEST_F(SkpWriterTest, ComponentsAndCopiedGroupsStayWhatTheyWere) {
+    const skp::Index leg = AddDefinition(L"Leg"), chair = AddDefinition(L"Chair"), table = AddDefinition(L"Table");
+    AddFace(model.definitions[leg].entities);
+    for (const double x : {0, 20}) AddInstance(model.definitions[chair].entities, leg).transformation[9] = x;
+    AddFace(model.definitions[chair].entities, Square(40));
+    AddFace(model.definitions[table].entities, Square(60));
+    AddFace(model.definitions[table].entities, Square(70)).hidden = true;
+    AddInstance(top, chair);
+    AddInstance(top, chair).name = L"Throne";
+    AddInstance(top, chair).hidden = true;
+    AddInstance(top, table);
+    AddInstance(top, leg, AddMaterial(L"Red"));
+    AddFace(AddGroup(top, L"One"));
+    AddInstance(top, model.placements.back().definition).kind = skp::Placement::GROUP;
+
+    std::string first;
+    for (int i = 0; i < 2; i++) {
+        scene = ReadModel();
+        const std::string tree = Tree(*scene);
+        model = {};
+        ASSERT_TRUE(Write());
+        EXPECT_EQ(Tree(*Read(folder.File("out.skp"))), tree);
+        std::string found;
+        for (const skp::Placement& placement : model.placements)
+            found += " " + std::to_string(placement.kind) + ToUtf8(model.definitions[placement.definition].name) +
+                     (placement.name.empty() ? "" : "=" + ToUtf8(placement.name)) + std::string(placement.hidden, '~');
+        EXPECT_EQ(found, " 0Leg 0Leg 0Chair 0Chair~ 1Group=Group 1 0Leg#1=Leg 1Group=One 0Table 0Chair=Throne");
+        EXPECT_EQ(model.faces.size(), 6u) << "the red leg is one of its own";
+        if (i == 0) first = folder.Read("out.skp");
+    }
+    EXPECT_TRUE(folder.Read("out.skp") == first) << "the same model gives the same bytes";
+}
+
+TEST_F(SkpWriterTest, ObjectsInSeveralPlacesBecomeComponents) {
+    C3DObject* wheel = MakeSquare();
+    AddNode(L"Left", wheel);
+    AddNode(L"Right", scene->CreateObjectInstance(wheel), nullptr, 5);
+    AddNode(L"Body", MakeSquare(9));
+    ASSERT_TRUE(Write());
+    ASSERT_EQ(model.definitions.size(), 2u);
+    EXPECT_EQ(model.faces.size(), 2u);
+    EXPECT_EQ(model.definitions[0].kind, skp::Placement::INSTANCE);
+    EXPECT_EQ(model.definitions[1].kind, skp::Placement::GROUP);
+    EXPECT_EQ(Tree(*Read(folder.File("out.skp"))), "Body, Left, Right");
+}
+
 TEST_F(SkpWriterTest, LengthsBecomeInchesAndBentFacesTriangles) {
     C3DObject* bent = MakeSquare();
     bent->GetPointList()->GetPoints()[2].z = 0.5f;
@@ -71,6 +117,7 @@ TEST_F(SkpWriterTest, LengthsBecomeInchesAndBentFacesTriangles) {
     scene->SetUnit(UNIT_FOOT);
     scene->SetScaleFactor(30.48);
     ASSERT_TRUE(Write());
+    EXPECT_EQ(model.unit, skp::FEET);
     EXPECT_EQ(model.faces.size(), 2u);
     EXPECT_EQ(model.edges.size(), 5u);
     EXPECT_THAT(Warnings(options), HasSubstr("without length left out: 1"));
@@ -108,8 +155,11 @@ TEST_F(SkpWriterTest, TexturesOfBothSidesAndCurvesSurvive) {
     EXPECT_EQ(points, ring);
 }
 
-TEST_F(SkpWriterTest, MaterialsAndPicturesKeepTheirNames) {
+TEST_F(SkpWriterTest, MaterialsAndPicturesKeepTheirNamesAndTints) {
     const skp::Index glass = AddTexture(L"Glass", L"f.png", png);
+    model.materials[glass].type = skp::MATERIAL_TINTED_TEXTURE;
+    model.materials[glass].tinting = 1;
+    const skp::Material stored = model.materials[glass];
     AddFace(AddGroup(top, L"One", 1), Square(), glass, glass);
     for (int i = 0; i < 2; i++) {
         scene = ReadModel();
@@ -119,6 +169,10 @@ TEST_F(SkpWriterTest, MaterialsAndPicturesKeepTheirNames) {
         ASSERT_EQ(model.materials.size(), 1u) << "the same on both sides";
         EXPECT_EQ(model.materials[0].name, L"Glass");
         EXPECT_EQ(model.materials[0].texture.value().fileName, L"f.png");
+        EXPECT_EQ(model.materials[0].type, stored.type);
+        EXPECT_EQ(model.materials[0].tinting, stored.tinting);
+        EXPECT_EQ(model.materials[0].color, stored.color);
+        EXPECT_EQ(Warnings(options), "");
     }
 }
 

@@ -81,7 +81,7 @@ TEST(SkpFile, ZipFormIsReadWithItsLinksResolved) {
     EXPECT_THAT(OrderDefinitions(model).value(), ElementsAre(1, 0));
     const Face& face = model.faces.at(model.definitions[1].entities.faces.at(0));
     EXPECT_EQ(model.vertices[model.GetStart(face.corners.at(0))], (Vector{1, 0, 0}));
-    EXPECT_TRUE(model.IsHidden(face));
+    EXPECT_TRUE(model.IsHidden(face, true));
     const Material& material = model.materials.at(face.material);
     EXPECT_EQ(material.name, L"Gl/ss");
     EXPECT_EQ(material.color, (Color{1, 2, 3, 255}));

@@ -26,7 +26,13 @@ struct ModelMaker {
         skp::CGeometryInput(model, entities).AddCurve(points);
     }
     skp::Entities& AddGroup(skp::Entities& entities, const std::wstring& name = {}, double x = 0, double scale = 1) {
-        return skp::AddGroup(model, entities, name, {scale, 0, 0, 0, scale, 0, 0, 0, scale, x, 0, 0, 1}, false);
+        entities.placements.push_back(skp::Index(model.placements.size()));
+        model.placements.push_back({{},
+                                    skp::Placement::GROUP,
+                                    skp::Index(model.definitions.size()),
+                                    {scale, 0, 0, 0, scale, 0, 0, 0, scale, x, 0, 0, 1},
+                                    name});
+        return model.definitions.emplace_back(skp::Definition{{}, L"Group", skp::Placement::GROUP}).entities;
     }
     skp::Index AddDefinition(const std::wstring& name) {
         model.definitions.push_back({{}, name});

@@ -80,6 +80,7 @@ Matrix GetVrmlTextureMatrix(const GetVrmlReals& get, VrmlVersion version) {
 CVrmlScene::CVrmlScene(CIoOptions& log) : m_scene(C3DScene::Create()), m_warnings(log) {
     m_scene->SetUnit(UNIT_METER);
     m_scene->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_METER));
+    m_scene->SetUnitUncertain();
 }
 
 void CVrmlScene::AllowForFile(uint64_t length) { m_allowance += 256 * length; }

@@ -284,17 +284,21 @@ TEST_F(DxfIo, WritesWhatOthersCanRead) {
     EXPECT_EQ(mesh.GetPointList()->GetPoints()[1], (C3DTPoint<float>(1, 0, 1e-7f)));
 }
 
-TEST_F(DxfIo, SaysInWhichLettersNamesAre) {
+TEST_F(DxfIo, SaysInWhichLettersAndUnitItIs) {
     const struct {
         const wchar_t* name;
         const char *start, *bytes;
+        double centimetres = 0; // of the scene's unit
     } cases[] = {
         {L"BOX", "0\nSECTION\n2\nTABLES\n", "BOX"},
+        {L"BOX", "0\nSECTION\n2\nTABLES\n", "BOX", 3},
+        {L"BOX", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n9\n$INSUNITS\n70\n1\n0\nENDSEC\n", "BOX", 2.54},
         {L"КРУГ", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n9\n$DWGCODEPAGE\n3\nANSI_1251\n", "\xCA\xD0\xD3\xC3"},
         {L"日Ö", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1021\n", "\xE6\x97\xA5\xC3\x96"},
     };
-    for (const auto& [name, start, bytes] : cases) {
+    for (const auto& [name, start, bytes, centimetres] : cases) {
         const CRef<C3DScene> scene(C3DScene::Create());
+        scene->SetScaleFactor(centimetres);
         AddNode(*scene, name, MakeSquare());
         ASSERT_TRUE(Save(*scene, folder.File("a.dxf")));
         const std::string file = folder.Read("a.dxf");

@@ -169,6 +169,22 @@ TEST_F(StlIo, TellsWhenTheCornersOfAFacetLoseTheirColours) {
     }
 }
 
+TEST_F(StlIo, LengthsThatAreKnownBecomeMillimetres) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Square", MakeSquare());
+    const auto getWidth = [&] {
+        EXPECT_TRUE(Save(*scene, folder.File("scene.stl")));
+        C3DTPoint<float> min, max;
+        Read(folder.File("scene.stl"))->GetRoot()->GetBoundingBox(0, min, max, 0);
+        return max.x - min.x;
+    };
+    const float own = getWidth();
+    scene->SetScaleFactor(2.54);
+    EXPECT_FLOAT_EQ(getWidth(), float(own * 25.4));
+    scene->SetUnitUncertain();
+    EXPECT_EQ(getWidth(), own);
+}
+
 TEST_F(StlIo, WritesTheWholeSceneAsTrianglesInPlace) {
     const CRef<C3DScene> scene(C3DScene::Create());
     auto* group = AddNode(*scene, L"Group", new C3DGroup);
