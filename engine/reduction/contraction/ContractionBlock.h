@@ -108,7 +108,7 @@ private:
     void GatherFaces(CPair& pair) const;
     bool CanFeaturesFollow(const CPair& pair) const;
     bool MakesSpike(const CPair& pair) const;
-    size_t CountFaces(uint32_t point) const;
+    size_t CountFaces(uint32_t point, size_t atMost) const;
     bool PutOffPinch(CEdge& edge);
     float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);

@@ -112,12 +112,13 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
 bool CContractionBlock::MakesSpike(const CPair& pair) const {
     const auto isCorner = [&](uint32_t point) { return m_points[point].GetFactor() == MOVE_FACTOR_CORNER; };
     if (!isCorner(pair.removed) || !isCorner(pair.kept) || pair.collapsing.size() != 1) return false;
-    return CountFaces(m_corners[pair.collapsing[0].GetThirdCorner()]) > 2; // a quad on its own has no more
+    return CountFaces(m_corners[pair.collapsing[0].GetThirdCorner()], 3) > 2; // a quad on its own has no more
 }
 
-size_t CContractionBlock::CountFaces(uint32_t point) const {
+/// Counts no further than it needs to: there can be thousands.
+size_t CContractionBlock::CountFaces(uint32_t point, size_t atMost) const {
     size_t faces = 0;
-    for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone; corner = m_links[corner])
+    for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone && faces < atMost; corner = m_links[corner])
         faces += m_corners[corner] == point;
     return faces;
 }
@@ -143,14 +144,12 @@ float CContractionBlock::GetMovement(const CPair& pair, float cost) const {
     return pair.area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
 }
 
-/// Gives all edges of a point the verdict on one of them: judging each takes too long where thousands of faces meet.
+/// Lets all edges of a point wait for as long as one of them: judging each takes too long where thousands of faces
+/// meet.
 void CContractionBlock::PutOffEdges(uint32_t point, CEdge judged) {
     const CNode& node = m_nodes[point];
     for (CEdge& edge : std::span(m_edges).subspan(node.edges, node.edgeCount)) {
-        if (judged == CEdge::StruckOff())
-            edge = judged;
-        else if (edge.GetVerdict() < judged.GetVerdict())
-            edge.SetVerdict(judged.GetVerdict());
+        if (edge < judged) edge = judged.WithNeighbour(edge.GetNeighbour());
     }
 }
 
@@ -316,9 +315,11 @@ EVerdict CContractionBlock::JudgeFaces(CPair& pair) const {
     // The last face of a part leaves all of its place empty: other parts should rather lose detail. The last but one
     // costs as much, or leaves and other cards would all be cut in half before any goes.
     constexpr float kLastFace = 50;
-    const bool isLast =
-        count == 0 || (count == 1 && CountFaces(pair.moving[0].next) + CountFaces(pair.moving[0].previous) <=
-                                         2 + pair.collapsing.size());
+    const auto isLastButOne = [&](const CMovingFace& face) {
+        const size_t own = 2 + pair.collapsing.size(); // corners at its other two points, if there is nothing else
+        return CountFaces(face.next, own) + CountFaces(face.previous, own) <= own;
+    };
+    const bool isLast = count == 0 || (count == 1 && isLastButOne(pair.moving[0]));
     pair.areaChange = isLast ? kLastFace * going : std::abs(Sum(growth) - going);
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;

@@ -29,6 +29,10 @@ public:
     EVerdict GetVerdict() const { return EVerdict(m_bits >> kVerdictShift); }
     float GetCost() const { return std::bit_cast<float>(uint32_t(m_bits >> kCostShift)); }
     uint32_t GetNeighbour() const { return m_bits & kNeighbour; }
+    /// An edge to another point that has to wait for as long. Whoever is struck off needs none.
+    CEdge WithNeighbour(uint32_t neighbour) const {
+        return *this == StruckOff() ? *this : CEdge((m_bits & ~kNeighbour) | neighbour);
+    }
     bool Has(EPenalty penalty) const { return (m_bits & penalty) != 0; }
 
     void SetCost(float cost) { *this = CEdge(GetVerdict(), cost, m_bits & kBelowCost); }
