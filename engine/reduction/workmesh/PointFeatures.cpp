@@ -58,15 +58,17 @@ private:
     CLargeArray<uint32_t> m_first, m_corners;
 };
 
+uint32_t NextCorner(uint32_t corner) { return corner % 4 == 2 ? corner - 2 : corner + 1; }
+uint32_t PreviousCorner(uint32_t corner) { return corner % 4 == 0 ? corner + 2 : corner - 1; }
+
 /// One face at an edge from a point to a neighbour: its corners at both.
 struct CSpoke {
     uint32_t neighbour, corner, neighbourCorner;
 
     uint32_t GetThirdCorner() const { return (corner / 4) * 4 + 3 - corner % 4 - neighbourCorner % 4; }
+    /// Whether the face runs through the edge away from the point.
+    bool RunsOut() const { return neighbourCorner == NextCorner(corner); }
 };
-
-uint32_t NextCorner(uint32_t corner) { return corner % 4 == 2 ? corner - 2 : corner + 1; }
-uint32_t PreviousCorner(uint32_t corner) { return corner % 4 == 0 ? corner + 2 : corner - 1; }
 
 class CPreparation {
 public:
@@ -92,6 +94,7 @@ public:
             if (m_features[point] & m_excluded) m_mesh.points[point].state &= ~CWorkPoint::Optimisable;
             m_isLocked[point] = !m_mesh.points[point].Is(CWorkPoint::Optimisable);
         });
+        if (m_kept & ~m_protected & Seam) ReleaseTornParts();
         forEachPoint([&](uint32_t point, std::vector<CSpoke>& spokes) {
             SetFactor(point);
             AddWalls(point, spokes);
@@ -266,7 +269,8 @@ private:
         const auto corners = m_corners[index];
         for (const CWorkChannel& channel : m_mesh.channels) FindValueFeatures(channel, corners, features);
 
-        int lines = 0; // borders, frontiers and seams that start here
+        int lines = 0;        // borders, frontiers and seams that start here
+        bool isSmooth = true; // alike on both sides of every edge
         uint32_t borders = 0, borderNeighbours[2] = {};
         const auto look = [&](std::span<const CSpoke> edge) {
             features |= edge.size() == 1 ? Border : Inner;
@@ -278,8 +282,9 @@ private:
             const bool isLine = m_hasInnerLines && IsFrontierOrSeam(edge);
             if (!isLine && IsTextureMirrored(edge)) AddWall(point, edge, kMirroredHeight);
             lines += isLine;
-            if (isLine || (features & (ColourBoundary | NormalBreak) && PartsShadings(edge)))
-                m_courses.Add(index, edge[0].neighbour);
+            const bool partsShadings = features & (ColourBoundary | NormalBreak) && PartsShadings(edge);
+            isSmooth = isSmooth && !partsShadings;
+            if (isLine || partsShadings) m_courses.Add(index, edge[0].neighbour);
             if ((features & (NormalBreak | Fold)) == NormalBreak && IsFold(edge)) features |= Fold;
         };
         const bool isFlat = IsFlat(point.quadric);
@@ -294,6 +299,9 @@ private:
         if (!m_mesh.materials.empty())
             for (const uint32_t corner : corners)
                 if (m_mesh.materials[FaceAt(corner)] != m_mesh.materials[FaceAt(corners[0])]) features |= Frontier;
+        // What no edge parts differs only between the two sides of a sheet.
+        if (lines == 0) features &= ~(Frontier | Seam);
+        if (isSmooth) features &= ~NormalBreak;
         point.state |= lines == 2                                  ? RANK_LINE
                        : lines > 0                                 ? RANK_CORNER
                        : features & (ColourBoundary | NormalBreak) ? RANK_MARKED
@@ -336,20 +344,33 @@ private:
                Dot(one, other) < kFlat;
     }
 
+    /// Whether an edge parts faces that are not alike: one has no partner among the others that is, and runs through
+    /// the edge the other way. So a sheet whose two sides differ has lines only where one of its sides has them.
+    template <class Test> static bool Parts(std::span<const CSpoke> edge, Test areAlike) {
+        constexpr size_t kTwoPairs = 4, kMany = 16;
+        const auto isLikeFirst = [&](const CSpoke& face) { return areAlike(edge[0], face); };
+        if (std::ranges::all_of(edge.subspan(1), isLikeFirst)) return false;
+        if (edge.size() < kTwoPairs || edge.size() > kMany) return true;
+        return !std::ranges::all_of(edge, [&](const CSpoke& face) {
+            return std::ranges::any_of(
+                edge, [&](const CSpoke& other) { return other.RunsOut() != face.RunsOut() && areAlike(face, other); });
+        });
+    }
+    bool PartsMaterials(std::span<const CSpoke> edge) const {
+        return !m_mesh.materials.empty() && Parts(edge, [&](const CSpoke& a, const CSpoke& b) {
+            return m_mesh.materials[FaceAt(a.corner)] == m_mesh.materials[FaceAt(b.corner)];
+        });
+    }
+    bool PartsValues(std::span<const CSpoke> edge, const CWorkChannel& channel) const {
+        return Parts(edge, [&](const CSpoke& a, const CSpoke& b) {
+            return channel.AreAlike(ValueAt(channel, a.corner), ValueAt(channel, b.corner)) &&
+                   channel.AreAlike(ValueAt(channel, a.neighbourCorner), ValueAt(channel, b.neighbourCorner));
+        });
+    }
     bool IsFrontierOrSeam(std::span<const CSpoke> edge) const {
-        const CSpoke& first = edge[0];
-        for (const CSpoke& other : edge.subspan(1)) {
-            if (!m_mesh.materials.empty() &&
-                m_mesh.materials[FaceAt(first.corner)] != m_mesh.materials[FaceAt(other.corner)])
-                return true;
-            for (const CWorkChannel& channel : m_mesh.channels)
-                if (channel.kind == CWorkChannel::Texture &&
-                    (!channel.AreAlike(ValueAt(channel, first.corner), ValueAt(channel, other.corner)) ||
-                     !channel.AreAlike(ValueAt(channel, first.neighbourCorner),
-                                       ValueAt(channel, other.neighbourCorner))))
-                    return true;
-        }
-        return false;
+        return PartsMaterials(edge) || std::ranges::any_of(m_mesh.channels, [&](const CWorkChannel& channel) {
+                   return channel.kind == CWorkChannel::Texture && PartsValues(edge, channel);
+               });
     }
 
     /// Whether the texture folds back at an inner edge, so that both faces show the same piece of the picture.
@@ -400,32 +421,25 @@ private:
     /// Whether the two sides of an edge differ in colour or normal where it starts.
     bool PartsShadings(std::span<const CSpoke> edge) const {
         return std::ranges::any_of(m_mesh.channels, [&](const CWorkChannel& channel) {
-            return channel.kind != CWorkChannel::Texture &&
-                   !channel.AreAlike(ValueAt(channel, edge[0].corner), ValueAt(channel, edge[1].corner));
+            return channel.kind != CWorkChannel::Texture && Parts(edge, [&](const CSpoke& a, const CSpoke& b) {
+                       return channel.AreAlike(ValueAt(channel, a.corner), ValueAt(channel, b.corner));
+                   });
         });
     }
 
     /// The features that run along an edge. Across a strip one face wide none does, though both its ends have some.
     uint8_t GetLines(std::span<const CSpoke> edge) const {
         if (edge.size() == 1) return Border;
-        const CSpoke& first = edge[0];
-        uint8_t lines = 0;
-        for (const CSpoke& face : edge) {
-            if (!m_mesh.materials.empty() &&
-                m_mesh.materials[FaceAt(first.corner)] != m_mesh.materials[FaceAt(face.corner)])
-                lines |= Frontier;
-            for (const CWorkChannel& channel : m_mesh.channels) {
-                const uint32_t start = ValueAt(channel, face.corner), end = ValueAt(channel, face.neighbourCorner);
-                const bool isParted = !channel.AreAlike(ValueAt(channel, first.corner), start) ||
-                                      !channel.AreAlike(ValueAt(channel, first.neighbourCorner), end);
-                if (channel.kind == CWorkChannel::Texture)
-                    lines |= isParted ? Seam : 0;
-                else if (channel.kind == CWorkChannel::Normal)
-                    lines |= isParted ? NormalBreak : 0;
-                else if (isParted || (channel.AreAlike(start, end) && // or the colour changes beside the edge
-                                      !channel.AreAlike(start, ValueAt(channel, face.GetThirdCorner()))))
-                    lines |= ColourBoundary;
-            }
+        uint8_t lines = PartsMaterials(edge) ? Frontier : 0;
+        for (const CWorkChannel& channel : m_mesh.channels) {
+            const auto changesBeside = [&](const CSpoke& face) {
+                const uint32_t start = ValueAt(channel, face.corner);
+                return channel.AreAlike(start, ValueAt(channel, face.neighbourCorner)) &&
+                       !channel.AreAlike(start, ValueAt(channel, face.GetThirdCorner()));
+            };
+            const bool isColour = channel.kind == CWorkChannel::Colour;
+            if (PartsValues(edge, channel) || (isColour && std::ranges::any_of(edge, changesBeside)))
+                lines |= isColour ? ColourBoundary : channel.kind == CWorkChannel::Texture ? Seam : NormalBreak;
         }
         return lines;
     }
@@ -465,6 +479,33 @@ private:
                                              OPTIMIZE_EXCLUDE_VC, OPTIMIZE_EXCLUDE_NORMALS);
         return AreAll(OPTIMIZE_KEEP_UV | OPTIMIZE_PROTECT_UV) ? features | SeamJunction
                                                               : features; // that cannot be protected
+    }
+
+    /// Where nearly every face of a connected part has a piece of the texture for itself, seams that hold their course
+    /// would hold all points, and the texture gains nothing.
+    void ReleaseTornParts() {
+        constexpr double kNearlyAll = 0.8;
+        if (std::ranges::none_of(m_features, [](uint8_t features) { return features & Seam; })) return;
+        std::vector<uint32_t> part(m_mesh.points.size()); // of each point another one of its part, itself for one
+        std::iota(part.begin(), part.end(), 0);
+        const auto find = [&](uint32_t point) {
+            while (part[point] != point) point = part[point] = part[part[point]];
+            return point;
+        };
+        for (const CWorkFace& face : m_mesh.faces)
+            for (const uint32_t point : face.point) part[find(point)] = find(face.point[0]);
+        struct CCount {
+            uint32_t points = 0, onSeams = 0;
+        };
+        std::vector<CCount> counts(part.size());
+        for (uint32_t point = 0; point < part.size(); ++point) {
+            CCount& count = counts[find(point)];
+            ++count.points;
+            count.onSeams += (m_features[point] & Seam) != 0;
+        }
+        for (uint32_t point = 0; point < part.size(); ++point)
+            if (const CCount& count = counts[find(point)]; count.onSeams > kNearlyAll * count.points)
+                m_features[point] &= ~Seam;
     }
 
     void SetFactor(uint32_t index) {

@@ -41,6 +41,18 @@ double GetArea(
 
 float Waves(float x, float y) { return 0.2f * std::sin(4 * x) * std::cos(3 * y); }
 
+/// How far the middle of a face lies from a surface, on average.
+double GetOffset(const C3DGeomObject& object, const std::function<double(const CPoint&)>& getDistance) {
+    double sum = 0;
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
+        CPoint centre{0, 0, 0};
+        for (const int corner : faces.GetCorners(f)) centre = centre + GetPoints(object)[size_t(corner)] / 3;
+        sum += std::abs(getDistance(centre));
+    }
+    return sum / faces.GetSize();
+}
+
 }
 
 TEST(Reduction, ReachesTheAskedSize) {
@@ -321,6 +333,51 @@ TEST(Reduction, NarrowStripesKeepTheirWidth) {
         const auto area = GetArea(*sheet, [&](size_t f) { return sheet->GetFaceList()->GetMaterials()[f] != 0; });
         EXPECT_NEAR(area, 0.8, 1e-4) << kind;
     }
+}
+
+TEST(Reduction, ASheetWithTwoSidesBendsLikeOne) {
+    const auto getOffset = [](const C3DGeomObject& object) {
+        return GetOffset(object, [](const CPoint& p) { return p.z - Waves(p.x, p.y); });
+    };
+    const CTestMesh single = MakeSheet(40, Waves);
+    const int faces = int(single.faces.size());
+    const auto sheet = single.Make();
+    Reduce(*sheet, 0.1);
+    for (const char* const kind : {"material", "texture", "normal", "striped"}) {
+        const auto is = [&](const char* name) { return std::string_view(kind) == name; };
+        CTestMesh mesh = single;
+        for (const auto& [a, b, c] : single.faces) mesh.faces.push_back({c, b, a});
+        const auto isBack = [&](int face) { return face >= faces; };
+        const auto isStripe = [&](int face) { return !isBack(face) && mesh.GetCentre(size_t(face)).x > 0.2f; };
+        for (int f = 0; f < 2 * faces; ++f)
+            mesh.materials.push_back(is("material") ? isBack(f) : is("striped") ? isBack(f) + 2 * isStripe(f) : 0);
+        if (is("texture")) mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + isBack(f), p.y, 0); };
+        if (is("normal")) mesh.normal = [&](const CPoint&, int f) { return CPoint(0, 0, isBack(f) ? -1 : 1); };
+        const auto both = mesh.Make();
+        Reduce(*both, 0.1);
+        EXPECT_LT(getOffset(*both), 1.5 * getOffset(*sheet)) << kind;
+        if (is("striped")) { // which holds its course as on a single sheet
+            EXPECT_NEAR(GetArea(*both, [&](size_t f) { return both->GetFaceList()->GetMaterials()[f] == 2; }),
+                        GetArea(*mesh.Make(), [&](size_t f) { return mesh.materials[f] == 2; }), 0.01);
+        }
+    }
+}
+
+TEST(Reduction, ATextureInPiecesDoesNotHoldEveryPoint) {
+    CTestMesh mesh = MakeBall(16);
+    const auto reduce = [&](OPTIMIZE_MODE level) {
+        const auto ball = mesh.Make();
+        ball->SetOptimizeMode(level, true);
+        Reduce(*ball, 0.1);
+        return ball;
+    };
+    const auto getOffset = [](const C3DGeomObject& ball) {
+        return GetOffset(ball, [](const CPoint& p) { return p.Length() - 1; });
+    };
+    const double plain = getOffset(*reduce(OPTIMIZE_KEEP_UV));
+    mesh.texture = [](const CPoint& p, int f) { return CUVWPoint(p.x + float(f), p.y, 0); };
+    EXPECT_LT(getOffset(*reduce(OPTIMIZE_KEEP_UV)), 1.2 * plain);
+    EXPECT_EQ(reduce(OPTIMIZE_PROTECT_UV)->GetFaceNbr(), int(mesh.faces.size()));
 }
 
 TEST(Reduction, AMirroredTextureKeepsItsFold) {
