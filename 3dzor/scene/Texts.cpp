@@ -61,8 +61,6 @@ constexpr TextEntry kTexts[] = {
     {TEXT_SECOND_COORDINATES, L"a second set of texture coordinates", L"un second jeu de coordonnées de texture"},
     {TEXT_DAMAGED_PART, L"Part of the file is damaged at byte %d and was left out",
      L"Une partie du fichier est endommagée à l'octet %d et a été omise"},
-    {TEXT_SMOOTHING_GROUPS, L"Smoothing groups are dropped; the shading may change",
-     L"Les groupes de lissage sont abandonnés ; l'ombrage peut changer"},
     {TEXT_TOO_FAR_OUT,
      L"%s lies so far from the origin that single precision merges its points; move the model nearer first",
      L"%s est si loin de l'origine que la simple précision confond ses points ; rapprochez d'abord le modèle"},

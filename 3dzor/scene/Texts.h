@@ -38,8 +38,7 @@ enum CommonText : unsigned {
     TEXT_PICTURES_NOT_FOUND,
     TEXT_SECOND_COORDINATES,
     TEXT_DAMAGED_PART = 9160, ///< byte
-    TEXT_SMOOTHING_GROUPS = 9162,
-    TEXT_TOO_FAR_OUT,
+    TEXT_TOO_FAR_OUT = 9163,
     TEXT_TEXTURE_NAMES_CUT, ///< the first name, before and after
     TEXT_OTHER_TEXTURES,
     TEXT_OTHER_PLACES, ///< of textures

@@ -87,91 +87,6 @@ bool HasPointColors(const C3DScene& scene) {
     return false;
 }
 
-namespace {
-
-/// Those of its faces that exist in the scene.
-std::vector<const C3DMaterial*> GetMaterials(const C3DGeomObject& object, const C3DScene& scene) {
-    std::vector<const C3DMaterial*> materials;
-    if (const auto* used = object.GetMaterialsHashMap())
-        for (const auto& [id, faceCount] : *used)
-            if (const C3DMaterial* material = scene.GetMaterialByID(id)) materials.push_back(material);
-    return materials;
-}
-
-}
-
-bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
-    bool isInherited;
-    if (const float angle = object.GetSmoothAngle(&isInherited); !isInherited) return angle > 0;
-    return std::ranges::any_of(GetMaterials(object, scene), [&](const C3DMaterial* material) {
-        return material->GetSmoothAngle(0, &isInherited) > 0 && !isInherited;
-    });
-}
-
-float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {
-    bool isInherited;
-    const float angle = object.GetSmoothAngle(&isInherited);
-    if (!isInherited || !material) return angle;
-    const float ofMaterial = material->GetSmoothAngle(0, &isInherited);
-    return isInherited ? angle : ofMaterial;
-}
-
-namespace {
-
-std::map<float, size_t> CountFacesByAngle(const C3DGeomObject& object, const C3DScene& scene) {
-    std::map<float, size_t> faceCounts;
-    if (const auto* used = object.GetMaterialsHashMap())
-        for (const auto& [id, faceCount] : *used)
-            faceCounts[GetSmoothAngle(object, scene.GetMaterialByID(id))] += size_t(faceCount);
-    return faceCounts;
-}
-
-}
-
-bool HasSeveralSmoothAngles(const C3DGeomObject& object, const C3DScene& scene) {
-    return CountFacesByAngle(object, scene).size() > 1;
-}
-
-float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
-    const std::map<float, size_t> faceCounts = CountFacesByAngle(object, scene);
-    const auto most = std::ranges::max_element(faceCounts, {}, &std::pair<const float, size_t>::second);
-    return most == faceCounts.end() ? object.GetSmoothAngle() : most->first;
-}
-
-void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene) {
-    const C3DFaceList& mesh = *object.GetFaceList();
-    CNormalFaceList& faces = *normals.GetNormalFaceList();
-    if (faces.GetSize() == 0) faces.SetSizeAndFlags(mesh.GetSize(), FACE_SKIPPED);
-    std::map<float, std::vector<size_t>> missing{{object.GetSmoothAngle(), {}}}; // by angle
-    CFace face;
-    for (size_t i = 0; i < size_t(mesh.GetSize()); i++) {
-        if (!mesh.IsValid(i) || faces.IsValid(i)) continue;
-        missing[GetSmoothAngle(object, scene.GetMaterialByID(mesh.GetMaterials()[i]))].push_back(i);
-        faces.GetFace(unsigned(i), face);
-        face.SetSize(0);
-        face.SetFlags(0); // until it is the turn of its angle
-    }
-    const CGeomInfo geom(&object);
-    for (const auto& [angle, turn] : missing) {
-        for (const size_t i : turn) faces.GetFlags()[i] = FACE_SKIPPED;
-        normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_EMPTY_FACES | CSpecNormalChannel::GENERATE_SHARED,
-                                angle, object.GetSmoothMode());
-    }
-}
-
-void CompleteNormals(C3DGeomObject& object, const C3DScene& scene) {
-    const CSpecNormalChannel* const stored = object.GetChannels()->GetSpecNormalChannel();
-    const bool isSmooth = HasSmoothAngle(object, scene);
-    if (!isSmooth && (!stored || stored->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) == 0)) return;
-    object.OwnContent();
-    if (!stored) object.AddChannel(new CSpecNormalChannel);
-    CSpecNormalChannel& normals = *object.GetChannels()->GetSpecNormalChannel();
-    if (isSmooth) return CompleteNormals(normals, object, scene);
-    const CGeomInfo geom(&object);
-    normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED,
-                            object.GetSmoothAngle(), object.GetSmoothMode());
-}
-
 CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const C3DScene& scene) {
     const CSpecNormalChannel* const stored = object.GetChannels()->GetSpecNormalChannel();
     CRef normals(stored ? static_cast<CSpecNormalChannel*>(stored->Copy(CChannel::COPY_ID)) : new CSpecNormalChannel);
@@ -190,7 +105,8 @@ CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const 
 
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options) {
     for (const _Channel3DType type : {CHANNEL_UVW, CHANNEL_VC, CHANNEL_SPEC_NORMAL})
-        if (const CChannel* channel = types & type ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr)
+        if (CChannel* channel = types & type ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr;
+            channel && !SaysOnlyAngle(*channel))
             options.m_losses.Note(ELoss::OfScene, channel->GetTypeString());
 }
 
@@ -217,6 +133,19 @@ CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene) {
         return GetSeenColor(material);
     const float glow = material.IsFlagSet(MATERIAL_GLOWS) ? material.GetAmbientFactor() : 0;
     return CRGBColor(255, 255, 255) * std::min(material.GetDiffuseFactor() + glow, 1.0f);
+}
+
+namespace {
+
+/// Those of its faces that exist in the scene.
+std::vector<const C3DMaterial*> GetMaterials(const C3DGeomObject& object, const C3DScene& scene) {
+    std::vector<const C3DMaterial*> materials;
+    if (const auto* used = object.GetMaterialsHashMap())
+        for (const auto& [id, faceCount] : *used)
+            if (const C3DMaterial* material = scene.GetMaterialByID(id)) materials.push_back(material);
+    return materials;
+}
+
 }
 
 void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options) {

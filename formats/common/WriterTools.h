@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/io/SaveLosses.h"
 #include "platform/core/Text.h"
 #include "zortools/foundation/containers/InstanciatedObject.h"
@@ -38,20 +39,6 @@ const CVCChannel* GetColorChannel(const C3DGeomObject& object);
 std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& scene);
 /// Whether any mesh has colours of its own. Then all need some: programs show the others white, or mix them up.
 bool HasPointColors(const C3DScene& scene);
-
-/// Whether the source said up to which angle a surface of the mesh is smooth, rather than flat.
-bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene);
-/// Up to which angle the faces of that material, which may be null, are smooth: some formats say it of objects, others
-/// of materials.
-float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material);
-/// For formats with one angle for each mesh: that of most faces.
-float GetSmoothAngle(const C3DGeomObject& object, const C3DScene& scene);
-/// Whether that is not the angle of all.
-bool HasSeveralSmoothAngles(const C3DGeomObject& object, const C3DScene& scene);
-/// Computes the missing normals of the mesh, smooth up to the angles of its faces.
-void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene);
-/// The same for normals that the mesh is to keep. It gets none when the source said neither any nor how smooth it is.
-void CompleteNormals(C3DGeomObject& object, const C3DScene& scene);
 
 /// A normal for every corner of a mesh whose axes are exchanged: there computed ones would come inwards. The mesh stays
 /// as it is.

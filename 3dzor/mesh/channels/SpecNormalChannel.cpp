@@ -71,10 +71,12 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
     const CFaceNormalContributionInfo weights(geom, faceNormals->GetNormalVectorList()->GetPoints());
     const double cosine = std::cos(angle);
     const bool isFlat = flags & GENERATE_FLAT;
-    std::vector<int> sharedNormals; // of mesh points, -1 for none
+    constexpr int kNone = -1, kOwn = -2; // the second one where so many narrow faces meet that no edge is seen
+    constexpr size_t kMany = 1000;
+    std::vector<int> sharedNormals; // of mesh points
     if (!isFlat) {
         meshFaces.InitPointToFaceGraph(geom);
-        if (flags & GENERATE_SHARED) sharedNormals.assign(geom->GetSrcPointList()->GetSize(), -1);
+        if (flags & GENERATE_SHARED) sharedNormals.assign(geom->GetSrcPointList()->GetSize(), kNone);
     }
 
     std::vector<C3DTVector<float>> added;
@@ -85,10 +87,13 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
         return old + int(added.size()) - 1;
     };
     const auto smoothNormal = [&](int face, int corner, int point) {
-        if (!sharedNormals.empty() && sharedNormals[point] >= 0) return sharedNormals[point];
+        const int shared = sharedNormals.empty() ? kNone : sharedNormals[point];
+        if (shared == kOwn) return addNormal(weights.GetFaceNormal(face));
+        if (shared != kNone) return shared;
         C3DTVector<double> sum = weights.GetContribution(face, corner);
         bool isSmooth = true;
-        for (const int other : meshFaces.GetFacesConnectedToPoint(point)) {
+        const std::span<const int> around = meshFaces.GetFacesConnectedToPoint(point);
+        for (const int other : around) {
             if (other == face) continue;
             if (Dot(weights.GetFaceNormal(face), weights.GetFaceNormal(other)) >= cosine)
                 sum += weights.GetContributionAt(other, point);
@@ -97,7 +102,7 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
         }
         sum.Normalize();
         const int normal = addNormal(sum.Length() > 0.5 ? C3DTVector<float>(sum) : weights.GetFaceNormal(face));
-        if (!sharedNormals.empty() && isSmooth) sharedNormals[point] = normal;
+        if (!sharedNormals.empty()) sharedNormals[point] = isSmooth ? normal : around.size() > kMany ? kOwn : kNone;
         return normal;
     };
 

@@ -3,6 +3,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
@@ -212,12 +213,15 @@ void CExportPreparation::RemoveObjects() {
 
 void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& object) {
     const auto remove = [&](unsigned flag, _Channel3DType type, unsigned text) {
-        const CChannel* channel = IsSet(flag) ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr;
+        CChannel* channel = IsSet(flag) ? object.GetChannels()->GetChannelByIndex(0, type, true) : nullptr;
         if (!channel) return;
         const CString name = channel->GetTypeString();
+        const bool isToldOtherwise = SaysOnlyAngle(*channel);
+        if (type == CHANNEL_SPEC_NORMAL && m_options.m_forcedFlags & flag && !HasSeveralSmoothAngles(object, m_scene))
+            object.SetSmoothAngle(FindSmoothAngle(object)); // as much as the format can hold of them
         object.GetChannels()->RemoveChannels(type, 0, true);
         Log(text, node.GetName());
-        NoteLoss(flag, name);
+        if (!isToldOtherwise) NoteLoss(flag, name);
     };
     remove(EXPORT_REMOVE_UV, CHANNEL_UVW, TEXT_REMOVING_UV);
     remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, TEXT_REMOVING_COLORS);
@@ -423,6 +427,11 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_REMOVE_GROUPS)) m_scene.RemoveGroups();
     if (IsSet(EXPORT_GENERATE_UV) && m_scene.GenerateUVW()) Log(TEXT_CREATING_UV);
     if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
+    // Normals are worked out while the surface is whole, and tear no points themselves. Exchanged axes would turn them.
+    if (IsSet(EXPORT_DISCONNECT_SEAMS))
+        ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
+            if (object.GetFaceList()) CompleteNormals(object, m_scene);
+        });
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);
     if (IsSet(EXPORT_CONCATENATE)) PinProjectedTextures();
@@ -450,7 +459,7 @@ bool CExportPreparation::Run() {
     }
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-            if (object.DisconnectBorderFaces(CHANNEL_ALL, kDisconnectedPoint, kDisconnectedFace))
+            if (object.DisconnectBorderFaces(CHANNEL_UVW | CHANNEL_VC, kDisconnectedPoint, kDisconnectedFace))
                 Log(TEXT_SPLITTING_UV, node.GetName());
         });
     if (!FitsLimits()) return false;

@@ -3,6 +3,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -76,7 +77,8 @@ CDigest GetDigest(const C3DGeomObject& object, int swap) {
     const std::span<const uint32_t> materials = faces.GetMaterials();
     std::vector<CChannelValues> channels;
     for (int i = 0; i < object.GetChannels()->GetSize(); i++)
-        if (const CChannel& channel = *object.GetChannels()->GetAt(i); channel.IsPartOfMesh() && channel.GetPointList())
+        if (CChannel& channel = *object.GetChannels()->GetAt(i);
+            channel.IsPartOfMesh() && channel.GetPointList() && !SaysOnlyAngle(channel))
             channels.emplace_back(channel, swap);
 
     std::atomic<uint64_t> count = 0, sum = 0;

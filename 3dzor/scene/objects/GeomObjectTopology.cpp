@@ -4,6 +4,7 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/mesh/points/CoordMap.h"
+#include "3dzor/mesh/points/EqualPoints.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -15,7 +16,6 @@
 #include <memory>
 #include <numbers>
 #include <set>
-#include <unordered_map>
 
 namespace {
 
@@ -30,27 +30,11 @@ bool IsCancelledAt(uint32_t point, ProcessProgressInfo& progress) {
     return progressCallCallback(progressPosition | progressAskCancel, progress);
 }
 
-/// For each point the first one at the same place; empty when cancelled.
-CUIntArray FindEqualPoints(CPositions points) {
-    struct CHash {
-        size_t operator()(const C3DTPoint<float>& p) const {
-            // Adding 0 makes the two zeros one.
-            const auto bits = [](float f) { return uint64_t(std::bit_cast<uint32_t>(f + 0.0f)); };
-            uint64_t hash = (bits(p.x) << 32 | bits(p.y)) * 0x9E3779B97F4A7C15;
-            hash = (hash ^ hash >> 32 ^ bits(p.z)) * 0x9E3779B97F4A7C15;
-            return hash ^ hash >> 32;
-        }
-    };
-    std::unordered_map<C3DTPoint<float>, uint32_t, CHash> firsts(points.size());
-    CUIntArray merged;
-    merged.reserve(points.size());
+/// FindEqualPoints, which the user sees and may cancel.
+CUIntArray FindSamePlaces(CPositions points) {
     ProcessProgressInfo progress;
     progress.maximum = int(points.size());
-    for (uint32_t i = 0; i < points.size(); i++) {
-        if (IsCancelledAt(i, progress)) return {};
-        merged.push_back(firsts.try_emplace(points[i], i).first->second);
-    }
-    return merged;
+    return FindEqualPoints(points, [&](uint32_t point) { return IsCancelledAt(point, progress); });
 }
 
 /// The distance that a share of the smallest extent stands for; flat directions don't count.
@@ -331,7 +315,7 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
     const CProgressScope progress(TEXT_MERGING, TEXT_MERGING_POINTS, m_points->GetSize());
     const double distance = absolute ? tolerance : GetAbsoluteDistance(tolerance, *m_points);
     CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
-                                     : FindEqualPoints(std::as_const(*m_points).GetPoints());
+                                     : FindSamePlaces(std::as_const(*m_points).GetPoints());
     if (merged.IsEmpty()) return false;
     if (distance <= 0 && rules.size() > 0) ApplyRules(merged, std::as_const(*m_points).GetPoints(), {rules});
 

@@ -1,5 +1,6 @@
 #include "engine/reduction/batch/ScenePreparation.h"
 
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/tree/SceneSize.h"
@@ -108,6 +109,9 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
             return;
         before.push_back({&object, Count(object)});
         if (!rule.rule || MarkFrozenFaces(object, settings.optimizeMode)) {
+            // First of all, since the seams that are joined below may be sharp edges.
+            if (isReduced && settings.optimizeMode & OPTIMIZE_KEEP_NORMALS)
+                isModified |= KeepSmoothness(object, *scene);
             const bool merges = settings.mergeDistance >= 0;
             const auto isFrozen = [&](int point) { return IsFrozen(object, point, settings.optimizeMode); };
             if ((merges || (heals && AlignTornSeams(object, isFrozen))) && runPart(begin, middle, [&] {

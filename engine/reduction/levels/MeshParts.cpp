@@ -1,6 +1,7 @@
 #include "engine/reduction/levels/MeshParts.h"
 
 #include "3dzor/mesh/points/PointSymetryMap.h"
+#include "engine/reduction/levels/LeaningNormals.h"
 #include "engine/reduction/workmesh/OptimizeMode.h"
 #include "engine/reduction/workmesh/PointFeatures.h"
 #include "zortools/foundation/threads/Parallel.h"
@@ -266,6 +267,12 @@ public:
         parts.points = MakePoints();
         parts.channels = CRef(CDependentChannels::Create());
         for (size_t c = 0; c < m_work.channels.size(); ++c) parts.channels->AddChannel(MakeChannel(c));
+        if (CSpecNormalChannel* const normals = parts.channels->GetSpecNormalChannel()) {
+            const CSpecNormalChannel& before = *m_original.channels->GetSpecNormalChannel();
+            CLeaningNormals().Replace(*parts.faces, *parts.points, *normals, [&](size_t face, size_t corner) {
+                return CLeaningNormals::IsUpright(*m_original.faces, *m_original.points, before, m_faces[face], corner);
+            });
+        }
         return parts;
     }
 

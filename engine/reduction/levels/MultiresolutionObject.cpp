@@ -1,6 +1,7 @@
 #include "engine/reduction/levels/MultiresolutionObject.h"
 
 #include "engine/reduction/levels/SizeMode.h"
+#include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
 #include <bit>
@@ -175,7 +176,35 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
         object->AddChannel(copy);
     }
     object->m_max = object->m_min = object->m_current = {triangles, points->GetSize()};
+    object->NoteUprightCorners();
     return object.Detach();
+}
+
+void CMultiresolutionObject::NoteUprightCorners() {
+    const CSpecNormalChannel* const normals = GetChannels()->GetSpecNormalChannel();
+    if (!normals) return;
+    const C3DFaceList& faces = *GetFaceList();
+    m_uprightCorners.assign(size_t(faces.GetSize()), 0);
+    ParallelFor(m_uprightCorners.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face) {
+            if (faces.GetCorners(face).size() != 3 || !normals->GetNormalFaceList()->IsValid(face)) continue;
+            for (size_t corner = 0; corner < 3; ++corner)
+                if (CLeaningNormals::IsUpright(faces, *GetPointList(), *normals, face, corner))
+                    m_uprightCorners[face] |= uint8_t(1 << corner);
+        }
+    });
+}
+
+void CMultiresolutionObject::ReplaceLeaningNormals() {
+    CSpecNormalChannel* const normals = GetChannels()->GetSpecNormalChannel();
+    if (!normals || m_done == 0 || m_uprightCorners.empty()) return;
+    m_leaningNormals.Replace(*GetFaceList(), *GetPointList(), *normals, [this](size_t face, size_t corner) {
+        return (m_uprightCorners[face] & 1 << corner) != 0;
+    });
+}
+
+void CMultiresolutionObject::RestoreLeaningNormals() {
+    if (CSpecNormalChannel* const normals = GetChannels()->GetSpecNormalChannel()) m_leaningNormals.Restore(*normals);
 }
 
 void CMultiresolutionObject::SetOwnRecords(CRef<CTrackContractions> records, const CLevelOrder& order,
@@ -206,11 +235,13 @@ int CMultiresolutionObject::SetObjectRatio(double ratio, int count, unsigned siz
     }
     if (size(m_current) == count || !m_records) return size(m_current);
 
+    RestoreLeaningNormals();
     CReplay replay(*this);
     const bool goesUp = size(m_current) < count;
     while (m_done > 0 && size(m_current) < count) replay.UndoLast();
     if (!goesUp || (sizeMode & SIZE_BY_COUNT && !(sizeMode & SIZE_NO_SNAP)))
         while (size(m_current) > count && !replay.IsAtEnd()) replay.DoNext();
+    ReplaceLeaningNormals();
     Invalidate(UPDATE_POINTS | UPDATE_FACES);
     return size(m_current);
 }
@@ -222,6 +253,8 @@ float CMultiresolutionObject::GetCurrentRatio() const {
 void CMultiresolutionObject::FreezeObject() {
     GetFaceList()->SetFacesFlags(FACE_REDUCED, false);
     Clean();
+    m_uprightCorners = {};
+    m_leaningNormals = {};
     m_records = {};
     m_curve = {};
     m_done = 0;
@@ -242,6 +275,8 @@ bool CMultiresolutionObject::InternalCopy(C3DBaseObject*& destination, int flags
     }
     if (m_records) levels->m_records = m_records->Copy();
     levels->m_curve = m_curve;
+    levels->m_uprightCorners = m_uprightCorners;
+    levels->m_leaningNormals = m_leaningNormals;
     levels->m_done = m_done;
     levels->m_min = m_min, levels->m_max = m_max, levels->m_current = m_current;
     levels->m_progressiveThreshold = m_progressiveThreshold;

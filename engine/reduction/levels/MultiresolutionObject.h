@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "engine/reduction/levels/ContractionRecorder.h"
+#include "engine/reduction/levels/LeaningNormals.h"
 #include "engine/reduction/levels/SceneShares.h"
 
 #include <optional>
@@ -75,9 +76,15 @@ private:
         int faces = 0, points = 0;
     };
     class CReplay;
+    void NoteUprightCorners();
+    /// For the normals of the present level, which its contractions do not know.
+    void ReplaceLeaningNormals();
+    void RestoreLeaningNormals();
 
     CRef<CTrackContractions> m_records{new CTrackContractions};
     std::optional<CMovementCurve> m_curve;
+    CLargeArray<uint8_t> m_uprightCorners; ///< three bits for each face, of its corners in the full mesh
+    CLeaningNormals m_leaningNormals;
     int m_done = 0; ///< contractions that the present level has behind it
     CSize m_min, m_max, m_current;
     double m_progressiveThreshold = 1;

@@ -7,6 +7,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/SmoothingGroups.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -30,6 +31,7 @@ struct CMesh {
     std::unique_ptr<C3DSceneNode> node; // until it is in the scene
     C3DBaseObject* object = nullptr;    // the node's
     Matrix axes{};                      // the object's own coordinate system in the scene
+    std::vector<uint32_t> groups{};     // the smoothing groups of each face, as bits
 };
 
 struct CKey {
@@ -73,7 +75,7 @@ private:
     void ReadObject(CByteReader& in);
     void ReadMesh(CByteReader& in, const std::string& name);
     CRef<C3DPointList> ReadPoints(CByteReader& in);
-    CRef<C3DFaceList> ReadFaces(CByteReader& in);
+    CRef<C3DFaceList> ReadFaces(CByteReader& in, std::vector<uint32_t>& groups);
     CRef<CUVWChannel> ReadTextureCoordinates(CByteReader& in);
     void ReadKeyframer(CByteReader& in);
     void ReadTag(CByteReader& in, unsigned number);
@@ -87,7 +89,6 @@ private:
     std::vector<CMesh> m_meshes;
     std::unordered_map<std::string, size_t> m_meshByName;
     std::vector<CTag> m_tags;
-    bool m_hasSmoothingGroups = false;
     std::set<CString> m_leftOut;
 };
 
@@ -126,10 +127,12 @@ bool CSceneReader::Read(CByteReader in) {
     }
     for (CByteReader& keyframer : keyframers) ReadKeyframer(keyframer);
     PlaceTags();
+    for (const CMesh& mesh : m_meshes) // not before the points have their places
+        if (!mesh.groups.empty())
+            ApplySmoothingGroups(*ObjectAs<C3DGeomObject>(mesh.object), mesh.groups, GroupKind::Bits);
     for (CMesh& mesh : m_meshes)
         if (mesh.node) m_scene.AddNode(nullptr, mesh.node.release());
     NoteLeftOut(m_scene, m_leftOut);
-    if (m_hasSmoothingGroups) m_options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
     return !ShouldCancelThread();
 }
 
@@ -200,15 +203,23 @@ void CSceneReader::ReadObject(CByteReader& in) {
     for (size_t i = first; i < m_meshes.size(); i++) m_meshes[i].node->SetFlag(NODE_HIDDEN, isHidden);
 }
 
+std::vector<uint32_t> ReadGroups(CByteReader& in) {
+    std::vector<uint32_t> groups(in.BytesLeft() / sizeof(uint32_t));
+    for (uint32_t& group : groups) group = in.U32();
+    return groups;
+}
+
 void CSceneReader::ReadMesh(CByteReader& in, const std::string& name) {
     CMesh mesh;
     CRef<C3DPointList> points;
     CRef<C3DFaceList> faces;
     CRef<CUVWChannel> coordinates;
+    std::vector<uint32_t> groups;
     ForChunks(in, [&](StudioChunk id, CByteReader& value) {
         switch (id) {
         case POINT_ARRAY: points = ReadPoints(value); break;
-        case FACE_ARRAY: faces = ReadFaces(value); break;
+        case FACE_ARRAY: faces = ReadFaces(value, groups); break;
+        case SMOOTHING_GROUPS: groups = ReadGroups(value); break; // some programs write them here
         case TEXTURE_COORDINATES: coordinates = ReadTextureCoordinates(value); break;
         case MESH_MATRIX:
             for (int column = 0; column < 4; column++) mesh.axes.SetColumn(column, ReadVector(value));
@@ -225,6 +236,8 @@ void CSceneReader::ReadMesh(CByteReader& in, const std::string& name) {
             coordinates = {};
         }
         const C3DFaceList& corners = *faces;
+        if (!groups.empty()) groups.resize(size_t(corners.GetSize()));
+        mesh.groups = std::move(groups);
         auto* object = new C3DObject(points.Detach(), faces.Detach(), nullptr);
         mesh.node->SetObject(object);
         if (coordinates) { // one for each point
@@ -253,7 +266,7 @@ CRef<C3DPointList> CSceneReader::ReadPoints(CByteReader& in) {
     return points;
 }
 
-CRef<C3DFaceList> CSceneReader::ReadFaces(CByteReader& in) {
+CRef<C3DFaceList> CSceneReader::ReadFaces(CByteReader& in, std::vector<uint32_t>& groups) {
     const size_t count = ReadCount(in, 4 * sizeof(uint16_t));
     if (count == 0) return {};
     CRef<C3DFaceList> faces(new C3DFaceList);
@@ -264,8 +277,7 @@ CRef<C3DFaceList> CSceneReader::ReadFaces(CByteReader& in) {
     }
     const std::span<uint32_t> materials = faces->GetMaterials();
     ForChunks(in, [&](StudioChunk id, CByteReader& group) {
-        while (id == SMOOTHING_GROUPS && group.BytesLeft() >= sizeof(uint32_t))
-            m_hasSmoothingGroups |= group.U32() != 0;
+        if (id == SMOOTHING_GROUPS) groups = ReadGroups(group);
         if (id != MATERIAL_GROUP) return;
         const C3DMaterial* material = m_scene.GetMaterialByName(FromNarrowText(group.ZeroEnded()));
         for (size_t left = ReadCount(group, sizeof(uint16_t)); left > 0; left--) {

@@ -6,8 +6,9 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/objects/Primitives.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/SmoothingGroups.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
@@ -88,6 +89,7 @@ struct CTriangles {
     CTriangles(const C3DGeomObject& object, bool isMirrored);
 
     std::vector<CTriangle> triangles;
+    std::vector<uint32_t> smoothingGroups; // of each; empty without normals
     std::map<uint32_t, std::vector<uint16_t>> ofMaterial;
 };
 
@@ -97,6 +99,7 @@ CTriangles::CTriangles(const C3DGeomObject& object, bool isMirrored) {
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
     constexpr CPolygonTriangulator::Triangle kWhole{0, 1, 2};
     CPolygonTriangulator triangulator;
+    const std::vector<uint32_t> groups = MakeSmoothingGroups(object);
     for (size_t face = 0; face < size_t(faces->GetSize()); face++) {
         if (!faces->IsValid(face)) continue;
         const std::span<const int> polygon = faces->GetCorners(face);
@@ -118,6 +121,7 @@ CTriangles::CTriangles(const C3DGeomObject& object, bool isMirrored) {
             if (isMirrored) std::swap(triangle.corners[0], triangle.corners[2]);
             numbers.push_back(static_cast<uint16_t>(triangles.size()));
             triangles.push_back(triangle);
+            if (!groups.empty()) smoothingGroups.push_back(groups[face]);
         }
     }
 }
@@ -281,6 +285,10 @@ void CSceneWriter::WriteFaces(const CTriangles& faces) {
                 for (const uint16_t number : numbers) Put(number);
             });
         }
+        if (!faces.smoothingGroups.empty())
+            Write(SMOOTHING_GROUPS, [&] {
+                for (const uint32_t group : faces.smoothingGroups) Put(group);
+            });
     });
 }
 
@@ -395,7 +403,10 @@ bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpt
         GetIoMgr().SetIoError(IO_WRONG_OPTIONS, &options, IoLogInfo::error);
         return false;
     }
-    ReportLosses(*scene, CHANNEL_SPEC_NORMAL, options, true);
+    for (const auto& [node, object] : WalkGeometry(*scene))
+        if (CChannel* const normals = object->GetChannels()->GetSpecNormalChannel();
+            normals && !SaysOnlyGroups(*normals))
+            ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
     ReportSecondCoordinates(*scene, options);
     ReportOtherTextures(*scene, options, true);
     writer.Write();

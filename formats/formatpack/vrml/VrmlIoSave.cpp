@@ -130,7 +130,7 @@ void CWriter::WriteSmallNode(std::string_view className, std::string_view field,
 void CWriter::WriteScene() {
     ReportOtherTextures(m_scene, m_options);
     ReportIgnoredAlpha(m_scene, m_options);
-    ReportLosses(m_scene, CHANNEL_SPEC_NORMAL, m_options);
+    ReportLosses(m_scene, CHANNEL_NONE, m_options);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
     WriteSmallNode("Info", "string", '"' + std::string(kVrmlMark) + '"');
@@ -382,8 +382,8 @@ void CWriter::WriteFaceSet(const C3DGeomObject& object, Faces faces, const CFace
 
 void CVrmlBaseIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_unit = UNIT_METER;
-    options.m_forcedFlags =
-        EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS | EXPORT_SUBDIVIDE_PATCHES | EXPORT_REMOVE_VERTEX_COLORS;
+    options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS | EXPORT_SUBDIVIDE_PATCHES |
+                            EXPORT_REMOVE_VERTEX_COLORS | EXPORT_REMOVE_NORMALS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
 }
 

@@ -7,6 +7,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/SmoothingGroups.h"
 #include "formats/common/Warnings.h"
 #include "formats/formatpack/wavefront/WavefrontIo.h"
 #include "formats/formatpack/wavefront/WavefrontMaterials.h"
@@ -37,17 +38,19 @@ struct Mesh {
     PerKind<bool> isUsed{};            // the kinds of values that corners name
     PerKind<CRef<CFaceList>> faces;    // the same faces with corners that are points, texture coordinates and normals
     std::atomic<int> invalidFaces = 0; // that name texture coordinates or normals which do not exist
+    std::vector<uint32_t> groups;      // the smoothing groups of the faces; empty when normals say all that they do
 };
 
-/// Faces that follow each other in one mesh and have one material.
+/// Faces that follow each other in one mesh and have one material and one smoothing group.
 struct Run {
-    char statement = 0; // before the first face: 'g', 'o' or, for "usemtl", 'u'; 0 at the start of a block
+    char statement = 0; // before the first face: 'g', 'o', 's' or, for "usemtl", 'u'; 0 at the start of a block
     std::string name{}; // that the statement gives
     size_t faceCount = 0;
     PerKind<bool> isUsed{};
     Mesh* mesh = nullptr;
     size_t firstFace = 0; // its place in the mesh
     uint32_t material = 0;
+    uint32_t smoothingGroup = 0; // 0 for flat faces
 };
 
 /// Some whole lines of the text.
@@ -60,7 +63,6 @@ struct Block {
     std::vector<uint32_t> sizes{};          // corners of the faces; empty when all are triangles
     std::vector<C3DTPoint<float>> colors{}; // red, green and blue of the points; empty when all are kNoColor
     std::vector<std::string> libraries{};
-    bool hasSmoothingGroups = false;
     std::set<std::string> otherStatements{}; // by their keywords, in lower case
     std::set<std::string> otherGroups{};     // that faces are in beside their first
     double lostDecimals = 0;                 // see GetLostDecimals
@@ -111,7 +113,7 @@ public:
             else if (m_text.Is("mtllib"))
                 m_block.libraries.push_back(m_text.ReadText());
             else if (m_text.Is("s"))
-                m_block.hasSmoothingGroups |= m_text.NextWord() && m_text.ReadInteger() != 0;
+                m_block.runs.push_back({.statement = 's', .smoothingGroup = ReadGroup()});
             else
                 NoteOther();
         }
@@ -123,6 +125,7 @@ private:
         m_block.runs.push_back({.statement = 'g', .name = std::string(m_text.ReadWord())});
         while (m_text.NextWord()) m_block.otherGroups.emplace(m_text.ReadWord());
     }
+    uint32_t ReadGroup() { return m_text.NextWord() ? uint32_t(m_text.ReadInteger()) : 0; } // "off" is 0, too
     void NoteOther() {
         std::string keyword(m_text.GetKeyword());
         std::ranges::transform(keyword, keyword.begin(), ToAsciiLower);
@@ -221,11 +224,6 @@ public:
     /// Gives every run its mesh and its material.
     void PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& file);
     bool HasMeshes() const { return m_counts[POINT] > 0 && !m_meshes.empty(); }
-    /// Normals say all that the groups do.
-    bool NeedsSmoothingGroups() const {
-        return std::ranges::any_of(m_blocks, &Block::hasSmoothingGroups) &&
-               std::ranges::any_of(m_meshes, [](const Mesh& mesh) { return !mesh.isUsed[NORMAL]; });
-    }
     void ReadNumbers();
     void AddTo(C3DScene& scene);
     void NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const;
@@ -235,6 +233,7 @@ private:
     void CutIntoBlocks(std::string_view text);
     template <class Body> void ForEachBlock(const Body& body);
     void CreateLists();
+    void CollectGroups();
     void CollectColors();
     CRef<CFaceList> GetColorFaces(const CFaceList& mesh) const;
     void ReadBlock(Block& block);
@@ -274,13 +273,15 @@ void CReader::PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& fil
     std::map<std::pair<CString, CString>, Mesh*> meshes; // by object and group
     CString object, group = kNoGroup;
     Mesh* mesh = nullptr;
-    uint32_t material = 0;
+    uint32_t material = 0, smoothingGroup = 0;
     for (Block& block : m_blocks) {
         for (const std::string& other : block.otherGroups) m_otherNames.insert(file.Decode(other));
         size_t blockFace = 0;
         for (Run& run : block.runs) {
             if (run.statement == 'u') {
                 material = materials.GetID(file.Decode(run.name));
+            } else if (run.statement == 's') {
+                smoothingGroup = run.smoothingGroup;
             } else if (run.statement != 0) {
                 group = file.Decode(run.name);
                 if (run.statement == 'o') object = std::exchange(group, kNoGroup);
@@ -296,6 +297,7 @@ void CReader::PlaceFaces(CWavefrontMaterials& materials, const CStdioFileEx& fil
             }
             run.mesh = mesh;
             run.material = material;
+            run.smoothingGroup = smoothingGroup;
             run.firstFace = mesh->faceCount;
             mesh->faceCount += run.faceCount;
             for (int kind = 0; kind < VALUE_KINDS; kind++) mesh->isUsed[kind] |= run.isUsed[kind];
@@ -328,6 +330,15 @@ void CReader::CreateLists() {
         }
         mesh.sizes = {};
     }
+}
+
+void CReader::CollectGroups() {
+    for (const Block& block : m_blocks)
+        for (const Run& run : block.runs) {
+            if (run.smoothingGroup == 0 || !run.mesh || run.mesh->isUsed[NORMAL]) continue;
+            run.mesh->groups.resize(run.mesh->faceCount);
+            std::fill_n(run.mesh->groups.begin() + ptrdiff_t(run.firstFace), run.faceCount, run.smoothingGroup);
+        }
 }
 
 void CReader::ReadNumbers() {
@@ -451,6 +462,7 @@ void AddChannel(C3DObject& object, CChannel* channel, CFaceList* faces, Values& 
 
 void CReader::AddTo(C3DScene& scene) {
     if (std::ranges::any_of(m_blocks, [](const Block& block) { return !block.colors.empty(); })) CollectColors();
+    CollectGroups();
     const bool isOnlyMesh = m_meshes.size() == 1;
     for (Mesh& mesh : m_meshes) {
         auto* object = new C3DObject;
@@ -470,6 +482,7 @@ void CReader::AddTo(C3DScene& scene) {
             AddChannel(*object, new CSpecNormalChannel, mesh.faces[NORMAL].Detach(), m_normals, isOnlyMesh);
         object->SetPointList(m_points.Take(*mesh.faces[POINT], isOnlyMesh));
         object->SetFaceList(static_cast<C3DFaceList*>(mesh.faces[POINT].Detach()));
+        ApplySmoothingGroups(*object, mesh.groups, GroupKind::Numbers);
     }
 }
 
@@ -497,7 +510,6 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     reader.ReadNumbers();
     file.CloseFile();
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
-    if (reader.NeedsSmoothingGroups()) options.AddLogInfo(IoLogInfo::warning, LoadStringW(TEXT_SMOOTHING_GROUPS));
     if (const CString& library = materials.GetUnreadLibrary(); !library.IsEmpty())
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
     reader.ReportLosses(options);

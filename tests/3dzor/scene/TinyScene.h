@@ -60,6 +60,23 @@ inline std::string Outline(const C3DScene& scene, const C3DSceneNode* node = nul
     return text;
 }
 
+/// The cosines between the stored normals at the corners of faces and the normals of these; none for a mesh without
+/// any.
+inline std::vector<float> GetLeans(const C3DGeomObject& object) {
+    std::vector<float> leans;
+    const CSpecNormalChannel* normals = object.GetChannels()->GetSpecNormalChannel();
+    const auto points = std::as_const(*object.GetPointList()).GetPoints();
+    for (size_t face = 0; normals && face < size_t(object.GetFaceNbr()); face++) {
+        const auto corners = std::as_const(*object.GetFaceList()).GetCorners(face);
+        C3DTVector<float> out = Cross(points[size_t(corners[1])] - points[size_t(corners[0])],
+                                      points[size_t(corners[2])] - points[size_t(corners[0])]);
+        out.Normalize();
+        for (const int corner : std::as_const(*normals->GetFaceList()).GetCorners(face))
+            leans.push_back(float(Dot(*normals->GetNormalVectorList()->ElementAt(corner), out)));
+    }
+    return leans;
+}
+
 inline TinyFaces GetFaces(const C3DGeomObject& object) {
     TinyFaces faces;
     for (int i = 0; i < object.GetFaceNbr(); i++) {

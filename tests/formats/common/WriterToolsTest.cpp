@@ -107,8 +107,9 @@ TEST_F(WriterTools, KeepsTheFirstTextureCoordinatesWhenNoMaterialNamesAny) {
 
 TEST_F(WriterTools, KeepsUpToWhichAngleAMeshIsSmooth) {
     constexpr float kAngle = 1; // more than the fold has, which is more than the usual angle
-    for (const std::string smooth : {"the object", "its material", "one material of two"})
-        for (const char* name : {"a.obj", "a.x", "a.xsi", "a.lxo", "a.wrl", "a.c4d", "a.cob", "a.lwo", "a.ma"}) {
+    for (const std::string smooth : {"the object", "its material", "one material of two", "its normals"})
+        for (const char* name :
+             {"a.obj", "a.3ds", "a.x", "a.xsi", "a.lxo", "a.wrl", "a.c4d", "a.cob", "a.lwo", "a.ma"}) {
             SCOPED_TRACE(name + (", by " + smooth));
             const CRef<C3DScene> scene(C3DScene::Create());
             C3DMaterial& material = *scene->CreateNewMaterial();
@@ -129,6 +130,12 @@ TEST_F(WriterTools, KeepsUpToWhichAngleAMeshIsSmooth) {
             }
             smooth == "the object" ? fold->SetSmoothAngle(kAngle) : material.SetSmoothAngle(0, kAngle);
             AddNode(*scene, L"Fold", fold);
+            if (smooth == "its normals") {
+                auto* normals = new CSpecNormalChannel;
+                fold->AddChannel(normals);
+                CompleteNormals(*normals, *fold, *scene);
+                material.SetSmoothAngle(0, -1); // which says nothing
+            }
             ASSERT_TRUE(Save(*scene, folder.File(name)));
 
             const CRef<C3DScene> back = Read(folder.File(name));
@@ -138,23 +145,35 @@ TEST_F(WriterTools, KeepsUpToWhichAngleAMeshIsSmooth) {
             for (C3DNodePos pos = back->GetFirstNode(OBJECT_POLYGON); pos;) {
                 back->GetNextNode(object, pos);
                 CompleteNormals(*object, *back);
-                const CSpecNormalChannel* normals = object->GetChannels()->GetSpecNormalChannel();
-                if (!normals) continue; // flat
-                for (size_t face = 0; face < size_t(object->GetFaceNbr()); face++) {
-                    const auto places = std::as_const(*object->GetPointList()).GetPoints();
-                    const auto corners = std::as_const(*object->GetFaceList()).GetCorners(face);
-                    C3DTVector<float> out = Cross(places[size_t(corners[1])] - places[size_t(corners[0])],
-                                                  places[size_t(corners[2])] - places[size_t(corners[0])]);
-                    out.Normalize();
-                    for (const int corner : std::as_const(*normals->GetFaceList()).GetCorners(face)) {
-                        const float cosine = Dot(*normals->GetNormalVectorList()->ElementAt(corner), out);
-                        EXPECT_GT(cosine, 0.8f);
-                        bent += cosine < 0.99f;
-                    }
+                for (const float cosine : GetLeans(*object)) { // none where it is flat
+                    EXPECT_GT(cosine, 0.8f);
+                    bent += cosine < 0.99f;
                 }
             }
             EXPECT_EQ(bent, 4);
         }
+}
+
+TEST_F(WriterTools, KeepsASurfaceSmoothAlongTheSeamsOfItsTexture) {
+    for (const char* name : {"a.3ds", "a.x"}) { // whose points have one texture coordinate each
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DObject* fold = MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 0, 0.8f}}, {{0, 1, 2}, {1, 3, 2}});
+        auto* coordinates = new CUVWChannel;
+        coordinates->GetUVWPointList()->SetSize(6);
+        for (int i = 0; int& corner : coordinates->GetUVWFaceList()->SetTriangles(2)) {
+            coordinates->GetUVWPointList()->GetPoints()[size_t(i)].u = float(i) / 6;
+            corner = i++;
+        }
+        fold->AddChannel(coordinates);
+        fold->SetGlobalUVWChannel(coordinates->GetChannelID());
+        fold->SetSmoothAngle(1);
+        AddNode(*scene, L"Fold", fold);
+        ASSERT_TRUE(Save(*scene, folder.File(name)));
+        const CRef<C3DScene> back = Read(folder.File(name));
+        const C3DGeomObject& object = *back->GetChildNode()->GetGeomObject();
+        EXPECT_EQ(object.GetPointNbr(), 6) << name;
+        EXPECT_EQ(std::ranges::count_if(GetLeans(object), [](float cosine) { return cosine < 0.99f; }), 4) << name;
+    }
 }
 
 TEST_F(WriterTools, MakesUpNeitherSmoothnessNorHighlights) {

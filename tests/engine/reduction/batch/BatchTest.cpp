@@ -61,6 +61,7 @@ protected:
         }
         auto* node = new C3DSceneNode;
         node->SetObject(mesh.Make().Detach());
+        if (name == L"smooth") node->GetGeomObject()->SetSmoothAngle(1);
         scene->AddNode(nullptr, node);
         return scene.Get();
     }
@@ -71,6 +72,7 @@ protected:
             return true;
         }
         EXPECT_EQ(result, scene.Get());
+        hasNormals = result->GetChildNode(nullptr)->GetGeomObject()->GetChannels()->GetSpecNormalChannel();
         doneWhenSaved.push_back(done.empty() ? 0 : done.back());
         error = L"disk full";
         calls.push_back(ToUtf8(name) + " " + std::to_string(result->GetFaceNbr()));
@@ -91,7 +93,7 @@ protected:
     CRef<C3DScene> scene;
     std::vector<std::string> calls, errors, warnings, notes;
     std::vector<double> done, doneWhenSaved;
-    bool hasProgress = false, cancelsReduction = false;
+    bool hasProgress = false, cancelsReduction = false, hasNormals = false;
 };
 
 TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
@@ -122,6 +124,16 @@ TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
     EXPECT_EQ(getFaces(2), getFaces(0));
     EXPECT_NEAR(getFaces(4), getFaces(0), 1); // no longer quite flat
     EXPECT_LT(getFaces(6), getFaces(0) - 10);
+}
+
+TEST_F(BatchTest, TurnsAnglesIntoNormalsBeforeAReduction) {
+    for (const auto& [level, keeps] : {std::pair(0.5, true), {0.5, false}, {1.0, true}}) {
+        CBatchSettings settings;
+        settings.levels = {level};
+        if (!keeps) settings.optimizeMode &= ~unsigned(OPTIMIZE_KEEP_NORMALS);
+        Run(settings, {L"smooth"});
+        EXPECT_EQ(hasNormals, level < 1 && keeps);
+    }
 }
 
 TEST_F(BatchTest, AShareIsOneOfTheModelThatWasRead) {

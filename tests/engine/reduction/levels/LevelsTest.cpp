@@ -1,6 +1,7 @@
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
+#include "tests/3dzor/scene/TinyScene.h"
 #include "tests/engine/reduction/TestScene.h"
 
 #include <gtest/gtest.h>
@@ -47,6 +48,21 @@ TEST(Levels, EqualWhatAReductionGives) {
     levels->FreezeObject();
     EXPECT_EQ(levels->GetPointNbr(), points);
     EXPECT_EQ(GetShape(*levels), GetShape(*reduced));
+}
+
+TEST(Levels, StandUprightWhereTheModelDid) {
+    CTestMesh ball = MakeBall(4);
+    ball.normal = [](const CPoint& p, int) { return p; };
+    const auto full = ball.Make(), reduced = ball.Make();
+    Reduce(*full, 0);
+    bool cancelled;
+    const CRef<CMultiresolutionObject> levels(full->GetMultiresolutionObject(cancelled));
+    for (const int faces : {4, 100, 6, 150, 4}) {
+        Reduce(*reduced, faces, SIZE_FACES | SIZE_BY_COUNT);
+        levels->SetObjectRatio(0, faces, SIZE_FACES | SIZE_BY_COUNT);
+        EXPECT_EQ(GetShape(*levels), GetShape(*reduced)) << faces;
+        EXPECT_GT(std::ranges::min(GetLeans(*reduced)), 0.49f) << faces;
+    }
 }
 
 TEST(Levels, AreFoundAgainAfterTheReductionWasFreed) {

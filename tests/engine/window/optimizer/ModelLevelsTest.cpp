@@ -111,7 +111,8 @@ TEST_F(ModelLevelsTest, AreWhatTheCommandLineMakesOfOtherKindsOfMeshes) {
     folder.Write("quads.obj", quads);
     ASSERT_TRUE(folder.RunCommandLine("quads.obj model.stl --ratio 1 2>&1"));
     ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj torn.3ds --ratio 1 2>&1"));
-    for (const char* model : {"quads.obj", "model.stl", "torn.3ds"}) {
+    ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj smooth.wrl --ratio 1 2>&1")); // which says so by an angle
+    for (const char* model : {"quads.obj", "model.stl", "torn.3ds", "smooth.wrl"}) {
         levels.reset();
         EXPECT_EQ(CompareWithCommandLine(model, {}, {0.25}, "--ratio 0.25"), "") << model;
         EXPECT_EQ(CompareWithCommandLine(model, {}, {1}, "--ratio 1"), "") << model;

@@ -444,11 +444,45 @@ TEST_F(StudioIo, KeepsPivots) {
     EXPECT_EQ(Places(*Read(folder.File("b.3ds"))), "A@5,0,0");
 }
 
-TEST_F(StudioIo, SaysOnceThatSmoothingGroupsAreDropped) {
-    for (const uint32_t group : {0u, 4u}) {
-        const std::string mesh = PointArray(kCorners) + FaceArray(Chunk(0x4150, Values(0u, 0u, group, group)));
-        ASSERT_TRUE(Read(folder.Write("a.3ds", File(Object("A", mesh) + Object("B", mesh)))));
-        EXPECT_EQ(std::ranges::count(importLog.GetLog(), IoLogInfo::warning, &IoLogInfo::level), group ? 1 : 0);
+TEST_F(StudioIo, TurnsSmoothingGroupsIntoNormalsAndBack) {
+    std::vector<Point> torn;
+    for (const int corner : {0, 2, 1, 0, 1, 3, 0, 3, 2, 1, 2, 3}) torn.push_back(kCorners[size_t(corner)]);
+    const auto faces = [](const std::vector<std::array<uint16_t, 3>>& corners) {
+        std::string body = Values(uint16_t(corners.size()));
+        for (const auto& face : corners) body += Values(face, uint16_t(7));
+        return body;
+    };
+    const std::string tornFaces = faces({{0, 1, 2}, {3, 4, 5}, {6, 7, 8}, {9, 10, 11}});
+    const std::string whole = faces({{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}});
+    const struct {
+        const char* name;
+        std::string points, faces, groups;
+        bool isBeside;       ///< the groups beside the face array
+        int bent, bentAgain; ///< corners whose normals are not those of their faces, also once they were written
+    } cases[] = {
+        {"none", PointArray(kCorners), whole, Values(0u, 0u, 0u, 0u), false, 0, 0},
+        {"two faces", PointArray(kCorners), whole, Values(0u, 0u, 4u, 4u), false, 4, 4},
+        {"beside the faces", PointArray(kCorners), whole, Values(0u, 0u, 4u, 4u), true, 4, 4},
+        {"several groups of a face", PointArray(kCorners), whole, Values(1u, 3u, 2u, 0u), false, 7, 0},
+        {"points doubled", PointArray(torn), tornFaces, Values(1u, 1u, 1u, 1u), false, 12, 12},
+        {"both sides in one group", PointArray(kCorners), faces({{0, 2, 1}, {0, 1, 2}, {1, 2, 3}}), Values(1u, 1u, 2u),
+         false, 0, 0},
+        {"groups of missing faces", PointArray(kCorners), whole, Values(1u, 1u), false, 4, 4},
+        {"points that are missing", PointArray(kCorners), faces({{0, 2, 1}, {0, 1, 3}, {0, 3, 900}}),
+         Values(1u, 1u, 2u), false, 4, 0}, // then one angle says it all
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const std::string groups = Chunk(0x4150, c.groups);
+        const std::string mesh = c.isBeside ? Chunk(0x4120, c.faces) + groups : Chunk(0x4120, c.faces + groups);
+        const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(Object("A", c.points + mesh))));
+        ASSERT_TRUE(Save(*scene, folder.File("b.3ds")));
+        const auto countBent = [](const C3DScene& read) {
+            return std::ranges::count_if(GetLeans(*read.GetChildNode()->GetGeomObject()),
+                                         [](float cosine) { return !(cosine > 0.99f); });
+        };
+        EXPECT_EQ(countBent(*scene), c.bent);
+        EXPECT_EQ(countBent(*Read(folder.File("b.3ds"))), c.bentAgain);
     }
 }
 

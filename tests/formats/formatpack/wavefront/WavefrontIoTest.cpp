@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <numbers>
 
 namespace {
 
@@ -164,6 +165,33 @@ TEST_F(WavefrontIo, TellsWhatItLeavesOut) {
     for (const auto& [text, warning] : cases) {
         ASSERT_TRUE(ReadText(kTriangle + "vt 0 0\n" + text));
         EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning), warning);
+    }
+}
+
+TEST_F(WavefrontIo, TurnsSmoothingGroupsIntoNormals) {
+    const std::string roof = "v 0 0 0\nv 1 0 0\nv 1 1 0.5\nv 0 1 0.5\nv 0 2 0\n"; // three triangles, one ridge
+    const struct {
+        const char* name;
+        std::string faces;
+        int bent;         ///< corners whose normals are not those of their faces
+        float angle = -1; ///< in degrees, where that says it all
+    } cases[] = {
+        {"none", "f 1 2 3\nf 1 3 4\nf 4 3 5\n", 0},
+        {"off", "s off\nf 1 2 3\nf 1 3 4\nf 4 3 5\n", 0},
+        {"one for all", "s 1\nf 1 2 3\ng other\ng default\nusemtl a\nf 1 3 4\nf 4 3 5\n", 0, 135},
+        {"a flat face", "s 7\nf 1 3 4\nf 4 3 5\ns 0\nf 1 2 3\n", 4},
+        {"a group each", "s 1\nf 1 2 3\ns 2\nf 1 3 4\ns 3\nf 4 3 5\n", 0},
+        {"with normals", "vn 0 0 1\ns 1\nf 1//1 2//1 3//1\ns 2\nf 1//1 3//1 4//1\nf 4//1 3//1 5//1\n", 9},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const CRef<C3DScene> scene = ReadText(roof + c.faces);
+        const C3DGeomObject& mesh = GetMesh(*scene);
+        EXPECT_EQ(std::ranges::count_if(GetLeans(mesh), [](float cosine) { return cosine < 0.99f; }), c.bent);
+        bool isInherited;
+        const float angle = mesh.GetSmoothAngle(&isInherited);
+        EXPECT_NEAR(isInherited ? -1 : angle * 180 / std::numbers::pi, c.angle, 1e-3);
+        EXPECT_TRUE(importLog.GetLogText(IoLogInfo::warning).IsEmpty());
     }
 }
 
