@@ -24,6 +24,7 @@
 #include <atomic>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <semaphore.h>
 #include <thread>
 
@@ -58,14 +59,13 @@ void ForgetModelWhenStopped() {
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         if (std::signal(signal, onStop) == SIG_IGN) std::signal(signal, SIG_IGN);
 
-    // Qt says so, and ends the process while other threads may still draw: what they run into then is no crash either.
+    // Qt says so, and then takes down what other threads still draw with: they could crash, or never let it end.
     static const QtMessageHandler usual =
         qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
-            if (text.startsWith("The X11 connection broke") || text.startsWith("The Wayland connection")) {
-                SetCurrentOptimizedFile({});
-                SetupOmbrevaxCrashHandler(false);
-            }
             usual(type, context, text);
+            if (!text.startsWith("The X11 connection broke") && !text.startsWith("The Wayland connection")) return;
+            SetCurrentOptimizedFile({});
+            std::_Exit(kNoDisplay);
         });
 }
 
