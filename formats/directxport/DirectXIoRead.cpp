@@ -123,7 +123,7 @@ CRef<C3DGeomObject> MakeObject(const XMesh& mesh, std::span<const uint32_t> mate
 }
 
 C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    CParserFile file(fileName, CParserFile::READ);
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     std::set<std::string> leftOut;
     XScene read;
     try {

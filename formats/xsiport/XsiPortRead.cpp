@@ -64,7 +64,7 @@ void XsiPort::LoadDefaultOptions(CSceneImportOptions& options) {
 
 C3DScene* XsiPort::Read(const CString& fileName, CSceneImportOptions& options) {
     SetScene(nullptr);
-    CParserFile file(fileName, CParserFile::READ);
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     const std::string_view text = file.GetText();
     XsiScene source;
     const char* step = "CXSIParser::Open";

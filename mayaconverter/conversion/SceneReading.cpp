@@ -1,3 +1,4 @@
+#include "3dzor/scene/exchange/MayaIo.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
 
@@ -7,6 +8,14 @@ namespace {
 bool IsDriven(const CMayaNode& node) {
     constexpr const char* kPlugs[] = {"t", "tx", "ty", "tz", "r", "rx", "ry", "rz", "s", "sx", "sy", "sz", "opm"};
     return !node.inputs.empty() && std::ranges::any_of(kPlugs, [&](const char* plug) { return node.GetInput(plug); });
+}
+
+/// Whether the transform has a place or a pivot of its own.
+bool IsPlaced(const CMayaNode& node) {
+    constexpr const char* kOffsets[] = {"t", "r", "sh", "rp", "sp", "ra", "jo"};
+    constexpr MayaVector kNone{}, kFullSize{1, 1, 1};
+    return node.GetVector("s", kFullSize) != kFullSize ||
+           std::ranges::any_of(kOffsets, [&](const char* offset) { return node.GetVector(offset, kNone) != kNone; });
 }
 
 /// Meshes, and surfaces that are turned into some.
@@ -118,7 +127,13 @@ C3DSceneNode* CMayaConverter::ReadMeshNode(const CMayaPath& path) {
     if (!ReadMesh(*path.GetNode(), *object)) return nullptr;
     for (const CMayaNode* above : path.nodes)
         if (above->IsTransform() && IsDriven(*above)) m_graph.NoteLoss(MayaLoss::animation, above->name);
-    return MakeNode(object.Detach(), path);
+    C3DSceneNode* const node = MakeNode(object.Detach(), path);
+    // Users name transforms. One with several shapes is a group, in which each shape has its own name.
+    const std::vector above(path.nodes.begin(), path.nodes.end() - 1);
+    if (!above.empty() && !m_groups.contains(above)) node->SetName(FromNarrowText(above.back()->name));
+    const auto isPlaced = [](const CMayaNode* above) { return above->IsTransform() && IsPlaced(*above); };
+    if (std::ranges::any_of(path.nodes, isPlaced)) node->GetCustomData().SetBool(kMayaPlacement, true);
+    return node;
 }
 
 C3DSceneNode* CMayaConverter::FindParentNode(CMayaPath path) const {

@@ -52,7 +52,7 @@ CMayaNode* CMayaConverter::CreateMesh(const C3DGeomObject& object, CMayaNode& tr
     const std::optional<CMayaMatrix> toMesh = GetMatrix(transform).GetInverse();
     std::optional<CMayaMesh> geometry = toMesh ? MakeGeometry(object, *toMesh) : std::nullopt;
     if (!geometry) return nullptr;
-    CMayaNode& mesh = m_graph.Create("mesh", transform.name, &transform);
+    CMayaNode& mesh = m_graph.Create("mesh", transform.name + "Shape", &transform);
     mesh.SetMesh(std::move(*geometry));
     WriteAttributes(object, mesh);
     return &mesh;

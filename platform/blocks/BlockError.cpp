@@ -24,6 +24,8 @@ constexpr TextEntry kTexts[] = {
     {14519, L"Versions before 3.0 of this format can't be read",
      L"Les versions de ce format antérieures à 3.0 ne peuvent pas être lues"},
     {14520, L"These parts of the file were left out: %s", L"Ces parties du fichier ont été omises : %s"},
+    {14521, L"The file unfolds to far more than its size accounts for",
+     L"Une fois développé, le fichier est bien plus grand que sa taille ne le justifie"},
 };
 const CTextTable kTable(kTexts);
 

@@ -17,6 +17,7 @@ enum class BlockFault : unsigned {
     BinaryForm,
     OldVersion,
     LeftOut,
+    TooMuchPacked,
 };
 
 /// Ends the reading of a file of blocks; `what()` is the sentence for the user.

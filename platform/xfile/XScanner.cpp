@@ -1,6 +1,7 @@
 #include "platform/xfile/XScanner.h"
 
 #include "platform/core/ByteReader.h"
+#include "platform/core/Unpacking.h"
 
 #define ZLIB_CONST
 #include <zlib.h>
@@ -85,6 +86,7 @@ std::string Unpack(std::string_view packed) {
     CByteReader in(packed);
     std::string file(in.Text(kHeaderSize));
     const uint32_t total = in.U32();
+    if (total > GetMostUnpacked(packed.size())) throw CBlockError(BlockFault::TooMuchPacked);
     while (file.size() < total) {
         const uint16_t length = in.U16();
         const std::string_view block = in.Text(in.U16());

@@ -117,6 +117,21 @@ TEST_F(MayaConverter, BuildsGroupsOfWhatIsVisible) {
     EXPECT_THAT(GetLog(), StartsWith("Hidden meshes are left out: unseen."));
 }
 
+TEST_F(MayaConverter, CallsMeshesAfterTheirTransformsAndTellsThatThoseGo) {
+    for (const std::string pivot : {"", "setAttr \".rp\" 1 0 0;"}) {
+        const CString file = folder.Write("in.ma", "//Maya ASCII 2018 scene\n" + Transform("wheel") + pivot +
+                                                       Square("wheelShape", "wheel") + Transform("pair") +
+                                                       Square("one", "pair") + Square("two", "pair"));
+        const CRef<C3DScene> scene = Read(file);
+        ASSERT_TRUE(scene);
+        EXPECT_EQ(Outline(*scene), "pair(one two) wheel");
+        CSceneExportOptions options;
+        ASSERT_TRUE(C3DIo(CFileNameSpec(file, 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(options.GetLogText(IoLogInfo::warning).Find(L"pivots and transformations") >= 0, !pivot.empty());
+        EXPECT_THAT(folder.Read("in.ma"), HasSubstr("mesh -n \"wheelShape\""));
+    }
+}
+
 TEST_F(MayaConverter, ReadsSetsNormalsAndMaterials) {
     const CRef<C3DScene> scene = ReadText(kRich);
     ASSERT_TRUE(scene);
@@ -374,7 +389,7 @@ TEST_F(MayaConverter, WritesGroupsWithTheirVisibility) {
     ASSERT_EQ(WriteMayaFile(folder.File("out.ma"), *scene, log), IO_SUCCESS);
     CMayaFile file;
     file.Open(folder.File("out.ma"));
-    const CMayaPath path = file.graph.Find("|Group3_boxes|two|two");
+    const CMayaPath path = file.graph.Find("|Group3_boxes|b|bShape");
     ASSERT_EQ(path.nodes.size(), 3u);
     EXPECT_EQ(path.nodes[0]->children.size(), 2u);
     EXPECT_EQ(path.nodes[0]->GetNumber("v", 1), 0);
@@ -449,7 +464,7 @@ TEST_F(MayaConverter, ZeroNormalsAreWrittenAsZeros) {
     ASSERT_EQ(WriteMayaFile(folder.File("out.ma"), *scene, log), IO_SUCCESS);
     CMayaFile file;
     file.Open(folder.File("out.ma"));
-    const std::optional<CMayaShape> shape = EvaluateMayaMesh(file.graph, *file.graph.Find("|s|s").GetNode());
+    const std::optional<CMayaShape> shape = EvaluateMayaMesh(file.graph, *file.graph.Find("|t|tShape").GetNode());
     const MayaFloat3 front{0, -1, 0}, zero{}, none{CMayaMesh::kNoNormal, CMayaMesh::kNoNormal, CMayaMesh::kNoNormal};
     EXPECT_THAT(shape->mesh.normals, ElementsAre(front, zero, front, none, none, none)) << "the second face has none";
 }

@@ -74,6 +74,8 @@ bool CMayaIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions
     // The converter writes neither. Told here, they are part of the one sentence about this save.
     ReportOtherTextures(*scene, options);
     ReportLostTints(*scene, options);
+    for (const auto& [node, object] : WalkNodes(*scene))
+        if (node->GetCustomData().HasData(kMayaPlacement)) options.m_losses.Note(ELoss::OfOldFile, TEXT_PLACEMENTS);
     return HandOver(fileName, *scene, options);
 }
 

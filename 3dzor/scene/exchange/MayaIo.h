@@ -2,6 +2,9 @@
 
 #include "3dzor/scene/exchange/BridgeIo.h"
 
+/// In a scene node's data: that its points have taken in transformations or lie apart from a pivot.
+inline constexpr uint32_t kMayaPlacement = "MYPL"_4cc;
+
 /// Maya files, through the converter program, which is started when it is first needed.
 class CMayaIo : public CBridgeIo {
 public:

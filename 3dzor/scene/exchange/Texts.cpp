@@ -41,6 +41,7 @@ constexpr TextEntry kTexts[] = {
      L"TMPDIR, or XDG_RUNTIME_DIR where it is set, can name another place for it.",
      L"Les fichiers Maya sont convertis à travers le dossier %s, qui doit exister, accepter de nouveaux fichiers et "
      L"n'être ouvert qu'à vous. TMPDIR, ou XDG_RUNTIME_DIR s'il est défini, peut indiquer une autre place."},
+    {TEXT_PLACEMENTS, L"pivots and transformations", L"pivots et transformations"},
 };
 const CTextTable kTable(kTexts);
 

@@ -40,10 +40,12 @@ void ReportOtherTextures(const C3DScene& scene, CSceneExportOptions& options, bo
 }
 
 void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options, bool (*isKept)(const C3DMaterial&)) {
+    const CRGBColor unset = C3DMaterial().GetDiffuseColor();
     for (const C3DMaterial* material : WalkMaterials(scene)) {
         if (isKept && isKept(*material)) continue;
-        const auto [r, g, b, a] = material->GetDiffuseColor();
-        if (material->GetDiffuseMaps() && !material->IsFlagSet(MATERIAL_UNTINTED) && (r != g || g != b))
+        const CRGBColor color = material->GetDiffuseColor();
+        const bool isTint = color != unset && (color.r & color.g & color.b) != 255;
+        if (isTint && material->GetDiffuseMaps() && !material->IsFlagSet(MATERIAL_UNTINTED))
             options.m_losses.Note(ELoss::OfMaterials, TEXT_TINTS);
     }
 }

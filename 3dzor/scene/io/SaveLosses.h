@@ -35,6 +35,6 @@ private:
 /// For formats that are given only the texture of a material's colour: when there are others, or an ambient one where
 /// that alone gets lost.
 void ReportOtherTextures(const C3DScene& scene, CSceneExportOptions& options, bool onlyAmbient = false);
-/// For formats whose textures hide the material's colour: when that gives one its hue, and isn't kept all the same.
+/// For formats whose textures hide the material's colour: when that tints or darkens one, and isn't kept all the same.
 void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options,
                      bool (*isKept)(const C3DMaterial&) = nullptr);

@@ -79,6 +79,20 @@ void TreatObject(C3DGeomObject& object, const CString& name, CSceneImportOptions
     AddMissingLists(object); // last, since the steps above take points without faces
 }
 
+/// Without regard to case, and with more digits behind fewer: "part 10" follows "part 9".
+bool ComesBefore(const CString& first, const CString& second) {
+    constexpr std::wstring_view kDigits = L"0123456789";
+    const std::wstring_view a = first.Str(), b = second.Str();
+    const auto isSame = [](wchar_t x, wchar_t y) { return x == y || ToLower(x) == ToLower(y); };
+    const auto same = size_t(std::ranges::mismatch(a, b, isSame).in1 - a.begin());
+    const auto countDigits = [&](std::wstring_view name) {
+        return std::min(name.find_first_not_of(kDigits, same), name.size()) - same;
+    };
+    const size_t digitsOfA = countDigits(a), digitsOfB = countDigits(b);
+    const bool isInNumber = (digitsOfA > 0 && digitsOfB > 0) || (same > 0 && kDigits.find(a[same - 1]) != kDigits.npos);
+    return isInNumber && digitsOfA != digitsOfB ? digitsOfA < digitsOfB : first.CompareNoCase(second) < 0;
+}
+
 /// Hands on what merging reports, and cancels it with the thread that reads.
 class CMergingProgress {
 public:
@@ -116,8 +130,8 @@ void C3DScene::CheckoutNode(CSceneImportOptions& options) {
         if (progressUserCancel()) throw CIoCancelled();
     }
     Sort(GetRoot(), [](const CTreeNode* a, const CTreeNode* b) {
-        return static_cast<const C3DSceneNode*>(a)->GetName().CompareNoCase(
-                   static_cast<const C3DSceneNode*>(b)->GetName()) < 0;
+        return ComesBefore(static_cast<const C3DSceneNode*>(a)->GetName(),
+                           static_cast<const C3DSceneNode*>(b)->GetName());
     });
 }
 

@@ -471,7 +471,8 @@ bool CExportPreparation::Run() {
                                 fileMakeAbsolutePath(fileStripName(m_options.m_fileName), m_options.m_textureFolder))));
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
     NoteLostExtras();
-    if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 0) return true;
+    for (const auto& [node, object] : WalkGeometry(m_scene)) // some are empty in the source
+        if (object->GetPointNbr() > 0) return true;
     m_options.AddLogInfo(IoLogInfo::error, LoadStringW(TEXT_NO_OBJECT_TO_SAVE));
     return false;
 }

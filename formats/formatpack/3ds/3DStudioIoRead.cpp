@@ -247,7 +247,7 @@ void CSceneReader::ReadMesh(CByteReader& in, const std::string& name) {
             object->AddChannel(coordinates.Detach());
             object->SetGlobalUVWChannel(id);
         }
-    } else if (points) {
+    } else if (points && !IsDamaged()) { // else the faces may be what is missing
         mesh.node->SetObject(MakeCurve(points.Detach()));
     } else {
         mesh.node->SetObject(new C3DGroup);

@@ -390,7 +390,7 @@ void C3DStudioIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_defaultFlags = EXPORT_DISCONNECT_SEAMS | EXPORT_GENERATE_UV | EXPORT_MOVE_TEXTURES;
     options.m_maxPoints = options.m_maxFaces = kLimit;
     // The writer cuts them, and says so.
-    options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
+    options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NOT_EMPTY;
     options.m_textureNameLength = 12;
     options.m_texturesBesideFile = true;
     options.m_namedPictures = 1 << MAP_DIFFUSE | 1 << MAP_SPECULAR | 1 << MAP_TRANSPARENCY | 1 << MAP_BUMP;

@@ -10,6 +10,7 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/io/IoOptions.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <numbers>
@@ -180,17 +181,39 @@ void WriteStudioMaterial(CStudioWriter& out, const C3DScene& scene, const C3DMat
 }
 
 void CutStudioTextureNames(C3DScene& scene, const CString& folder, CIoOptions& log) {
-    bool isTold = false;
-    for (const C3DMaterial* material : GetMaterials(scene)) {
+    std::vector<CMaterialMap*> missing;
+    std::set<CString> taken; // in lower case, as some systems compare them
+    for (const C3DMaterial* material : GetMaterials(scene))
         for (const auto& [id, type] : kMaps) {
             CMaterialMap* map = material->GetMaterialMap(type);
-            if (!map) continue;
-            const CString name = GetPlainName(map->GetFileName());
-            const CString cut = fileRemoveExtension(name).Left(8) + fileGetExtension(name).Left(4);
-            if (cut == name || fileExists(folder + name) || !map->GetBitmapPath(&scene).IsEmpty()) continue;
-            map->SetFileName(cut);
-            if (!isTold) log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TEXTURE_NAMES_CUT, name, cut));
-            isTold = true;
+            if (!map || map->GetFileName().IsEmpty()) continue;
+            if (map->GetBitmapPath(&scene).IsEmpty())
+                missing.push_back(map);
+            else
+                taken.insert(LowerCaseString(GetPlainName(map->GetFileName())));
         }
+
+    const auto isInFolder = [&](const CString& name) { return !fileFindNamed(folder, name, true).IsEmpty(); };
+    std::map<CString, CString> cutNames;
+    bool isTold = false;
+    for (CMaterialMap* map : missing) {
+        const CString name = GetPlainName(map->GetFileName());
+        const auto [entry, isNew] = cutNames.try_emplace(LowerCaseString(name), name);
+        CString& cut = entry->second;
+        if (isNew && (taken.contains(LowerCaseString(name)) || !isInFolder(name))) {
+            // A missing texture that took the name of another would show its picture.
+            const CString start = fileRemoveExtension(name), extension = fileGetExtension(name).Left(4);
+            CString end = extension;
+            cut = start.Left(8) + end;
+            for (int number = 1; taken.contains(LowerCaseString(cut)) || (cut != name && isInFolder(cut)); number++) {
+                end = FormatString(L"%d", number) + extension;
+                cut = start.Left(8 + extension.GetLength() - end.GetLength()) + end;
+            }
+            taken.insert(LowerCaseString(cut));
+        }
+        if (cut == name) continue;
+        map->SetFileName(cut);
+        if (!isTold) log.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_TEXTURE_NAMES_CUT, name, cut));
+        isTold = true;
     }
 }

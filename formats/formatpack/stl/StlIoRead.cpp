@@ -272,7 +272,11 @@ private:
 void CStlIo::LoadDefaultOptions(CSceneImportOptions& options) { options.m_forcedFlags = IMPORT_WELD; }
 
 C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    CParserFile file(fileName, CParserFile::READ);
+    std::optional<CParserFile> opened(std::in_place, fileName, CParserFile::READ, IoFile::TEXT);
+    const bool hasMark = opened->FileGetPosition() > 0 || opened->GetTextFile().IsFileUnicodeText();
+    // A binary file may begin with any bytes.
+    if (hasMark && !CTextReader::IsText(opened->GetText())) opened.emplace(fileName, CParserFile::READ);
+    CParserFile& file = *opened;
     const std::span<const std::byte> bytes = file.GetBytes();
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     const bool isText = CTextReader::IsText(text);

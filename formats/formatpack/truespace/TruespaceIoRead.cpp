@@ -6,7 +6,7 @@
 using namespace truespace;
 
 C3DScene* CTruespaceIo::Read(const CString& fileName, CSceneImportOptions& options) {
-    CParserFile file(fileName, CParserFile::READ);
+    CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     const std::string_view text = file.GetText();
     if (text.size() < kHeaderSize || !text.starts_with(kMark)) return Fail(IO_BAD_FORMAT, options);
     CRef<C3DScene> scene(C3DScene::Create());

@@ -46,23 +46,31 @@ private:
     Place ReadPlace();
     Shape ReadShape();
     Looks ReadLooks();
+    /// Newer files name the texture only in this chunk below the material.
+    void ReadShaders(Looks& looks);
 
     std::string_view m_text;
     size_t m_end = 0; // of the chunk
     Words m_words;    // of the chunk
     CSceneMaker& m_maker;
+    std::vector<std::pair<Chunk, Looks>> m_materials;
 };
 
 bool CTextReader::Read() {
     Chunk chunk;
     while (!ShouldCancelThread() && FindChunk(chunk)) {
-        if (chunk.type == "END ") return true;
+        if (chunk.type == "END ") {
+            for (const auto& [material, looks] : m_materials) m_maker.AddMaterial(material, looks);
+            return true;
+        }
+        if (chunk.type == "SHBX" && !m_materials.empty() && m_materials.back().first.id == chunk.parent)
+            ReadShaders(m_materials.back().second);
         if (chunk.type == "GROU")
             m_maker.AddGroup(chunk, ReadPlace());
         else if (chunk.type == "POLH")
             m_maker.AddShape(chunk, ReadShape());
         else if (chunk.type == "MAT1")
-            m_maker.AddMaterial(chunk, ReadLooks());
+            m_materials.emplace_back(chunk, ReadLooks());
         else if (chunk.type == "SCEN")
             m_maker.AddScene(chunk);
         else
@@ -180,6 +188,26 @@ Looks CTextReader::ReadLooks() {
         }
     }
     return looks;
+}
+
+void CTextReader::ReadShaders(Looks& looks) {
+    bool isColor = false;
+    for (std::string_view word; !(word = NextWord()).empty();) {
+        if (word == "class:") isColor = NextWord() == "color";
+        if (!isColor) continue;
+        if (word == "file") { // name: string "wood.jpg"
+            const std::string_view line = RestOfLine();
+            const size_t quote = std::min(line.find('"'), line.size() - 1);
+            const std::string_view name = line.substr(quote + 1, line.rfind('"') - quote - 1);
+            if (!name.empty()) looks.texture = name;
+        } else if (word == "S" || word == "T") { // repeat: float 1
+            const std::string_view kind = NextWord();
+            NextWord();
+            const int axis = word == "T";
+            if (kind == "repeat:") looks.repeats[axis] = ReadFloat();
+            if (kind == "offset:") looks.offset[axis] = ReadFloat();
+        }
+    }
 }
 
 }

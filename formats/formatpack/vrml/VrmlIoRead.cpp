@@ -16,6 +16,8 @@ C3DScene* CVrmlBaseIo::ReadScene(const CString& fileName, VrmlVersion version, C
     m_hasRecognizedFile = file->HasVersion();
     CVrmlScene scene(options);
     try {
+        file->Unpack();
+        m_hasRecognizedFile = file->HasVersion();
         build(std::move(file), scene);
     } catch (const CVrmlError& error) {
         Fail(IO_BAD_FORMAT, options);

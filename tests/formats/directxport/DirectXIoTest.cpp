@@ -38,6 +38,7 @@ TEST_F(DirectXIo, AllFormsGiveTheSameTriangle) {
     const std::string closeAgain("\x03\x02\x00", 3); // the last byte of the block before, three more times
     const std::string files[] = {
         kText + "Mesh { " + kTriangle + "}",
+        "\xEF\xBB\xBF" + kText + "Mesh { " + kTriangle + "}",
         "xof 0303bin 0032" + binary,
         "xof 0303bin 0064" + MakeBinaryMesh<double>(),
         "xof 0303bzip0032" + Bytes(uint32_t(16 + binary.size())) + StoredBlock(binary.substr(0, 9)) +
@@ -151,7 +152,8 @@ TEST_F(DirectXIo, RefusesDamagedFilesWithTheReason) {
         {kText + "Mesh { 1; 0;zero;0;; 0;; }", "missing or unreadable"},
         {kText + "Mesh { 1; 0;0;0;; 1; 3;0,0,-1;; }", "does not exist"},
         {"xof 0303bin 0032" + MakeBinaryMesh<float>().substr(0, 90), "count before byte"},
-        {"xof 0303bzip0032" + Bytes(UINT32_MAX) + StoredBlock("x"), "ends too early"},
+        {"xof 0303bzip0032" + Bytes(100000) + StoredBlock("x"), "ends too early"},
+        {"xof 0303bzip0032" + Bytes(2000000000) + StoredBlock("x"), "far more than its size"},
         {"xof 0303bzip0032" + Bytes(100) + PackedBlock(84, "\xFF\xFF"), "packed data"},
         {deep, "too deeply"},
         {doubling, "out of all proportion"},

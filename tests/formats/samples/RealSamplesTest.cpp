@@ -150,7 +150,7 @@ const Sample kSamples[] = {
 
     {"vrml1/castle.wrl", {628, 753, 14, 9}},
     {"vrml1/concave.wrl", {1, 10, 1, 0}},
-    {"vrml1/cones_gzip_compressed.wrl.gz", {}, IO_UNKNOWN_TYPE},
+    {"vrml1/cones_gzip_compressed.wrl.gz", {162, 216, 24, 3}},
     {"vrml1/indexedfaceset.wrl", {140, 224, 28, 10}},
     {"vrml1/material_per_face_vertex.wrl", {6, 24, 3, 5}},
     {"vrml1/matrixtransform.wrl", {1632, 867, 3, 2}},

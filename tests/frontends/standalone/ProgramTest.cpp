@@ -473,7 +473,7 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
                                 "map_Pr -clamp on ../rough.png\nnorm n.png\n")));
     EXPECT_THAT(Run({"car.obj", "car.3ds", "--ratio", "1"}).errors,
                 AllOf(MatchesRegex(missing + "[^\n]*\n"), HasSubstr("Ke"), HasSubstr("-bm 0.5"),
-                      Not(HasSubstr("-s 2 2 1")), HasSubstr("\"car paint\"")));
+                      Not(HasSubstr("-s 2 2 1")), Not(HasSubstr("car paint"))));
     for (const std::string format : {"cob", "lwo", "lxo", "ma", "skp", "wrl", "x", "xsi"})
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
 

@@ -11,9 +11,12 @@ namespace {
 /// Where the last component starts.
 int NameStart(const CString& path) { return path.ReverseFind(L'/') + 1; }
 
-/// Where the extension starts; the length when there is none.
+/// Where the extension starts; the length when there is none. That of a compressed model says what is in it.
 int ExtensionStart(const CString& path) {
-    const int dot = path.ReverseFind(L'.');
+    constexpr std::wstring_view kCompressed = L".wrl.gz";
+    int dot = path.ReverseFind(L'.');
+    if (path.Right(int(kCompressed.size())).CompareNoCase(kCompressed) == 0)
+        dot = path.GetLength() - int(kCompressed.size());
     return dot >= NameStart(path) ? dot : path.GetLength();
 }
 

@@ -2,8 +2,6 @@
 
 #include "3dzor/scene/objects/ObjectKinds.h"
 
-#include <atomic>
-
 namespace {
 
 bool IsNamedGroup(const CVrmlNode& node) {
@@ -39,11 +37,6 @@ bool IsSurroundings(const CVrmlNode& node) {
 
 }
 
-int CVrml97Converter::NextNameNumber() {
-    static std::atomic<int> last = 0;
-    return ++last;
-}
-
 CString CVrml97Converter::GetName(Place place) {
     if (!place->name.empty()) return GetDefinedName(place.node);
     const auto [entry, isNew] = m_nameNumbers.try_emplace(place);
@@ -77,8 +70,10 @@ void CVrml97Converter::ConvertChild(C3DSceneNode* parent, Place written, bool is
     if (!child) return;
     if (!written->name.empty() && (child->Is("Transform") || !named || !named->Is("Transform"))) named = written.node;
     const bool isNamed = isChoice || IsNamedGroup(*child.node);
-    if (isNamed || child->Is("Shape"))
+    if (isNamed || child->Is("Shape")) {
         parent = m_scene.AddNode(parent, new C3DGroup, isNamed ? GetName(written) : GetDefinedName(named));
+        parent->SetFlag(NODE_HIDDEN, m_isHidden);
+    }
     if (!child->Is("Shape")) return ConvertGroup(parent, child, named);
     ConvertShape(*parent, child, !written->name.empty() || m_nameNumbers.contains(written));
     if (written != child) GetName(written); // an instance takes a number, though its node doesn't show it
@@ -95,7 +90,7 @@ void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group, const CVr
         if (group->Is("Transform")) m_scene.SetMatrix(*parent, GetVrmlMatrix(m_world.GetReals(group)));
         for (const Place child : m_world.GetNodes(group, "children")) ConvertChild(parent, child, false, named);
     } else if (group->Is("Switch")) {
-        for (const Place choice : m_world.GetNodes(group, "choice")) ConvertChild(parent, choice, true, named);
+        ConvertSwitch(parent, group, named);
     } else if (group->Is("LOD")) {
         if (const auto levels = m_world.GetNodes(group, "level"); !levels.empty())
             ConvertChild(parent, levels.front(), false, named);
@@ -103,4 +98,15 @@ void CVrml97Converter::ConvertGroup(C3DSceneNode* parent, Place group, const CVr
     } else {
         IsSurroundings(*group.node) ? m_scene.PassOver(*group.node) : m_scene.LeaveOut(*group.node);
     }
+}
+
+void CVrml97Converter::ConvertSwitch(C3DSceneNode* parent, Place group, const CVrmlNode* named) {
+    const bool wasHidden = m_isHidden;
+    int32_t index = 0;
+    const int32_t shown = m_world.Get(group, "whichChoice").integers[0];
+    for (const Place choice : m_world.GetNodes(group, "choice")) {
+        m_isHidden = wasHidden || index++ != shown;
+        ConvertChild(parent, choice, true, named);
+    }
+    m_isHidden = wasHidden;
 }

@@ -14,8 +14,8 @@ public:
 private:
     using Place = CVrml97Place;
 
-    /// Groups without a name are called "t" and a number that no other of this process has.
-    static int NextNameNumber();
+    /// Groups without a name are called "t" and a number that no other of the file has.
+    int NextNameNumber() { return ++m_lastNameNumber; }
     CString GetName(Place place);
     /// Empty for null.
     CString GetDefinedName(const CVrmlNode* named);
@@ -25,12 +25,16 @@ private:
     /// The choice of a Switch has a named node whatever it is.
     void ConvertChild(C3DSceneNode* parent, Place written, bool isChoice, const CVrmlNode* named);
     void ConvertGroup(C3DSceneNode* parent, Place group, const CVrmlNode* named);
+    /// Hides what is below the choices that the Switch doesn't show.
+    void ConvertSwitch(C3DSceneNode* parent, Place group, const CVrmlNode* named);
 
     void ConvertShape(C3DSceneNode& node, Place shape, bool isNamed);
     /// Returns the id of the material.
     uint32_t ConvertAppearance(Place appearance);
     C3DMaterial* ConvertMaterial(Place source);
     CMaterialMap* ConvertTexture(C3DMaterial& material, Place texture);
+    /// The first of the pictures that is there; without any, the first.
+    const CString& ChooseTexture(const CVrmlValue& urls);
     void ConvertTextureTransform(CMaterialMap& map, Place transform);
     /// Null without faces.
     C3DBaseObject* ConvertFaceSet(Place faceSet, uint32_t material);
@@ -40,6 +44,9 @@ private:
     CVrml97World& m_world;
     CVrmlScene& m_scene;
     std::map<Place, int> m_nameNumbers;
+    std::map<const CVrmlValue*, CString> m_textures; // those chosen so far
     std::vector<const CVrml97Document*> m_openDocuments;
+    int m_lastNameNumber = 0;
+    bool m_isHidden = false;
     int m_depth = 0;
 };

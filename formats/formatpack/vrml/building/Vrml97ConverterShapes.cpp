@@ -3,6 +3,7 @@
 #include "3dzor/mesh/math/Matrix.h"
 #include "formats/formatpack/vrml/building/VrmlMesh.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/files/PictureFile.h"
 
 namespace {
 
@@ -76,16 +77,33 @@ CMaterialMap* CVrml97Converter::ConvertTexture(C3DMaterial& material, Place text
     }
     const CVrmlValue& urls = m_world.Get(texture, "url");
     if (urls.strings.empty()) return nullptr;
-    CString name = FromNarrowText(urls.strings.front());
-    name.Replace(L"asset:", L"./");
-    // Textures are looked for beside the scene's file; one of another file lies beside that.
-    if (*urls.folder != m_openDocuments.front()->folder)
-        if (const CString found = fileFindNamed(*urls.folder, name); !found.IsEmpty()) name = found;
-    CMaterialMap* map = m_scene.AddTexture(material, name, kTextureChannel);
+    CMaterialMap* map = m_scene.AddTexture(material, ChooseTexture(urls), kTextureChannel);
     if (!map) return nullptr;
     map->SetFlag(MAP_NO_TILING_U, m_world.Get(texture, "repeatS").integers[0] == 0);
     map->SetFlag(MAP_NO_TILING_V, m_world.Get(texture, "repeatT").integers[0] == 0);
     return map;
+}
+
+const CString& CVrml97Converter::ChooseTexture(const CVrmlValue& urls) {
+    const auto [entry, isNew] = m_textures.try_emplace(&urls);
+    CString& chosen = entry->second;
+    if (!isNew) return chosen;
+    const auto getName = [](std::string_view url) {
+        if (url.starts_with(kLocalUrl)) url.remove_prefix(kLocalUrl.size());
+        CString name = FromNarrowText(url);
+        name.Replace(L"asset:", L"./");
+        return name;
+    };
+    // Textures are looked for beside the scene's file; one of another file lies beside that.
+    const bool isOfScene = *urls.folder == m_openDocuments.front()->folder;
+    chosen = getName(urls.strings.front());
+    if (isOfScene && urls.strings.size() == 1) return chosen;
+    for (const std::string& url : urls.strings) {
+        m_scene.SpendSearch();
+        const CString name = getName(url), found = fileFindNamed(*urls.folder, name);
+        if (fileIsPicture(found)) return chosen = isOfScene ? name : found;
+    }
+    return chosen;
 }
 
 void CVrml97Converter::ConvertTextureTransform(CMaterialMap& map, Place transform) {

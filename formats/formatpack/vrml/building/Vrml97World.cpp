@@ -28,11 +28,10 @@ const CVrml97Document& CVrml97World::Load(const CString& fileName, CVrmlFile& fi
 }
 
 const CVrml97Document* CVrml97World::LoadNamed(const CString& folder, std::string_view url) {
-    constexpr std::string_view kLocal = "file://";
-    constexpr size_t kSearchBytes = 4000; // stands for the time of a search on the disk
-    m_scene.Spend(kSearchBytes + url.size());
+    m_scene.SpendSearch();
+    m_scene.Spend(url.size());
     url = url.substr(0, url.find('#'));
-    if (url.starts_with(kLocal)) url.remove_prefix(kLocal.size());
+    if (url.starts_with(kLocalUrl)) url.remove_prefix(kLocalUrl.size());
     if (url.empty() || url.find("://") != url.npos) return nullptr;
     const CString fileName = fileFindNamed(folder, FromNarrowText(url));
     if (fileName.IsEmpty()) return nullptr;

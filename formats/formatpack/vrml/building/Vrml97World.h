@@ -5,6 +5,8 @@
 
 class CVrmlFile;
 
+constexpr std::string_view kLocalUrl = "file://"; // with the path behind
+
 /// The instance of a prototype in whose body a node stands, and where that stands in turn.
 struct CVrml97Scope {
     const CVrmlNode* instance;

@@ -39,6 +39,8 @@ public:
     void Spend(size_t bytes);
     /// For the time that a look at a node takes.
     void SpendVisit() { Spend(64); }
+    /// For that of a search on the disk.
+    void SpendSearch() { Spend(4000); }
 
     template <class... Arguments> void Warn(VrmlText text, const Arguments&... arguments) {
         m_warnings.Add(text, arguments...);

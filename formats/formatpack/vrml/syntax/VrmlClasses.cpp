@@ -128,7 +128,7 @@ CClasses MakeVrml97Classes() {
         {"Group", {kChildren}},
         {"Inline", {kUrl}},
         {"LOD", {{"MFNode", "level"}}},
-        {"Switch", {{"MFNode", "choice"}}},
+        {"Switch", {{"MFNode", "choice"}, {"SFInt32", "whichChoice", "-1"}}},
         {"Transform", {kChildren, {"SFVec3f", "translation", "0 0 0"}, {"SFRotation", "rotation", "0 0 1 0"},
                        {"SFVec3f", "scale", "1 1 1"}, {"SFRotation", "scaleOrientation", "0 0 1 0"},
                        {"SFVec3f", "center", "0 0 0"}}},

@@ -7,6 +7,7 @@
 #include <zlib.h>
 
 #include "formats/common/ParserFile.h"
+#include "platform/core/Unpacking.h"
 
 namespace {
 
@@ -22,7 +23,6 @@ bool HasHeader(std::string_view text, VrmlVersion version) {
 
 void CheckHeader(std::string_view text, VrmlVersion version) {
     if (HasHeader(text, version)) return;
-    if (IsGzip(text) && version == VRML_1) throw CVrmlError{LoadStringW(VRML_COMPRESSED)};
     if (!text.starts_with('#')) throw CVrmlError{LoadStringW(VRML_NO_HEADER)};
     text = text.substr(0, kLongestHeader);
     const auto end = std::ranges::find_if(text, [](char c) { return c < ' ' || c > '~'; });
@@ -32,7 +32,7 @@ void CheckHeader(std::string_view text, VrmlVersion version) {
 std::string Inflate(std::string_view packed) {
     constexpr int kGzipOnly = 16;
     constexpr size_t kStep = 1 << 18;
-    const size_t most = (size_t(32) << 20) + 100 * packed.size(); // real models shrink to a tenth or so
+    const uint64_t most = GetMostUnpacked(packed.size());
 
     z_stream stream{};
     if (inflateInit2(&stream, MAX_WBITS + kGzipOnly) != Z_OK) throw std::bad_alloc();
@@ -69,13 +69,15 @@ bool CVrmlFile::HasVersion() const {
     return HasHeader(m_start, m_version) || (m_version == VRML_97 && IsGzip(m_start));
 }
 
-std::string_view CVrmlFile::ReadText() {
-    if (m_version == VRML_1 || !IsGzip(m_start)) {
-        CheckHeader(m_start, m_version);
-        return m_file.GetText();
-    }
+void CVrmlFile::Unpack() {
+    if (!IsGzip(m_start)) return;
     m_inflated = Inflate(m_file.GetText());
-    if (HasHeader(m_inflated, VRML_1)) throw CVrmlError{LoadStringW(VRML_COMPRESSED)};
-    CheckHeader(m_inflated, m_version);
-    return m_inflated;
+    m_start = m_inflated->substr(0, kLongestHeader);
+}
+
+std::string_view CVrmlFile::ReadText() {
+    Unpack();
+    const std::string_view text = m_inflated ? *m_inflated : m_file.GetText();
+    CheckHeader(text, m_version);
+    return text;
 }

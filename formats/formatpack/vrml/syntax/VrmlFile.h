@@ -3,15 +3,19 @@
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/vrml/syntax/VrmlTokenizer.h"
 
+#include <optional>
+
 /// The text of a file. One of another version is not read beyond its first bytes.
 class CVrmlFile {
 public:
     /// Throws `CFileException`.
     CVrmlFile(const CString& fileName, VrmlVersion version);
 
-    /// Whether the header is one of this version. Only VRML97 may be compressed, so that is taken for one too.
+    /// Whether the header is one of this version. A compressed file counts as VRML97 until it is unpacked.
     bool HasVersion() const;
-    /// Valid while the file lives. Throws `CVrmlError` for another header, and for damaged compressed data.
+    /// If it is compressed. Throws `CVrmlError` when it is damaged.
+    void Unpack();
+    /// Unpacked, and valid while the file lives. Throws `CVrmlError` for another header.
     std::string_view ReadText();
     uint64_t GetLength() const { return m_file.FileGetLength(); }
 
@@ -19,5 +23,5 @@ private:
     CParserFile m_file;
     VrmlVersion m_version;
     std::string m_start;
-    std::string m_inflated;
+    std::optional<std::string> m_inflated;
 };

@@ -10,8 +10,6 @@ constexpr TextEntry kTexts[] = {
     {VRML_NO_HEADER, L"File does not have a valid header string", L"Le fichier n'a pas d'en-tête valide"},
     {VRML_OTHER_HEADER, L"File does not have a valid header string: \"%s\" can't be read",
      L"Le fichier n'a pas d'en-tête valide : « %s » ne peut pas être lu"},
-    {VRML_COMPRESSED, L"The file is compressed; only VRML97 files can be read that way",
-     L"Le fichier est compressé ; seuls les fichiers VRML97 peuvent être lus ainsi"},
     {VRML_DAMAGED_GZIP, L"The compressed data is damaged or ends too early",
      L"Les données compressées sont endommagées ou se terminent trop tôt"},
     {VRML_NO_NODES, L"The file holds nothing but its header", L"Le fichier ne contient que son en-tête"},

@@ -128,6 +128,7 @@ TEST(SceneExport, NamesOnceThatMeshesBecomeCoarseOrLoseWeights) {
 TEST(SceneExport, PointsWithoutFacesAreNothingToSave) {
     const CRef<C3DScene> scene(C3DScene::Create());
     AddNode(*scene, L"Cloud", MakeMesh({{0, 0, 0}, {1, 0, 0}}, {}));
+    AddNode(*scene, L"Nothing", MakeMesh({}, {}));
     CSceneExportOptions options;
     EXPECT_EQ(scene->InitExport(options), nullptr);
     EXPECT_EQ(LogText(options), "Removing object Cloud\nThe scene has no object to save.\n");

@@ -316,7 +316,9 @@ TEST_F(StudioIo, KeepsWhatADamagedFileStillHas) {
         const CRef<C3DScene> scene = Read(folder.Write("a.3ds", good.substr(0, length)));
         EXPECT_NE(importLog.GetLogText(IoLogInfo::warning | IoLogInfo::error), L"") << length;
         EXPECT_EQ(bool(scene), result == IO_SUCCESS) << length;
-        if (scene) read++;
+        if (!scene) continue;
+        EXPECT_GT(scene->GetFaceNbr(), 0) << length << ": points whose faces are missing are no line";
+        read++;
     }
     EXPECT_GT(read, good.size() / 10);
     EXPECT_FALSE(Read(folder.Write("a.3ds", Chunk(0x3DAA, good))));
@@ -379,7 +381,7 @@ TEST_F(StudioIo, CutsPolygonsIntoTriangles) {
         AddNode(*scene, L"A long object name", object);
         ASSERT_TRUE(Save(*scene, folder.File("a.3ds")));
         const std::string bytes = folder.Read("a.3ds");
-        EXPECT_EQ(Find(bytes, {0x4D4D, 0x3D3D, 0x4000}).substr(0, 11), Text("A_long_obj"));
+        EXPECT_EQ(Find(bytes, {0x4D4D, 0x3D3D, 0x4000}).substr(0, 11), Text("A long obj"));
         const std::string faces = Find(bytes, {0x4D4D, 0x3D3D, 0x4000, 0x4100, 0x4120});
         std::set<std::array<uint16_t, 4>> written;
         for (size_t i = 0; i < 3; i++) {
@@ -390,7 +392,7 @@ TEST_F(StudioIo, CutsPolygonsIntoTriangles) {
         std::set<std::array<uint16_t, 4>> expected(c.triangles.begin(), c.triangles.end());
         expected.insert({0, 1, 4, 7});
         EXPECT_EQ(written, expected) << c.name;
-        EXPECT_NE(faces.find(MaterialGroup("A_name_of_gold_a", {0, 1})), faces.npos) << c.name;
+        EXPECT_NE(faces.find(MaterialGroup("A name of gold a", {0, 1})), faces.npos) << c.name;
     }
 }
 
@@ -496,6 +498,22 @@ TEST_F(StudioIo, CutsOnlyNamesThatLeadToNoTexture) {
         ASSERT_TRUE(Save(*Read(folder.Write("in/a.3ds", File(editor))), folder.File("b.3ds")));
         EXPECT_NE(folder.Read("b.3ds").find(Chunk(0xA300, Text(written))), std::string::npos) << name;
     }
+}
+
+TEST_F(StudioIo, AMissingTextureDoesNotTakeTheNameOfAnother) {
+    folder.Write("in/building_roof.png", "a picture");
+    std::string editor;
+    for (const std::string part : {"wall", "roof", "door"})
+        editor += ColorMaterial(part + " 01", Chunk(0xA200, Chunk(0xA300, Text("building_" + part + ".png")))) +
+                  Object(part, PointArray(kCorners) + FaceArray(MaterialGroup(part + " 01", {0, 1, 2, 3})));
+    ASSERT_TRUE(Save(*Read(folder.Write("in/a.3ds", File(editor))), folder.File("b.3ds")));
+    const CRef<C3DScene> scene = Read(folder.File("b.3ds"));
+    const auto getTexture = [&](const wchar_t* material) {
+        return ToUtf8(scene->GetMaterialByName(material)->GetDiffuseMaps()->GetFileName());
+    };
+    EXPECT_EQ(getTexture(L"roof 01"), "building.png");
+    EXPECT_EQ(getTexture(L"wall 01"), "buildin1.png");
+    EXPECT_EQ(getTexture(L"door 01"), "buildin2.png");
 }
 
 TEST_F(StudioIo, SaysOnceThatNamesAreCut) {

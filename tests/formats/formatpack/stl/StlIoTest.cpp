@@ -52,6 +52,8 @@ TEST_F(StlIo, ReadsEveryFormThatIsAround) {
         {"binary with a padded end", square + std::string(20, '\0'), "Object", 2, 4},
         {"binary cut within a facet", square.substr(0, square.size() - 10), "Object", 1, 3, false},
         {"text", "solid Ding\n" + facet + "endsolid Ding\n", "Ding", 1, 3},
+        {"text with a byte-order mark", "\xEF\xBB\xBFsolid Ding\n" + facet + "endsolid Ding\n", "Ding", 1, 3},
+        {"binary that begins like one", MakeBinary(kSquare, "\xFF\xFE"), "Object", 2, 4},
         {"text without a name", "solid\n" + facet + "endsolid", "Object", 1, 3},
         {"text in capitals, other line ends",
          "SOLID Ding an sich\r\nFACET NORMAL 0 0 1\r\nOUTER LOOP\r\nVERTEX 0 0 0\r\n"

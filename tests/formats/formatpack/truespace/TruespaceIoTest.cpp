@@ -154,6 +154,30 @@ TEST_F(TruespaceIo, ReadsTheTextForm) {
     EXPECT_FALSE(Read(folder.Write("model.cob", text)));
 }
 
+TEST_F(TruespaceIo, FindsTexturesAmongTheShadersOfTheTextForm) {
+    const std::string text = "\xEF\xBB\xBF"
+                             "Caligari V00.01ALH             \n"
+                             "PolH V0.06 Id 8 Parent 0 Size 1\nName Box,1\nWorld Vertices 3\n0 0 0\n1 0 0\n1 1 0\n"
+                             "Faces 1\nFace verts 3 flags 0 mat 0\n<0,0> <1,0> <2,0>\n"
+                             "Mat1 V0.08 Id 9 Parent 8 Size 1\nmat# 0\nrgb 1,1,1\n"
+                             "ShBx V0.04 Id 10 Parent 9 Size 1\nShader class: color\n"
+                             "Shader name: \"texture map\" (caligari texture)\nNumber of parameters: 3\n"
+                             "file name: string \"my wood.jpg\"\nS repeat: float 2\nT offset: float 0.25\nFlags: 3\n"
+                             "Shader class: displacement\nfile name: string \"bumps.jpg\"\nS repeat: float 5\n"
+                             "END  V1.00 Id 0 Parent 0 Size        0\n";
+    const CRef<C3DScene> scene = Read(folder.Write("model.cob", text));
+    ASSERT_TRUE(scene);
+    const uint32_t id = GetMesh(scene->GetChildNode()).GetFaceList()->GetMaterials()[0];
+    const CMaterialMap* map = scene->GetMaterialByID(id)->GetDiffuseMaps();
+    ASSERT_TRUE(map);
+    EXPECT_EQ(map->GetFileName(), L"my wood.jpg");
+    C3DTVector<float> repeats, offset;
+    map->GetScale(0, repeats);
+    map->GetTranslation(0, offset);
+    EXPECT_EQ(repeats.x, 2);
+    EXPECT_EQ(offset.y, -0.25f);
+}
+
 TEST_F(TruespaceIo, TakesThePoseFromTheFirstKeyOfEachChannel) {
     const auto channel = [](const char* scope, const char* kind, const std::string& value) {
         return Chunk("Chan", 2, 1,

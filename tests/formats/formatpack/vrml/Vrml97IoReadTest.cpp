@@ -56,16 +56,27 @@ TEST_F(Vrml97, NamesGroupsAndCountsThoseWithoutAName) {
                          "Appearance { material Material { } } } }"
                          "Switch { choice [" +
                          kBox + "DEF z" + kBox + "] } Group { } ] }"));
-    const C3DSceneNode* group = scene->GetChildNode();
-    EXPECT_EQ(group->GetName(), L"a_b_c");
-    std::set<CString> names;
-    for (auto* child = scene->GetChildNode(group); child; child = scene->GetRightNode(child))
-        names.insert(child->GetName());
-    int first = 0;
-    for (auto* child = scene->GetChildNode(group); child; child = scene->GetRightNode(child))
-        if (!child->IsGeomObject()) first = std::stoi(child->GetName().Mid(1).Str());
-    EXPECT_THAT(names, testing::UnorderedElementsAre(CString(L"t" + std::to_wstring(first)),
-                                                     CString(L"t" + std::to_wstring(first + 3)), CString(L"z")));
+    EXPECT_EQ(Outline(*scene), "a_b_c(t2(a_b_c) t5 z)");
+}
+
+TEST_F(Vrml97, NumbersTheGroupsOfEachFileAnewAndInTheirOrder) {
+    for (int run = 0; run < 2; run++) {
+        ASSERT_TRUE(ReadText(kHeader + Repeat("Group { children" + kBox + "}", 5)));
+        EXPECT_TRUE(Outline(*scene).starts_with("t2(Polygonal object 1) t4(")) << Outline(*scene);
+        EXPECT_TRUE(Outline(*scene).ends_with(") t8(Polygonal object 4) t10(Polygonal object 5)")) << Outline(*scene);
+    }
+}
+
+TEST_F(Vrml97, HidesWhatASwitchDoesNotShow) {
+    ASSERT_TRUE(ReadText(kHeader +
+                         "PROTO Choice [ field SFInt32 which 0 ] { Switch { whichChoice IS which choice [ DEF a" +
+                         kBox + "DEF b Group { children Switch { whichChoice 1 choice [ DEF c" + kBox + "DEF d" + kBox +
+                         "] } } ] } } Choice { which 1 } Switch { choice DEF e" + kBox + "}"));
+    std::string shown;
+    for (const auto& [node, object] : WalkGeometry(*scene))
+        if (!node->IsFlagSet(NODE_HIDDEN)) shown += ToUtf8(node->GetName());
+    EXPECT_EQ(shown, "d");
+    EXPECT_EQ(GetObjects().size(), 4u);
 }
 
 TEST_F(Vrml97, PassesWhatItDoesNotKnowButKeepsItsNames) {
@@ -135,6 +146,10 @@ TEST_F(Vrml97, InflatesAndTellsOfDamage) {
     EXPECT_EQ(scene->GetFaceNbr(), 2 * faces);
     EXPECT_FALSE(ReadText(packed.substr(0, packed.size() - 3)));
     EXPECT_THAT(GetLog(), HasSubstr("compressed data is damaged"));
+
+    std::ifstream older(SourceFolder() / "fuzz/formats/formatpack/vrml/samples/VrmlIo/compressed", std::ios::binary);
+    ASSERT_TRUE(ReadText({std::istreambuf_iterator<char>(older), {}}, "model.wrl.gz")) << GetLog();
+    EXPECT_EQ(scene->GetFaceNbr(), 6);
 }
 
 TEST_F(Vrml97, StopsInflatingAFileThatHasNoEnd) {
@@ -207,6 +222,20 @@ TEST_F(Vrml97, ATextureWithoutCoordinatesLiesOverTheLongestSides) {
     ASSERT_TRUE(ReadText(kHeader + R"(Shape { appearance Appearance { texture ImageTexture { url "a.png" } }
         geometry IndexedFaceSet { coord Coordinate { point [0 5 1, 0 5 5, 0 7 5] } coordIndex [0 1 2] } })"));
     EXPECT_EQ(GetUVs(GetObject(), 0), (Numbers{0, 1, 1, 1, 1, 0.5}));
+}
+
+TEST_F(Vrml97, TakesTheFirstPictureThatIsThere) {
+    const std::string there = ToUtf8(folder.Write("b.png", ""));
+    const std::pair<std::string, std::string> cases[] = {
+        {R"("http://example.org/a.png" "b.png" "c.png")", "b.png"},
+        {R"("none.png" "c.png")", "none.png"},
+        {R"("none.png" "file://)" + there + '"', there},
+    };
+    for (const auto& [urls, chosen] : cases) {
+        ASSERT_TRUE(ReadText(kHeader + "Shape { geometry Box { } appearance Appearance { texture ImageTexture { url [" +
+                             urls + "] } } }"));
+        EXPECT_EQ(ToUtf8(GetMaterial().GetDiffuseMaps()->GetFileName()), chosen);
+    }
 }
 
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {

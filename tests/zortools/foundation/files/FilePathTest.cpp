@@ -15,6 +15,7 @@ TEST(FilePath, TakesPathsApart) {
     } cases[] = {
         {L"/no/dir.old/file", L"/no/dir.old/", L"file", L"file", L""},
         {L"no/a.tar.gz", L"no/", L"a.tar.gz", L"a.tar", L".gz"},
+        {L"no/a.b.WRL.gz", L"no/", L"a.b.WRL.gz", L"a.b", L".WRL.gz"},
         {L"a.obj", L"", L"a.obj", L"a", L".obj"},
         {L"/no/folder/", L"/no/folder/", L"", L"", L""},
         {L"/a", L"/", L"a", L"a", L""},
