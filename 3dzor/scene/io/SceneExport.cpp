@@ -282,8 +282,7 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
     const bool addsOrigin = m_options.m_addsFarOrigin && origin != C3DTVector<float>();
     if (!addsOrigin) {
         MoveScene(m_scene, origin);
-        if (const double lost = GetFarRounding(m_scene); lost > 0)
-            m_losses.Note(ELoss::OfScene, FormatString(TEXT_DECIMALS, FormatString(L"%.3g", lost)));
+        ReportLostDecimals(m_scene, m_options);
     }
     PinProjectedTextures();
     m_scene.ConvertToGlobalCoordinates();
