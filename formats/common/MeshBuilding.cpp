@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/faces/FaceList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -54,10 +55,9 @@ double GetLostDecimals(std::string_view number) {
 }
 
 void NoteLostDecimals(C3DScene& scene, double difference) {
-    constexpr double kVisible = 1e-6; // of the model's size; near the origin single precision takes less
     C3DTPoint<float> min, max;
     if (difference == 0 || !scene.GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS)) return;
-    if (difference > kVisible * Distance(min, max))
+    if (IsVisibleRounding(difference, min, max))
         NoteLeftOut(scene, {FormatString(TEXT_DECIMALS, FormatString(L"%.3g", difference))});
 }
 

@@ -13,6 +13,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <map>
 #include <set>
@@ -222,4 +223,13 @@ void ReportLostMaterials(const C3DScene& scene, CSceneExportOptions& options, bo
     if (!keepsTexture) return;
     ReportOtherTextures(scene, options);
     ReportRepeats(scene, options);
+}
+
+char* WriteFarCoordinate(char* first, char* last, float coordinate, float origin) {
+    constexpr std::ptrdiff_t kMostDecimals = 9; // more are beyond double precision
+    char digits[64];
+    const char* const end = std::to_chars(digits, std::end(digits), coordinate, std::chars_format::fixed).ptr;
+    const char* const point = std::find<const char*>(digits, end, '.');
+    const auto decimals = std::clamp<std::ptrdiff_t>(end - point - 1, 0, kMostDecimals);
+    return std::to_chars(first, last, double(coordinate) + double(origin), std::chars_format::fixed, int(decimals)).ptr;
 }

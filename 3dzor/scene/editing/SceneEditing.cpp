@@ -204,16 +204,19 @@ void C3DScene::Clean() {
     for (const auto& [node, object] : WalkGeometry(*this, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE)) object->Clean();
 }
 
-bool C3DScene::OrientScene(_UP_AXIS_MODE mode, bool import) {
-    if (mode == UP_AXIS_KEEP) return false;
-    const C4x4TMatrix<float> turn = GetOrientation(mode, import);
+void C3DScene::Transform(const C4x4TMatrix<float>& matrix) {
     for (C3DSceneNode* node = GetChildNode(nullptr); node; node = GetRightNode(node)) {
         if (node->GetKeyNbr(kMatrixKey) == 0) node->CreateKey(0, kMatrixKey);
         for (int i = 0; i < node->GetKeyNbr(kMatrixKey); i++) {
             auto& key = dynamic_cast<C3DMatrixKey&>(*node->GetKeyByIndex(i, nullptr, kMatrixKey));
-            key.SetMatrix(turn * key.ToMatrix());
+            key.SetMatrix(matrix * key.ToMatrix());
         }
     }
+}
+
+bool C3DScene::OrientScene(_UP_AXIS_MODE mode, bool import) {
+    if (mode == UP_AXIS_KEEP) return false;
+    Transform(GetOrientation(mode, import));
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/SaveLosses.h"
 
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/text/StringTools.h"
@@ -48,4 +49,9 @@ void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options, bool (
         if (isTint && material->GetDiffuseMaps() && !material->IsFlagSet(MATERIAL_UNTINTED))
             options.m_losses.Note(ELoss::OfMaterials, TEXT_TINTS);
     }
+}
+
+void ReportLostDecimals(const C3DScene& scene, CSceneExportOptions& options) {
+    if (const double lost = GetFarRounding(scene); lost > 0)
+        options.m_losses.Note(ELoss::OfScene, FormatString(TEXT_DECIMALS, FormatString(L"%.3g", lost)));
 }

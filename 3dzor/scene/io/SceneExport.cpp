@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
@@ -267,6 +268,9 @@ void CExportPreparation::PinProjectedTextures() {
 }
 
 void CExportPreparation::ConvertToGlobalCoordinates() {
+    // A model that was moved for the sake of its decimals alone has no pivots.
+    const C3DTVector<float> origin = m_scene.GetRoot()->GetKeyNbr() > 0 ? C3DTVector<float>() : GetFarOrigin(m_scene);
+    MoveScene(m_scene, -origin);
     bool isMoved = m_scene.GetRoot()->GetKeyNbr() > 0;
     ForEachNode([&](const C3DSceneNode& node) {
         isMoved |= node.GetKeyNbr() > 0;
@@ -275,9 +279,15 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
         if (!matrix.IsIdentity()) m_losses.Note(ELoss::OfOldFile, TEXT_PIVOTS);
     });
     if (!isMoved) return;
+    const bool addsOrigin = m_options.m_addsFarOrigin && origin != C3DTVector<float>();
+    if (!addsOrigin) {
+        MoveScene(m_scene, origin);
+        ReportLostDecimals(m_scene, m_options);
+    }
     PinProjectedTextures();
     m_scene.ConvertToGlobalCoordinates();
     Log(TEXT_TO_GLOBAL_COORDINATES, m_scene.GetRoot()->GetName());
+    if (addsOrigin) MoveScene(m_scene, origin);
 }
 
 void CExportPreparation::CutFaces() {

@@ -221,6 +221,8 @@ public:
     void RemoveGroups();
     bool MakeGroupForChilds(C3DSceneNode* node);
     void Clean();
+    /// Moves or turns all that the scene shows, by the transformations of its nodes.
+    void Transform(const C4x4TMatrix<float>& matrix);
     bool OrientScene(_UP_AXIS_MODE mode, bool import);
     bool SwapCoordinates(int swap);
     void SetPatchLevel(unsigned level);

@@ -109,9 +109,10 @@ std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBor
         C4x4TMatrix<float> toScene;
         node->GetNodeTM(0, toScene);
         const auto getCell = [&](uint32_t point) {
-            const C3DTPoint<float> place = C3DTPoint<float>(object->GetPointList()->GetPoints()[point], toScene) - min;
+            C3DTPoint<double> place(object->GetPointList()->GetPoints()[point]); // exact also far from the origin
+            place.MatrixTransform(toScene);
             uint64_t hash = 0;
-            for (const float length : {place.x, place.y, place.z}) {
+            for (const double length : {place.x - min.x, place.y - min.y, place.z - min.z}) {
                 hash = (hash + uint32_t(ToInt<int32_t>(length / cell + 0.5)) + 1) * 0x9E3779B97F4A7C15;
                 hash ^= hash >> 32;
             }

@@ -408,6 +408,7 @@ bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpt
             normals && !SaysOnlyGroups(*normals))
             ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
     ReportSecondCoordinates(*scene, options);
+    ReportLostDecimals(*scene, options);
     ReportOtherTextures(*scene, options, true);
     writer.Write();
     SaveBytes(fileName, writer.GetBytes());

@@ -1,5 +1,7 @@
 #include "formats/formatpack/dxf/DxfDrawing.h"
 
+#include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/formatpack/dxf/DxfCodes.h"
 #include "formats/formatpack/dxf/DxfEntity.h"
@@ -51,6 +53,13 @@ private:
     void EndPolyline();
 
     void LeaveOut();
+
+    /// Counted from the block's origin, which flat entities see from their plane.
+    C3DTPoint<float> CountFromOrigin(C3DTPoint<double> point, const CEntity* flat = nullptr) const;
+    std::optional<C3DTPoint<float>> GetPoint(int code, const CEntity* flat = nullptr) const {
+        const auto point = m_entity.GetPoint(code);
+        return point ? std::optional(CountFromOrigin(*point, flat)) : std::nullopt;
+    }
 
     CString GetName(std::string_view text) const { return DecodeName(text, m_codePage, m_file.GetTextFile()); }
     Layer& GetLayer(std::string_view text);
@@ -166,7 +175,7 @@ void CReader::ReadEntity() {
         ReadInsert();
     } else if (keyword == "BLOCK") {
         m_block = &m_drawing.blocks[GetName(m_entity.name)];
-        m_block->base = m_entity.GetPoint(POINT).value_or(C3DTPoint<float>());
+        m_block->base = m_entity.GetPoint(POINT).value_or(C3DTPoint<double>());
     } else if (keyword == "ENDBLK" || keyword == "ENDSEC") {
         m_block = &m_drawing.content;
     } else {
@@ -180,12 +189,20 @@ void CReader::LeaveOut() {
     m_drawing.leftOut.insert(m_entity.keyword);
 }
 
+C3DTPoint<float> CReader::CountFromOrigin(C3DTPoint<double> point, const CEntity* flat) const {
+    const C3DTVector<double> origin(m_block->origin);
+    if (origin == C3DTVector<double>()) return C3DTPoint<float>(point);
+    const C4x4TMatrix<float> plane = flat ? flat->GetPlane() : C4x4TMatrix<float>();
+    for (int axis = 0; axis < 3; axis++) point[axis] -= Dot(C3DTVector<double>(plane.GetColumn(axis)), origin);
+    return C3DTPoint<float>(point);
+}
+
 /// The corners of flat ones lie in a plane, and are listed row by row.
 void CReader::ReadFace(bool isFlat) {
     std::array<C3DTPoint<float>, 4> corners;
     uint32_t size = 0;
     for (const int i : {0, 1, isFlat ? 3 : 2, isFlat ? 2 : 3}) {
-        auto corner = m_entity.GetPoint(POINT + i);
+        auto corner = GetPoint(POINT + i, isFlat ? &m_entity : nullptr);
         if (!corner && i < 3) return;
         if (corner && isFlat) corner->MatrixTransform(m_entity.GetPlane());
         // Triangles have a corner twice.
@@ -204,7 +221,7 @@ void CReader::ReadFace(bool isFlat) {
 }
 
 void CReader::ReadLine() {
-    const auto start = m_entity.GetPoint(POINT), end = m_entity.GetPoint(POINT + 1);
+    const auto start = GetPoint(POINT), end = GetPoint(POINT + 1);
     if (!start || !end) return;
     Mesh& first = GetMesh(m_firstStrokes);
     Lines*& lines = m_linesByLook[{&first, m_entity.GetColor()}];
@@ -216,7 +233,7 @@ void CReader::ReadMesh() {
     const Layer& layer = GetLayer(m_entity.layer);
     Mesh& mesh = AddMesh(layer, GetUniqueName(m_polylineNames, layer.name));
     mesh.look.color = m_entity.GetColor();
-    mesh.points.swap(m_entity.points);
+    for (const C3DTPoint<double>& point : m_entity.points) mesh.points.push_back(CountFromOrigin(point));
     const std::vector<int>& numbers = m_entity.faces;
     for (size_t at = 0; at < numbers.size();) {
         const int size = numbers[at++];
@@ -241,7 +258,9 @@ void CReader::ReadVertex() {
     const int flags = m_entity.GetInt(FLAGS);
     if (m_polylineEntity.GetInt(FLAGS) & POLYLINE_FITTED && flags & VERTEX_CONTROLS_FIT) return;
     if (!(flags & VERTEX_OF_FACES) || flags & VERTEX_IS_POINT) {
-        if (const auto point = m_entity.GetPoint(POINT)) m_polyline->points.push_back(*point);
+        const bool isFlat = !(m_polylineEntity.GetInt(FLAGS) & (POLYLINE_3D | POLYLINE_GRID | POLYLINE_FACES));
+        if (const auto point = GetPoint(POINT, isFlat ? &m_polylineEntity : nullptr))
+            m_polyline->points.push_back(*point);
         return;
     }
     // The points' numbers start at 1, and are negative where an edge is not drawn.
@@ -286,7 +305,7 @@ void CReader::EndPolyline() {
 }
 
 void CReader::ReadInsert() {
-    const auto at = m_entity.GetPoint(POINT).value_or(C3DTPoint<float>());
+    const auto at = CountFromOrigin(m_entity.GetPoint(POINT).value_or(C3DTPoint<double>()), &m_entity);
     const double angle = m_entity.Get(INSERT_ANGLE) * std::numbers::pi / 180;
     C4x4TMatrix<float> turn;
     turn.SetColumn(0, C3DTVector<float>(std::cos(angle), std::sin(angle), 0.0));
@@ -352,10 +371,26 @@ void Drawing::SpendNodes(size_t count) {
     nodesLeft -= count;
 }
 
-Drawing ReadDrawing(IoFile& file) {
+void ChooseOrigins(Drawing& drawing, const C3DTVector<float>& place) {
+    drawing.content.origin = place;
+    for (auto& [name, block] : drawing.blocks) {
+        C3DPointList all;
+        for (const Mesh& mesh : block.meshes)
+            for (const C3DTPoint<float>& point : mesh.points) all.Add(point);
+        for (const Insert& insert : block.inserts)
+            for (const C4x4TMatrix<float>& matrix : insert.places) all.Add(matrix.GetColumn(3));
+        C3DTPoint<float> min, max;
+        all.GetBoundingBox(min, max);
+        block.origin = ChooseFarOrigin(min, max);
+    }
+}
+
+Drawing ReadDrawing(IoFile& file, const Drawing& known) {
     constexpr size_t kNodesOfAnyFile = 1'000'000;
     Drawing drawing;
     drawing.nodesLeft = kNodesOfAnyFile + file.GetText().size();
+    drawing.content.origin = known.content.origin;
+    for (const auto& [name, block] : known.blocks) drawing.blocks[name].origin = block.origin;
     CReader(file, drawing).Read();
     return drawing;
 }

@@ -44,7 +44,8 @@ struct Insert {
 
 /// The drawing itself, or a block that it places.
 struct Block {
-    C3DTPoint<float> base;
+    C3DTPoint<double> base;
+    C3DTVector<float> origin; // that its points and inserts are counted from; see FarOrigin.h
     std::deque<Mesh> meshes;
     std::vector<Insert> inserts;
 };
@@ -65,8 +66,10 @@ struct Drawing {
     bool isCutShort = false;
 };
 
-/// Stops early when the thread is asked to.
-Drawing ReadDrawing(IoFile& file);
+/// Stops early when the thread is asked to. Of `known`, a drawing of the same file, only the origins matter.
+Drawing ReadDrawing(IoFile& file, const Drawing& known = {});
+/// Gives the origins to a drawing that lies around this place, and to those of its blocks that lie far out themselves.
+void ChooseOrigins(Drawing& drawing, const C3DTVector<float>& place);
 
 C4x4TMatrix<float> MakeMove(double x, double y, double z);
 

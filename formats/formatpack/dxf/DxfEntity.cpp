@@ -46,8 +46,8 @@ void CEntity::AddToMesh(const CDxfGroups& group) {
     if (code >= MESH_FACES && code <= MESH_CREASES) m_isInFaces = code == MESH_FACES;
     if (code == MESH_NUMBER && m_isInFaces) faces.push_back(ToInt(value));
     if (code == POINT) points.emplace_back(value, 0, 0);
-    if (code == POINT + NEXT_AXIS && !points.empty()) points.back().y = static_cast<float>(value);
-    if (code == POINT + 2 * NEXT_AXIS && !points.empty()) points.back().z = static_cast<float>(value);
+    if (code == POINT + NEXT_AXIS && !points.empty()) points.back().y = value;
+    if (code == POINT + 2 * NEXT_AXIS && !points.empty()) points.back().z = value;
 }
 
 bool CEntity::Has(int code) const { return m_present[GetPlace(code)]; }
@@ -56,10 +56,10 @@ double CEntity::Get(int code, double missing) const { return Has(code) ? m_numbe
 
 int CEntity::GetInt(int code) const { return ToInt(Get(code)); }
 
-std::optional<C3DTPoint<float>> CEntity::GetPoint(int x) const {
+std::optional<C3DTPoint<double>> CEntity::GetPoint(int x) const {
     const int y = x + NEXT_AXIS, z = y + NEXT_AXIS;
     if (Has(x) + Has(y) + Has(z) < 2) return {};
-    return C3DTPoint<float>(Get(x), Get(y), Get(z));
+    return C3DTPoint<double>(Get(x), Get(y), Get(z));
 }
 
 int CEntity::GetColor() const {

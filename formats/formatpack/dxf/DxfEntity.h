@@ -20,7 +20,7 @@ public:
     std::string_view name; // or the section's, block's, layer's or table's
 
     // Of a mesh
-    std::vector<C3DTPoint<float>> points;
+    std::vector<C3DTPoint<double>> points;
     std::vector<int> faces; // the number of corners and then the corners, for one face after another
 
     void Begin(std::string_view newKeyword);
@@ -30,7 +30,7 @@ public:
     double Get(int code, double missing = 0) const;
     int GetInt(int code) const;
     /// The point whose x has that code; nothing when more than one coordinate is missing.
-    std::optional<C3DTPoint<float>> GetPoint(int code) const;
+    std::optional<C3DTPoint<double>> GetPoint(int code) const;
     /// Also kColorOfLayer or kColorOfInsert.
     int GetColor() const;
     /// The plane that a flat entity was drawn in, given by its normal alone.

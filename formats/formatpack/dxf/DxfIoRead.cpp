@@ -1,5 +1,6 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -14,6 +15,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -49,6 +51,7 @@ private:
 
     // Both return how many nodes they added.
     size_t AddContent(const Block& block, const Colors& given, C3DSceneNode* parent);
+    C3DSceneNode* AddTopNode(const Block& block, const CString& name);
     size_t AddInsert(const Insert& insert, const Colors& given, C3DSceneNode* parent);
     Placed PlaceFirst(const Block& block, const CString& name, const Colors& given, C3DSceneNode* parent);
     C3DBaseObject* GetObject(const Mesh& mesh, Colors given);
@@ -87,12 +90,30 @@ size_t CSceneMaker::AddContent(const Block& block, const Colors& given, C3DScene
         if (mesh.points.empty()) continue;
         m_drawing.SpendNodes(1);
         C3DSceneNode*& group = groups[mesh.name];
-        if (!group) group = AddNamedNode(m_scene, parent, new C3DGroup, mesh.name), count++;
+        if (!group) {
+            group = parent ? AddNamedNode(m_scene, parent, new C3DGroup, mesh.name) : AddTopNode(block, mesh.name);
+            count++;
+        }
         AddNamedNode(m_scene, group, GetObject(mesh, given), mesh.name)->SetFlag(NODE_HIDDEN, mesh.isHidden);
         count++;
     }
-    for (const Insert& insert : block.inserts) count += AddInsert(insert, given, parent);
+    for (const Insert& insert : block.inserts) {
+        // One matrix for the origin and the place of the insert would round that.
+        const bool isFarOut = !parent && block.origin != C3DTVector<float>();
+        C3DSceneNode* const group = isFarOut ? AddTopNode(block, insert.block) : parent;
+        const size_t added = AddInsert(insert, given, group);
+        if (isFarOut && added == 0) m_scene.RemoveNode(group);
+        count += added;
+    }
     return count;
+}
+
+/// A group for content of the block, which the drawing itself shows.
+C3DSceneNode* CSceneMaker::AddTopNode(const Block& block, const CString& name) {
+    C3DSceneNode* const node = AddNamedNode(m_scene, nullptr, new C3DGroup, name);
+    const C3DTVector<float>& origin = block.origin;
+    if (origin != C3DTVector<float>()) node->AddKey(0, C3DMatrixKey(MakeMove(origin.x, origin.y, origin.z)));
+    return node;
 }
 
 size_t CSceneMaker::AddInsert(const Insert& insert, const Colors& given, C3DSceneNode* parent) {
@@ -117,7 +138,8 @@ size_t CSceneMaker::AddInsert(const Insert& insert, const Colors& given, C3DScen
             node = node->CopyBranch(parent, COPY_INSTANCE, nullptr);
         }
         count += placed.nodeCount;
-        node->AddKey(0, C3DMatrixKey(place * MakeMove(-block.base.x, -block.base.y, -block.base.z)));
+        const C3DTVector<double> shift = C3DTVector<double>(block.origin) - block.base;
+        node->AddKey(0, C3DMatrixKey(place * MakeMove(shift.x, shift.y, shift.z)));
     }
     return count;
 }
@@ -182,17 +204,27 @@ C3DScene* CDxfIo::Read(const CString& fileName, CSceneImportOptions& options) {
     CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     Drawing drawing = ReadDrawing(file);
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
-    CRef<C3DScene> scene(C3DScene::Create());
-    CSceneMaker maker(*scene, drawing);
-    maker.AddToScene();
+    CRef<C3DScene> scene;
+    std::optional<CSceneMaker> maker;
+    const auto makeScene = [&] {
+        scene = CRef(C3DScene::Create());
+        maker.emplace(*scene, drawing).AddToScene();
+    };
+    makeScene();
+    if (const C3DTVector<float> place = ChooseFarOrigin(*scene); place != C3DTVector<float>()) {
+        ChooseOrigins(drawing, place);
+        drawing = ReadDrawing(file, drawing);
+        drawing.lostDecimals = 0;
+        makeScene();
+    }
     CWarnings warnings(options);
-    if (maker.LacksBlocks()) warnings.Add(TEXT_TOO_MANY_COPIES);
+    if (maker->LacksBlocks()) warnings.Add(TEXT_TOO_MANY_COPIES);
     for (const std::string_view keyword : drawing.leftOut) warnings.List(TEXT_PARTS_LEFT_OUT, FromNarrowText(keyword));
     warnings.Report();
     if (drawing.isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     std::set<CString> lost; // when it is written again
     if (scene->IsUnitDefined()) lost.insert(LoadStringW(TEXT_UNIT));
-    if (maker.HasBlocks()) lost.insert(LoadStringW(TEXT_INSTANCES));
+    if (maker->HasBlocks()) lost.insert(LoadStringW(TEXT_INSTANCES));
     NoteLeftOut(*scene, lost);
     NoteLostDecimals(*scene, drawing.lostDecimals);
     return scene.Detach();

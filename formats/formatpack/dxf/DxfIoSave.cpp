@@ -1,6 +1,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
@@ -38,6 +39,7 @@ public:
 private:
     struct CItem {
         std::string layer;
+        C3DTVector<float> place;
         const C3DBaseObject* object;
         bool isHidden;
     };
@@ -70,6 +72,7 @@ private:
     std::string m_text;
     NameEncoding m_encoding{CString()};
     std::vector<CItem> m_items;                 // each on its own layer
+    C3DTVector<float> m_place;                  // of the one being written
     std::unordered_map<uint32_t, int> m_colors; // by material
 };
 
@@ -83,7 +86,7 @@ CWriter::CWriter(IoFile& file, const C3DScene& scene) : m_file(file), m_scene(sc
         const CString unique = GetUniqueName(used, CString(name).MakeUpper());
         names.push_back(name + unique.Mid(name.GetLength()));
         allNames += names.back();
-        m_items.push_back({{}, object, node->IsFlagSet(NODE_HIDDEN)});
+        m_items.push_back({{}, GetNodePlace(*node), object, node->IsFlagSet(NODE_HIDDEN)});
     }
     m_encoding = NameEncoding(allNames);
     for (size_t i = 0; i < names.size(); i++) m_items[i].layer = m_encoding.Encode(names[i]);
@@ -109,7 +112,9 @@ void CWriter::AddPoint(const C3DTPoint<float>& point, int code) {
         m_text += '\n';
         // As many digits as it takes to read the same number back, with six decimals at least.
         char digits[64];
-        char* end = std::to_chars(digits, digits + sizeof digits, point[axis], std::chars_format::fixed).ptr;
+        char* end = m_place[axis] == 0
+                        ? std::to_chars(digits, std::end(digits), point[axis], std::chars_format::fixed).ptr
+                        : WriteFarCoordinate(digits, std::end(digits), point[axis], m_place[axis]);
         char* const comma = std::find(digits, end, '.');
         if (comma == end) *end++ = '.';
         while (end - comma <= kDecimals) *end++ = '0';
@@ -150,7 +155,7 @@ void CWriter::WriteLayers() {
     Add(KEYWORD, "TABLE");
     Add(NAME, "LAYER");
     Add(TABLE_SIZE, static_cast<int>(m_items.size()));
-    for (const auto& [layer, object, isHidden] : m_items) {
+    for (const auto& [layer, place, object, isHidden] : m_items) {
         Add(KEYWORD, "LAYER");
         Add(NAME, layer);
         Add(FLAGS, 0);
@@ -164,9 +169,10 @@ void CWriter::WriteLayers() {
 void CWriter::WriteEntities() {
     Add(KEYWORD, "SECTION");
     Add(NAME, "ENTITIES");
-    for (const auto& [layer, object, isHidden] : m_items) {
+    for (const auto& [layer, place, object, isHidden] : m_items) {
         const auto* mesh = ObjectAs<C3DGeomObject>(object);
         if (!mesh || !mesh->GetPointList()) continue;
+        m_place = place;
         if (mesh->GetKindOf() == OBJECT_CURVE)
             WriteCurve(layer, *mesh);
         else if (mesh->GetPointNbr() > INT16_MAX) // the numbers of a polyface mesh have 16 bits
@@ -264,6 +270,7 @@ void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_UV | EXPORT_REMOVE_VERTEX_COLORS |
                             EXPORT_REMOVE_NORMALS | EXPORT_QUADRANGULATE | EXPORT_SUBDIVIDE_PATCHES |
                             EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
+    options.m_addsFarOrigin = true;
 }
 
 bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

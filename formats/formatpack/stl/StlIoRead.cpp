@@ -3,9 +3,10 @@
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "formats/formatpack/stl/StlFacets.h"
@@ -62,6 +63,13 @@ template <class GetNormal> void AddNormals(C3DObject& object, const GetNormal& g
         if (!isDirection(normals[facet])) normals[facet] = {0, 0, 1}; // without area
     }
     object.AddChannel(channel);
+}
+
+void CountFrom(C3DScene& scene, const C3DTVector<float>& origin) {
+    for (const auto& [node, object] : WalkGeometry(scene)) {
+        for (C3DTPoint<float>& point : object->GetPointList()->GetPoints()) point -= origin;
+        object->Invalidate(UPDATE_POINTS);
+    }
 }
 
 class CBinaryReader {
@@ -180,7 +188,8 @@ private:
 /// a comment.
 class CTextReader {
 public:
-    explicit CTextReader(std::string_view text, bool withNormals = false) : m_words(text), m_withNormals(withNormals) {}
+    explicit CTextReader(std::string_view text, bool withNormals = false, const C3DTVector<float>& origin = {})
+        : m_words(text), m_withNormals(withNormals), m_origin(origin) {}
 
     static bool IsText(std::string_view text) {
         const std::string_view start = text.substr(0, 512);
@@ -227,14 +236,18 @@ private:
     }
 
     C3DTPoint<float> ReadCorner() {
-        float values[3] = {};
-        for (float& value : values) {
+        C3DTPoint<float> corner;
+        for (int axis = 0; axis < 3; axis++) {
             const std::string_view word = m_words.NextWord();
             const char* const end = word.data() + word.size();
-            const ptrdiff_t rest = end - ParseNumber(word.data(), end, value);
+            const ptrdiff_t rest = end - ParseNumber(word.data(), end, corner[axis]);
+            if (double exact = 0; m_origin[axis] != 0) {
+                ParseNumber(word.data(), end, exact);
+                corner[axis] = float(exact - double(m_origin[axis]));
+            }
             if (rest > 1 && m_cutNumber.empty()) m_cutNumber = word; // one character only separates
         }
-        return {values[0], values[1], values[2]};
+        return corner;
     }
 
     /// False when the user cancelled.
@@ -259,6 +272,7 @@ private:
 
     Words m_words;
     bool m_withNormals;
+    C3DTVector<float> m_origin; // that the corners are counted from
     bool m_isInFacet = false;
     std::string_view m_cutNumber;
     C3DTVector<float> m_normal;               // of the facet
@@ -280,6 +294,7 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
     const std::span<const std::byte> bytes = file.GetBytes();
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     const bool isText = CTextReader::IsText(text);
+    C3DTVector<float> origin;
     const bool allChannels = !(options.m_flags & IMPORT_NO_REDUNDANT_CHANNELS);
     CRef<C3DScene> scene(C3DScene::Create());
     bool isCutShort = false;
@@ -288,11 +303,19 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
         const CBinaryReader binary(bytes);
         if (!binary.IsPlausible()) return Fail(IO_BAD_FORMAT, options);
         if (binary.GetCount() > 0) binary.ReadInto(*scene, allChannels);
+        origin = ChooseFarOrigin(*scene);
+        // No point has decimals that are lost so far out, but those that a reduction moves will get some.
+        if (origin != C3DTVector<float>()) CountFrom(*scene, origin);
         isCutShort = binary.IsCutShort();
     } else {
         if (!isText) return Fail(IO_BAD_FORMAT, options);
         CTextReader reader(text, allChannels);
         reader.ReadInto(*scene, file.GetTextFile());
+        origin = ChooseFarOrigin(*scene);
+        if (origin != C3DTVector<float>()) {
+            scene = CRef(C3DScene::Create());
+            CTextReader(text, allChannels, origin).ReadInto(*scene, file.GetTextFile());
+        }
         isCutShort = reader.IsCutShort();
         if (const std::string_view number = reader.GetCutNumber(); !number.empty())
             options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_NUMBERS_CUT, FromUtf8(number)));
@@ -300,6 +323,7 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     if (isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
+    MoveScene(*scene, origin);
     NoteLeftOut(*scene, {});
     return scene.Detach();
 }

@@ -4,6 +4,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
@@ -152,6 +153,11 @@ void CWriter::WriteNodeBegin(const std::string& name, bool isDefined) {
 
 void CWriter::WriteNode(const C3DSceneNode& node, const C3DGeomObject* object) {
     WriteNodeBegin(ToUtf8(m_names.at(&node)), true);
+    if (const C3DTVector<float> place = GetNodePlace(node); place != C3DTVector<float>()) {
+        Open("Translation {");
+        WriteLine("translation ", place.x, " ", place.y, " ", place.z);
+        Close();
+    }
     if (object && object->GetPointList()) {
         if (object->GetKindOf() == OBJECT_CURVE)
             WriteCurve(*object);
@@ -385,6 +391,7 @@ void CVrmlBaseIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS | EXPORT_SUBDIVIDE_PATCHES |
                             EXPORT_REMOVE_VERTEX_COLORS | EXPORT_REMOVE_NORMALS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
+    options.m_addsFarOrigin = true;
 }
 
 bool CVrmlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -2,6 +2,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Scene.h"
@@ -157,6 +158,7 @@ public:
         m_list->SetSize(static_cast<int>(size));
     }
     auto GetValues() { return m_list->GetPoints(); }
+    List& GetList() { return *m_list; }
 
     /// A new list of the values that the corners name, in the order of the file; afterwards they name its places. The
     /// only mesh may get the whole list.
@@ -238,12 +240,14 @@ private:
     CRef<CFaceList> GetColorFaces(const CFaceList& mesh) const;
     void ReadBlock(Block& block);
     void ReadPoint(CWavefrontText& text, Block& block, size_t point);
+    void ReadFromOrigin(Block& block);
     void ReadFace(CWavefrontText& text, const Run& run, size_t face, const PerKind<size_t>& read) const;
 
     std::vector<Block> m_blocks;
     PerKind<size_t> m_counts{};
     std::deque<Mesh> m_meshes;
     CValues<C3DPointList> m_points;
+    C3DTVector<float> m_origin; // that the points are counted from
     CValues<CUVWPointList> m_textures;
     CValues<C3DVectorList> m_normals;
     CValues<CVCPointList> m_colors;
@@ -344,6 +348,26 @@ void CReader::CollectGroups() {
 void CReader::ReadNumbers() {
     CreateLists();
     ForEachBlock([this](Block& block) { ReadBlock(block); });
+    C3DTPoint<float> min, max;
+    m_points.GetList().GetBoundingBox(min, max);
+    m_origin = ChooseFarOrigin(min, max);
+    if (m_origin != C3DTVector<float>()) ForEachBlock([this](Block& block) { ReadFromOrigin(block); });
+}
+
+/// Reads the points once more, now that it is known where they lie.
+void CReader::ReadFromOrigin(Block& block) {
+    block.lostDecimals = 0;
+    size_t point = block.before[POINT];
+    CWavefrontText text(block.text);
+    while (text.NextStatement()) {
+        if (!text.Is("v")) continue;
+        C3DTPoint<float>& value = m_points.GetValues()[point++];
+        for (int axis = 0; axis < 3; axis++) {
+            double coordinate = 0;
+            text.ReadNumber(coordinate);
+            value[axis] = float(coordinate - double(m_origin[axis]));
+        }
+    }
 }
 
 void CReader::ReadBlock(Block& block) {
@@ -484,6 +508,7 @@ void CReader::AddTo(C3DScene& scene) {
         object->SetFaceList(static_cast<C3DFaceList*>(mesh.faces[POINT].Detach()));
         ApplySmoothingGroups(*object, mesh.groups, GroupKind::Numbers);
     }
+    MoveScene(scene, m_origin);
 }
 
 void CReader::NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const {

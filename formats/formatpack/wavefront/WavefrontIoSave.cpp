@@ -3,6 +3,7 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/WriterTools.h"
@@ -42,6 +43,12 @@ public:
         char* const start = m_text.data();
         m_length = size_t(std::to_chars(start + m_length, start + m_text.size(), number).ptr - start);
         return *this;
+    }
+    /// The same for a coordinate that is counted from an origin.
+    void AddCoordinate(float coordinate, float origin) {
+        if (origin == 0) return void(*this << coordinate);
+        char* const start = m_text.data();
+        m_length = size_t(WriteFarCoordinate(start + m_length, start + m_text.size(), coordinate, origin) - start);
     }
 
 private:
@@ -88,12 +95,12 @@ public:
         : m_file(file), m_scene(scene), m_hasColors(HasPointColors(scene)), m_pieces(4 * GetCoreCount()) {}
 
     void WriteText(std::string_view text) { m_file.FileWrite(text.data(), text.size()); }
-    void WriteObject(const CString& name, C3DGeomObject& object);
+    void WriteObject(const C3DSceneNode& node, C3DGeomObject& object);
 
 private:
     /// Calls addLine(lines, i) for each i below `count`, on all cores, and writes the lines in their order.
     template <class AddLine> void WriteLines(size_t count, const AddLine& addLine);
-    void WritePoints(C3DGeomObject& object);
+    void WritePoints(const C3DSceneNode& node, C3DGeomObject& object);
     CWrittenChannel WriteNormals(C3DGeomObject& object);
     CWrittenChannel WriteTextures(C3DGeomObject& object);
 
@@ -120,14 +127,16 @@ template <class AddLine> void CWriter::WriteLines(size_t count, const AddLine& a
     }
 }
 
-void CWriter::WritePoints(C3DGeomObject& object) {
+void CWriter::WritePoints(const C3DSceneNode& node, C3DGeomObject& object) {
+    const C3DTVector<float> place = GetNodePlace(node);
     std::vector<CRGBColor> colors;
     if (m_hasColors) colors = GetPointColors(object, m_scene);
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
     WriteText("\n# Coordinates\n");
     WriteLines(points.size(), [&](CLines& lines, size_t i) {
         lines.MakeRoom(6 * CLines::kLongestNumber);
-        lines << 'v' << ' ' << points[i].x << ' ' << points[i].y << ' ' << points[i].z;
+        lines << 'v';
+        for (int axis = 0; axis < 3; axis++) (lines << ' ').AddCoordinate(points[i][axis], place[axis]);
         if (!colors.empty())
             for (const uint8_t part : {colors[i].r, colors[i].g, colors[i].b}) lines << ' ' << float(part) / 255;
         lines << '\n';
@@ -168,10 +177,11 @@ CWrittenChannel CWriter::WriteTextures(C3DGeomObject& object) {
     return written;
 }
 
-void CWriter::WriteObject(const CString& name, C3DGeomObject& object) {
+void CWriter::WriteObject(const C3DSceneNode& node, C3DGeomObject& object) {
+    const CString& name = node.GetName();
     object.SortFaces(FACE_SORT_MATERIAL);
     const uint32_t firstPoint = m_nextPoint;
-    WritePoints(object);
+    WritePoints(node, object);
     const CWrittenChannel normals = WriteNormals(object), textures = WriteTextures(object);
 
     WriteText("\n# Faces\n");
@@ -214,6 +224,7 @@ void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
     options.m_extrasFormat = kWavefrontClass;
     options.m_namedPictures = ~1u;
+    options.m_addsFarOrigin = true;
 }
 
 bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
@@ -232,7 +243,7 @@ bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOp
     C3DGeomObject* object = nullptr;
     for (C3DNodePos pos = scene->GetFirstNode(OBJECT_POLYGON | OBJECT_PATCH); pos;) {
         const C3DSceneNode* node = scene->GetNextNode(object, pos);
-        if (!object->IsFlagSet(OBJECT_EMPTY)) writer.WriteObject(node->GetName(), *object);
+        if (!object->IsFlagSet(OBJECT_EMPTY)) writer.WriteObject(*node, *object);
     }
 
     // Both are whole on the disk before one replaces an old file.

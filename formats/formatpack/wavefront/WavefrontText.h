@@ -72,7 +72,7 @@ public:
         return {start, m_at};
     }
     /// Reads what the next word begins with. When that is no number the value stays.
-    bool ReadNumber(float& value) {
+    template <class Number> bool ReadNumber(Number& value) {
         if (!NextWord()) return false;
         const char* const start = m_at;
         m_at = ParseNumber(start, m_end, value);
