@@ -309,11 +309,25 @@ void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
 ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdate) {
     const bool isOwn = fileIsSameFile(fileName, scene.GetFilename().GetFileName());
     const bool hasChanged = isOwn && scene.HasFileChanged();
-    if (wantsUpdate && isOwn && !hasChanged && CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene))
+    if (wantsUpdate && !hasChanged && CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene))
         return ESaving::Update;
     const CFileGaps gaps = CFileGaps::Of(scene);
     if (!gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file)) return ESaving::ReadInPart;
     return hasChanged ? ESaving::ChangedMeanwhile : ESaving::New;
+}
+
+/// An update leaves objects and materials as they are. Whoever changes his own file so learns that from a warning; a
+/// copy shows what was asked for, and has no lights then.
+bool C3DIo::WritesUpdate(C3DScene& scene, const CSceneExportOptions& options) const {
+    unsigned sourceClass = 0;
+    void* const sourceData = scene.GetParserData(sourceClass);
+    if (sourceClass != GetClass() || !GetParser()->CanUpdate(sourceData)) return false;
+    if (fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName())) return true;
+    const auto isHidden = [](const auto& met) { return met.node->IsFlagSet(NODE_HIDDEN); };
+    const bool dropsHidden =
+        !(options.m_flags & EXPORT_HIDDEN_OBJECTS) && std::ranges::any_of(WalkGeometry(scene), isHidden);
+    return !(options.m_flags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
+           GetRemovedObjects(scene).IsEmpty() && GetChangedMaterials(scene).IsEmpty();
 }
 
 bool C3DIo::MayReplaceFile(C3DScene& scene, CSceneExportOptions& options) {
@@ -321,8 +335,8 @@ bool C3DIo::MayReplaceFile(C3DScene& scene, CSceneExportOptions& options) {
     const ESaving effect = Foresee(GetCompleteName(), scene, isUpdate);
     if (effect == ESaving::ReadInPart)
         SetIoError(FormatString(TEXT_READ_IN_PART, CFileGaps::Of(scene).failure), &options);
-    else if ((effect == ESaving::ChangedMeanwhile && !options.m_replacesChangedFile) ||
-             (isUpdate && scene.HasFileChanged())) // which would begin with the file as it was
+    else if (effect == ESaving::ChangedMeanwhile &&
+             (isUpdate || !options.m_replacesChangedFile)) // an update would begin with the file as it was
         SetIoError(LoadStringW(TEXT_FILE_HAS_CHANGED), &options);
     else
         return true;
@@ -337,14 +351,12 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         if (ask) options.InitFromData(GetCustomData());
     }
     const bool hasStoredOptions = HasStoredOptions(GetCustomData()) || HasStoredOptions(options.GetData());
+    if (!WritesUpdate(scene, options)) options.m_flags &= ~EXPORT_UPDATE;
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
     options.m_fileName = options.m_trialFolder.IsEmpty() ? FollowLink(GetCompleteName())
                                                          : options.m_trialFolder + fileStripPath(GetCompleteName());
 
-    unsigned sourceClass = 0;
-    void* sourceData = scene.GetParserData(sourceClass);
-    if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
     if (!MayReplaceFile(scene, options)) return false;
 
     if (ask) {
@@ -372,6 +384,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         options.m_keepsFile = false;
         options.m_writtenFaces = CountTriangles(*prepared);
         options.m_writtenPoints = prepared->GetPointNbr();
+        unsigned sourceClass = 0;
         void* parserData = prepared->GetParserData(sourceClass);
         const bool update =
             options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);
