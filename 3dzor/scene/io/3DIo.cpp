@@ -89,6 +89,16 @@ void TellWhatStays(const C3DScene& scene, CIoOptions& log) {
     tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene));
 }
 
+/// An update leaves objects and materials as they are. Whoever changes his own file so learns that from a warning, but
+/// a copy shows what was asked for, even if it has no lights then.
+bool GivesAllInUpdate(const C3DScene& scene, unsigned exportFlags) {
+    const auto isHidden = [](const auto& met) { return met.node->IsFlagSet(NODE_HIDDEN); };
+    const bool dropsHidden =
+        !(exportFlags & EXPORT_HIDDEN_OBJECTS) && std::ranges::any_of(WalkGeometry(scene), isHidden);
+    return !(exportFlags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
+           GetRemovedObjects(scene).IsEmpty() && GetChangedMaterials(scene).IsEmpty();
+}
+
 bool HasGeometry(const C3DScene& scene) {
     return std::ranges::any_of(WalkGeometry(scene), [](const auto& met) { return met.object->GetPointNbr() > 0; });
 }
@@ -316,20 +326,6 @@ ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdat
     return hasChanged ? ESaving::ChangedMeanwhile : ESaving::New;
 }
 
-/// An update leaves objects and materials as they are. Whoever changes his own file so learns that from a warning; a
-/// copy shows what was asked for, and has no lights then.
-bool C3DIo::WritesUpdate(C3DScene& scene, const CSceneExportOptions& options) const {
-    unsigned sourceClass = 0;
-    void* const sourceData = scene.GetParserData(sourceClass);
-    if (sourceClass != GetClass() || !GetParser()->CanUpdate(sourceData)) return false;
-    if (fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName())) return true;
-    const auto isHidden = [](const auto& met) { return met.node->IsFlagSet(NODE_HIDDEN); };
-    const bool dropsHidden =
-        !(options.m_flags & EXPORT_HIDDEN_OBJECTS) && std::ranges::any_of(WalkGeometry(scene), isHidden);
-    return !(options.m_flags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
-           GetRemovedObjects(scene).IsEmpty() && GetChangedMaterials(scene).IsEmpty();
-}
-
 bool C3DIo::MayReplaceFile(C3DScene& scene, CSceneExportOptions& options) {
     const bool isUpdate = options.m_flags & EXPORT_UPDATE;
     const ESaving effect = Foresee(GetCompleteName(), scene, isUpdate);
@@ -351,7 +347,13 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         if (ask) options.InitFromData(GetCustomData());
     }
     const bool hasStoredOptions = HasStoredOptions(GetCustomData()) || HasStoredOptions(options.GetData());
-    if (!WritesUpdate(scene, options)) options.m_flags &= ~EXPORT_UPDATE;
+    unsigned sourceClass = 0;
+    void* const sourceData = scene.GetParserData(sourceClass);
+    const bool isCopy = !fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName());
+    const bool isOfFormat = sourceData && sourceClass == GetClass() && parser.CanUpdate(nullptr);
+    if (!isOfFormat || !parser.CanUpdate(sourceData) || (isCopy && !GivesAllInUpdate(scene, options.m_flags)))
+        options.m_flags &= ~EXPORT_UPDATE;
+    const bool isCopyAnew = isCopy && isOfFormat && !(options.m_flags & EXPORT_UPDATE);
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
     options.m_fileName = options.m_trialFolder.IsEmpty() ? FollowLink(GetCompleteName())
@@ -384,13 +386,15 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         options.m_keepsFile = false;
         options.m_writtenFaces = CountTriangles(*prepared);
         options.m_writtenPoints = prepared->GetPointNbr();
-        unsigned sourceClass = 0;
         void* parserData = prepared->GetParserData(sourceClass);
         const bool update =
             options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
                        : parser.Save(options.m_fileName, prepared, options);
         if (saved && update && options.m_flags & EXPORT_UPDATE) TellWhatStays(scene, options);
+        if (saved && isCopyAnew && !options.m_keepsFile)
+            options.AddLogInfo(IoLogInfo::warning,
+                               FormatString(TEXT_COPY_WRITTEN_ANEW, LoadStringW(TEXT_ONLY_MESHES_STAY)));
     });
     if (saved) textures.Keep();
     return saved;

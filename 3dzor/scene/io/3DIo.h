@@ -63,7 +63,6 @@ private:
     bool ChooseParser();
     C3DScene* ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options);
     bool SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options);
-    bool WritesUpdate(C3DScene& scene, const CSceneExportOptions& options) const;
     bool MayReplaceFile(C3DScene& scene, CSceneExportOptions& options);
     void TellLosses(const C3DScene& scene, CSceneExportOptions& options);
     /// False when the operation threw; the result code and the log then say why.
