@@ -122,8 +122,7 @@ bool IsSceneStored(const C3DScene& scene, const CinemaDocContext& context) {
     for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
         const auto source = context.sourceObjects.find(node->GetCustomData().GetPtr(kSourceObjectKey));
         if (source == context.sourceObjects.end() || node->IsFlagSet(NODE_HIDDEN) != source->second ||
-            !IsStoredMesh(*mesh) ||
-            GetMoveToObject(*node, *static_cast<const c4d::Node*>(source->first)))
+            !IsStoredMesh(*mesh) || GetMoveToObject(*node, *static_cast<const c4d::Node*>(source->first)))
             return false;
     }
     return true;

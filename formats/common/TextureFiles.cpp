@@ -40,7 +40,8 @@ std::map<CString, CString> GetMovedTextureNames(const C3DScene& scene, const CSt
     const bool areCopied = options.m_flags & EXPORT_MOVE_TEXTURES;
     if (fileIsSameFile(source, options.m_fileName) || (!areCopied && fileIsSameDir(source, options.m_fileName)))
         return moved;
-    const CRef<C3DScene> former(C3DScene::Create()); // with the pictures that the file names, be they the scene's or not
+    // One with the pictures that the file names, as the scene does not know all of them.
+    const CRef<C3DScene> former(C3DScene::Create());
     former->Inherit(&scene);
     former->SetFilename(CFileNameSpec(source, 0));
     std::map<CString, const CMaterialMap*> maps;

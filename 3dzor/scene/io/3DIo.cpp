@@ -89,14 +89,15 @@ void TellWhatStays(const C3DScene& scene, CIoOptions& log) {
     tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene));
 }
 
-/// An update leaves objects and materials as they are. Whoever changes his own file so learns that from a warning, but
-/// a copy shows what was asked for, even if it has no lights then.
+/// An update leaves objects and materials as they are, and damage. Whoever changes his own file so learns that from a
+/// warning, but a copy shows what was asked for, even if it has no lights then.
 bool GivesAllInUpdate(const C3DScene& scene, unsigned exportFlags) {
     const auto isHidden = [](const auto& met) { return met.node->IsFlagSet(NODE_HIDDEN); };
     const bool dropsHidden =
         !(exportFlags & EXPORT_HIDDEN_OBJECTS) && std::ranges::any_of(WalkGeometry(scene), isHidden);
     return !(exportFlags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
-           GetRemovedObjects(scene).IsEmpty() && GetChangedMaterials(scene).IsEmpty();
+           CFileGaps::Of(scene).failure.IsEmpty() && GetRemovedObjects(scene).IsEmpty() &&
+           GetChangedMaterials(scene).IsEmpty();
 }
 
 bool HasGeometry(const C3DScene& scene) {

@@ -40,7 +40,8 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
     const LXtTextureLocator& locator = source.locator;
     if (CTextureProjection::IsGenerated(locator.projectionType))
         uvChannel = CChannel::kNewID; // stored ones stay as they are
-    CMaterialMap* map = material.AddMaterialMap(GetLxoPicturePath(source.imageFile), uvChannel, MAP_DIFFUSE, locator.projectionType);
+    CMaterialMap* map =
+        material.AddMaterialMap(GetLxoPicturePath(source.imageFile), uvChannel, MAP_DIFFUSE, locator.projectionType);
     if (!map) return;
     map->SetFlag(MAP_IGNORE_ALPHA, !source.hasOpacityMap);
     if (locator.projectionType <= PROJECTION_UV) {

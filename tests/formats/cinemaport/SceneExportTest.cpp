@@ -241,7 +241,7 @@ TEST_F(CinemaTest, CopiesFindThePicturesOfTheirSource) {
     folder.Write("tex/wood.png", png);
     folder.Write("leaf.png", png);
     Node &paint = AddMaterial(*document, L"Paint"), &light = AddObject(root, 5102, L"Light");
-    AddBitmapShader(paint, SHADER_COLOR, L"wood.png"); // in the folder that goes by itself
+    AddBitmapShader(paint, SHADER_COLOR, L"wood.png");   // in the folder that goes by itself
     AddBitmapShader(paint, SHADER_BUMP, L".\\leaf.png"); // of which the scene does not know
     AddBitmapShader(paint, SHADER_SPECULAR, whole.Str());
     AddBitmapShader(paint, SHADER_ALPHA, L"missing.png");
