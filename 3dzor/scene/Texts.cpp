@@ -156,6 +156,7 @@ constexpr TextEntry kTexts[] = {
      L"Le genre du fichier passe de « %s » à « %s »"},
     {TEXT_ONLY_MESHES_STAY, L"whatever is no mesh, curve or material, such as lights and cameras",
      L"ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
+    {TEXT_COPY_WRITTEN_ANEW, L"The copy is written anew, without %s", L"La copie est réécrite, sans %s"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -102,4 +102,5 @@ enum CommonText : unsigned {
     TEXT_SEVERAL_TEXTURES,
     TEXT_KIND_CHANGES, ///< before and after
     TEXT_ONLY_MESHES_STAY,
+    TEXT_COPY_WRITTEN_ANEW, ///< what it lacks
 };

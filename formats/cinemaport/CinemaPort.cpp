@@ -6,6 +6,7 @@
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "formats/cinemaport/MaterialExport.h"
 #include "formats/cinemaport/SceneExport.h"
 #include "formats/cinemaport/SceneImport.h"
 #include "formats/cinemaport/TextureMapping.h"
@@ -43,6 +44,7 @@ void CinemaPort::LoadDefaultOptions(CSceneImportOptions& options) {
 
 C3DScene* CinemaPort::Read(const CString& fileName, CSceneImportOptions& options) {
     auto context = std::make_unique<CinemaDocContext>();
+    context->fileName = fileName;
     CString reason;
     context->document = Load(fileName, reason);
     if (!context->document) {
@@ -77,16 +79,18 @@ void CinemaPort::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    // A file that we cannot change may still be saved over itself as it is.
+    // A file whose meshes we cannot change may still be saved as it is.
     unsigned sourceClass;
     const auto* source = static_cast<const CinemaDocContext*>(scene->GetParserData(sourceClass));
-    if (source && sourceClass == GetIoMgr().GetClass() &&
-        fileIsSameFile(fileName, scene->GetFilename().GetFileName()) && IsSceneStored(*scene, *source) &&
-        GetRemovedObjects(*scene, options.m_flags & EXPORT_HIDDEN_OBJECTS).IsEmpty() &&
+    const bool isOwn = fileIsSameFile(fileName, scene->GetFilename().GetFileName());
+    if (source && sourceClass == GetIoMgr().GetClass() && IsSceneStored(*scene, *source) &&
+        GetRemovedObjects(*scene, !isOwn || options.m_flags & EXPORT_HIDDEN_OBJECTS).IsEmpty() &&
         GetChangedMaterials(*scene).IsEmpty()) {
         options.m_keepsFile = true;
         options.m_writtenPoints += CountJoinedPoints(*scene);
-        Write(*source->document, fileName, false, options);
+        CinemaDocContext copy = source->Copy();
+        const bool isChanged = MoveTextureNames(*scene, copy, options);
+        Write(*copy.document, fileName, isChanged, options);
         return true;
     }
 
@@ -121,12 +125,13 @@ bool CinemaPort::CanUpdate(void* parserData) const {
 
 bool CinemaPort::Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options) {
     if (!parserData || !CanUpdate(parserData)) return false;
-    auto& context = *static_cast<CinemaDocContext*>(parserData);
+    CinemaDocContext copy = static_cast<const CinemaDocContext*>(parserData)->Copy();
     CWarnings warnings(options);
-    const bool isChanged = UpdateScene(*scene, context, warnings);
+    const bool isRenamed = MoveTextureNames(*scene, copy, options); // first, as objects lose nodes
+    const bool isChanged = UpdateScene(*scene, copy, warnings) || isRenamed;
     warnings.Report();
     options.m_writtenPoints += CountJoinedPoints(*scene);
-    Write(*context.document, fileName, isChanged, options);
+    Write(*copy.document, fileName, isChanged, options);
     return true;
 }
 

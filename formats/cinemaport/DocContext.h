@@ -2,6 +2,7 @@
 
 #include "platform/c4d/Document.h"
 #include "platform/core/Numbers.h"
+#include "platform/core/Text.h"
 
 #include <unordered_map>
 
@@ -13,15 +14,18 @@ constexpr uint32_t kMapNameKey = "VMNM"_4cc;
 /// A document, and what ties it to a scene.
 struct CinemaDocContext {
     std::unique_ptr<c4d::Document> document;
+    CString fileName{}; ///< of the file that the document was read from
     /// The material that a scene's material was made from, or was written as.
     std::unordered_map<unsigned, c4d::Node*> materialOfId{};
     /// The material of a texture tag, and the channel of a tag with texture coordinates or weights.
     std::unordered_map<const c4d::Node*, unsigned> idOfTag{};
 
-    struct CSource {
-        bool isHidden = false;   ///< the node, when it was read
-        bool isReplaced = false; ///< the document no longer has the mesh that was read
-    };
-    /// What nodes name by kSourceObjectKey. A node that came in from another scene names none of these.
-    std::unordered_map<const void*, CSource> sourceObjects{};
+    /// What nodes name by kSourceObjectKey, and whether such a node was hidden when it was read. One that came in from
+    /// another scene names none of these.
+    std::unordered_map<const void*, bool> sourceObjects{};
+
+    /// In a copy: its nodes, by those that it was made from.
+    std::unordered_map<const c4d::Node*, c4d::Node*> copyOfNode{};
+    /// With a document that can be changed; this one serves the next save.
+    CinemaDocContext Copy() const;
 };

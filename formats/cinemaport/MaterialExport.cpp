@@ -74,4 +74,20 @@ void ExportMaterial(const C3DScene& scene, const C3DMaterial& material, const CS
     SetChannelOn(written, c4d::ALPHA, true);
 }
 
+bool MoveTextureNames(const C3DScene& scene, CinemaDocContext& copy, CSceneExportOptions& options) {
+    std::map<CString, std::vector<c4d::Node*>> shaders; // also those of lights, and others that scenes don't have
+    std::set<CString> names;
+    for (const auto& [node, shader] : copy.copyOfNode) {
+        if (shader->GetType() != c4d::TYPE_BITMAP_SHADER) continue;
+        const CString name = shader->Get(c4d::BITMAP_FILE).GetText();
+        names.insert(name);
+        shaders[name].push_back(shader);
+    }
+    const auto moved = GetMovedTextureNames(scene, copy.fileName, names, options);
+    for (const auto& [name, newName] : moved)
+        for (c4d::Node* shader : shaders[name])
+            shader->Set(c4d::BITMAP_FILE, c4d::Text(newName, shader->Get(c4d::BITMAP_FILE).kind));
+    return !moved.empty();
+}
+
 }

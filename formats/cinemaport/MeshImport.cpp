@@ -93,6 +93,12 @@ public:
         }
     }
 
+    /// They are not read: only where a material asks for them are they seen.
+    void ReportColors() {
+        for (const c4d::Node* tag : m_object.GetList(c4d::TAGS))
+            if (HasColors(*tag)) return m_warnings.List(TEXT_COLORS_LEFT_OUT, GetLabel(m_object));
+    }
+
 private:
     template <class Values> bool Fits(const std::optional<Values>& values, size_t count) {
         if (values && values->size() == count) return count > 0;
@@ -149,6 +155,7 @@ CRef<C3DObject> ImportPolygonObject(const c4d::Node& object, CinemaDocContext& c
     tags.ImportNormalTags();
     tags.ImportUvwTags();
     tags.ImportVertexMaps();
+    tags.ReportColors();
     return mesh;
 }
 

@@ -121,9 +121,8 @@ bool ExportScene(const C3DScene& scene, const CString& fileName, CinemaDocContex
 bool IsSceneStored(const C3DScene& scene, const CinemaDocContext& context) {
     for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
         const auto source = context.sourceObjects.find(node->GetCustomData().GetPtr(kSourceObjectKey));
-        if (source == context.sourceObjects.end() || source->second.isReplaced ||
-            node->IsFlagSet(NODE_HIDDEN) != source->second.isHidden || !IsStoredMesh(*mesh) ||
-            GetMoveToObject(*node, *static_cast<const c4d::Node*>(source->first)))
+        if (source == context.sourceObjects.end() || node->IsFlagSet(NODE_HIDDEN) != source->second ||
+            !IsStoredMesh(*mesh) || GetMoveToObject(*node, *static_cast<const c4d::Node*>(source->first)))
             return false;
     }
     return true;
@@ -139,21 +138,19 @@ bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& wa
             warnings.List(TEXT_NOT_IN_DOCUMENT, node->GetName());
             continue;
         }
-        auto& object = *static_cast<c4d::Node*>(pointer);
+        c4d::Node& object = *context.copyOfNode.at(static_cast<const c4d::Node*>(pointer));
         if (object.GetType() != c4d::TYPE_POLYGON && !c4d::IsPrimitive(object.GetType())) continue; // an instance
-        auto& [isHidden, isReplaced] = source->second;
         if (const CString name = object.GetName(); !name.IsEmpty() && name != node->GetName()) {
             object.SetName(node->GetName());
             isChanged = true;
         }
-        if (node->IsFlagSet(NODE_HIDDEN) != isHidden) {
+        if (node->IsFlagSet(NODE_HIDDEN) != source->second) {
             ExportVisibility(*node, object);
-            isHidden = !isHidden;
             isChanged = true;
         }
         const std::optional<CMatrix> move = GetMoveToObject(*node, object);
-        if (!isReplaced && !move && IsStoredMesh(*mesh)) continue;
-        isReplaced = isChanged = true;
+        if (!move && IsStoredMesh(*mesh)) continue;
+        isChanged = true;
         if (c4d::IsPrimitive(object.GetType())) {
             warnings.List(IsRicherThanBuilt(object) ? TEXT_DETAIL_LOST : TEXT_NOW_POLYGONS, GetLabel(object));
             MakePolygonObject(object);

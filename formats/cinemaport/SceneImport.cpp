@@ -99,7 +99,7 @@ void CSceneImport::Run() {
     for (C3DSceneNode* node : m_instances) ResolveInstance(*node, 0);
     for (const auto& [node, object] : WalkNodes(m_scene, OBJECT_GEOMETRY)) {
         const auto source = m_context.sourceObjects.find(node->GetCustomData().GetPtr(kSourceObjectKey));
-        if (source != m_context.sourceObjects.end()) source->second.isHidden = node->IsFlagSet(NODE_HIDDEN);
+        if (source != m_context.sourceObjects.end()) source->second = node->IsFlagSet(NODE_HIDDEN);
     }
     ImportUnits();
 }
@@ -175,7 +175,7 @@ void CSceneImport::SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3D
 void CSceneImport::NoteSource(C3DSceneNode& node, const c4d::Node& object) {
     if (!m_noteSources) return;
     node.GetCustomData().SetPtr(kSourceObjectKey, &object);
-    m_context.sourceObjects.emplace(&object, CinemaDocContext::CSource());
+    m_context.sourceObjects.emplace(&object, false);
 }
 
 bool CSceneImport::Afford(double faces, const c4d::Node& object) {

@@ -36,12 +36,15 @@ constexpr TextEntry kTexts[] = {
      L"Ces matériaux ne sont pas standard, seuls leurs noms ont été lus : %s"},
     {TEXT_BUMPS_LEFT_OUT, L"The bump maps of these materials were left out: %s",
      L"Le relief de ces matériaux a été ignoré : %s"},
+    {TEXT_COLORS_LEFT_OUT, L"The vertex colors of these objects were left out: %s",
+     L"Les couleurs des sommets de ces objets ont été ignorées : %s"},
     {TEXT_COLORS_LOST, L"The vertex colors of these objects are not written: %s",
      L"Les couleurs des sommets de ces objets ne sont pas écrites : %s"},
     {TEXT_TAGS_DROPPED,
-     L"Selections, weights, morphs or materials that belonged to the old points and polygons were removed from: %s",
-     L"Des sélections, des poids, des morphings ou des matériaux liés aux anciens points et polygones ont été retirés "
-     L"de : %s"},
+     L"Selections, weights, vertex colors, morphs or materials that belonged to the old points and polygons were "
+     L"removed from: %s",
+     L"Des sélections, des poids, des couleurs de sommets, des morphings ou des matériaux liés aux anciens points et "
+     L"polygones ont été retirés de : %s"},
     {TEXT_DETAIL_LOST, L"These primitives became polygons without their subdivision or rounded edges: %s",
      L"Ces primitives sont devenues des polygones sans leur subdivision ni leurs arêtes arrondies : %s"},
     {TEXT_NOT_IN_DOCUMENT, L"An update changes only the objects that the file had, and these are not written: %s",

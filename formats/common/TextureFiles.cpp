@@ -1,7 +1,9 @@
 #include "formats/common/TextureFiles.h"
 
+#include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
-#include "3dzor/scene/materials/MaterialMap.h"
+#include "3dzor/scene/materials/Material.h"
+#include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
@@ -30,6 +32,28 @@ CString GetNameFrom(const CString& folder, const CString& path) {
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName) {
     const CString found = map.GetBitmapPath(&scene), folder = fileStripName(fileName);
     return found.IsEmpty() ? WithSlashes(map.GetFileName()) : GetNameFrom(folder, GetLastingTexturePath(found, folder));
+}
+
+std::map<CString, CString> GetMovedTextureNames(const C3DScene& scene, const CString& source,
+                                                const std::set<CString>& names, CSceneExportOptions& options) {
+    std::map<CString, CString> moved;
+    const bool areCopied = options.m_flags & EXPORT_MOVE_TEXTURES;
+    if (fileIsSameFile(source, options.m_fileName) || (!areCopied && fileIsSameDir(source, options.m_fileName)))
+        return moved;
+    // One with the pictures that the file names, as the scene does not know all of them.
+    const CRef<C3DScene> former(C3DScene::Create());
+    former->Inherit(&scene);
+    former->SetFilename(CFileNameSpec(source, 0));
+    std::map<CString, const CMaterialMap*> maps;
+    for (const CString& name : names)
+        if (const CMaterialMap* map = former->CreateNewMaterial()->AddMaterialMap(name, 0, MAP_DIFFUSE, PROJECTION_UV);
+            map && !map->GetBitmapPath(former.Get()).IsEmpty())
+            maps[name] = map;
+    if (areCopied) CopyTextures(*former, options);
+    for (const auto& [name, map] : maps)
+        if (map->GetFileName() != name || map->GetBitmapPath(former.Get()) != name) // a whole path still leads there
+            moved[name] = GetTextureName(*former, *map, options.m_fileName);
+    return moved;
 }
 
 bool HasAlphaChannel(const CString& path) {

@@ -4,10 +4,13 @@
 
 #include "platform/core/Text.h"
 
+#include <map>
 #include <memory>
+#include <set>
 
 class C3DScene;
 class CMaterialMap;
+class CSceneExportOptions;
 
 /// A path of any system with "/" between its folders.
 CString WithSlashes(CString path);
@@ -20,6 +23,11 @@ CString GetNameFrom(const CString& folder, const CString& path);
 /// The texture's place as seen from the folder of the written file, or its name as it was when it isn't found. One
 /// that lies among the temporary files is copied to that folder first.
 CString GetTextureName(const C3DScene& scene, const CMaterialMap& map, const CString& fileName);
+
+/// For a file that is written from what `source` holds: the names that lead to its pictures from where it lies now, by
+/// those in `source`, for all that change. Where the options ask for it, the pictures are copied first.
+std::map<CString, CString> GetMovedTextureNames(const C3DScene& scene, const CString& source,
+                                                const std::set<CString>& names, CSceneExportOptions& options);
 
 /// By the header of a PNG or Targa file: plug-ins open no pictures.
 bool HasAlphaChannel(const CString& path);

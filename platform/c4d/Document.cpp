@@ -73,16 +73,28 @@ std::unique_ptr<Document> Document::Load(std::string_view bytes, size_t& faultAt
     document->m_header = in.Text(isOld ? kOldSignature.size() : kHeaderSize);
     const bool isWhole = ReadTokens(in, isOld ? sizeof(float) : sizeof(double), document->m_tokens);
     faultAt = in.Position();
-    Token* chunk = document->m_tokens.Find(CHUNK_DOCUMENT);
-    if (!isWhole || !chunk) return nullptr;
-    document->m_root = &document->AddNode(*chunk, nullptr);
-    return document;
+    return isWhole && document->TakeNodes() ? std::move(document) : nullptr;
+}
+
+bool Document::TakeNodes() {
+    Token* chunk = m_tokens.Find(CHUNK_DOCUMENT);
+    if (chunk) m_root = &AddNode(*chunk, nullptr);
+    return chunk;
 }
 
 std::string Document::Save() const {
     std::string bytes = m_header;
     WriteTokens(m_tokens, bytes);
     return bytes;
+}
+
+std::unique_ptr<Document> Document::Copy(std::unordered_map<const Node*, Node*>& copyOfNode) const {
+    std::unique_ptr<Document> copy(new Document);
+    copy->m_header = m_header;
+    copy->m_tokens = m_tokens;
+    copy->TakeNodes(); // in the same order
+    for (size_t i = 0; i < m_nodes.size(); i++) copyOfNode[m_nodes[i].get()] = copy->m_nodes.at(i).get();
+    return copy;
 }
 
 bool Document::IsSavedWithCaches() const {

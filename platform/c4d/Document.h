@@ -24,9 +24,14 @@ public:
     static std::unique_ptr<Document> Load(std::string_view bytes, size_t& faultAt);
     /// The file. What was not changed since Load has the same bytes.
     std::string Save() const;
+    /// A document that can be changed apart from this one, which nobody has changed since Load. `copyOfNode` receives
+    /// all nodes.
+    std::unique_ptr<Document> Copy(std::unordered_map<const Node*, Node*>& copyOfNode) const;
 
     /// Holds the top objects and the materials.
     Node& GetRoot() const { return *m_root; }
+    /// All of them, in no order that matters.
+    const std::vector<std::unique_ptr<Node>>& GetNodes() const { return m_nodes; }
     bool IsSavedWithCaches() const;
     /// Not so in files of release 11, whose reals and arrays have other shapes than those we write, nor where stored
     /// caches would go on showing the old meshes.
@@ -38,6 +43,8 @@ public:
 private:
     friend class Node;
     Document() = default;
+    /// False when the tokens hold no document.
+    bool TakeNodes();
 
     Node& AddNode(Token& chunk, Node* parent);
     Token MakeNodeChunk(int32_t id, std::wstring_view name);

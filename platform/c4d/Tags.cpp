@@ -162,6 +162,11 @@ std::optional<std::vector<float>> GetWeights(const Node& tag) {
     return ReadArray<float>(tag.GetChunk().Find(TAG_VERTEX_MAP), 0);
 }
 
+bool HasColors(const Node& tag) {
+    const Token* data = tag.GetType() == TAG_VERTEX_COLORS ? tag.GetChunk().Find(TAG_VERTEX_COLORS) : nullptr;
+    return data && data->GetValue(Token::INT).GetInt() > 0;
+}
+
 void AddPolygons(Node& object, std::span<const Polygon> polygons) {
     Token& data = StartData(object.Append(TAGS, TAG_POLYGONS), 0, polygons.size());
     for (size_t corner = 0; corner < kCorners; corner++)

@@ -19,6 +19,8 @@ std::optional<std::vector<Triple>> GetUvws(const Node& tag);
 std::optional<std::vector<Triple>> GetNormals(const Node& tag);
 /// One for each point.
 std::optional<std::vector<float>> GetWeights(const Node& tag);
+/// Whether the tag gives points colours.
+bool HasColors(const Node& tag);
 
 /// Polygons and then points are an object's last tags.
 void AddPolygons(Node& object, std::span<const Polygon> polygons);

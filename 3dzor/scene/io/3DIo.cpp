@@ -89,6 +89,17 @@ void TellWhatStays(const C3DScene& scene, CIoOptions& log) {
     tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene));
 }
 
+/// An update leaves objects and materials as they are, and damage. Whoever changes his own file so learns that from a
+/// warning, but a copy shows what was asked for, even if it has no lights then.
+bool GivesAllInUpdate(const C3DScene& scene, unsigned exportFlags) {
+    const auto isHidden = [](const auto& met) { return met.node->IsFlagSet(NODE_HIDDEN); };
+    const bool dropsHidden =
+        !(exportFlags & EXPORT_HIDDEN_OBJECTS) && std::ranges::any_of(WalkGeometry(scene), isHidden);
+    return !(exportFlags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
+           CFileGaps::Of(scene).failure.IsEmpty() && GetRemovedObjects(scene).IsEmpty() &&
+           GetChangedMaterials(scene).IsEmpty();
+}
+
 bool HasGeometry(const C3DScene& scene) {
     return std::ranges::any_of(WalkGeometry(scene), [](const auto& met) { return met.object->GetPointNbr() > 0; });
 }
@@ -309,7 +320,7 @@ void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
 ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdate) {
     const bool isOwn = fileIsSameFile(fileName, scene.GetFilename().GetFileName());
     const bool hasChanged = isOwn && scene.HasFileChanged();
-    if (wantsUpdate && isOwn && !hasChanged && CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene))
+    if (wantsUpdate && !hasChanged && CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene))
         return ESaving::Update;
     const CFileGaps gaps = CFileGaps::Of(scene);
     if (!gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file)) return ESaving::ReadInPart;
@@ -321,8 +332,8 @@ bool C3DIo::MayReplaceFile(C3DScene& scene, CSceneExportOptions& options) {
     const ESaving effect = Foresee(GetCompleteName(), scene, isUpdate);
     if (effect == ESaving::ReadInPart)
         SetIoError(FormatString(TEXT_READ_IN_PART, CFileGaps::Of(scene).failure), &options);
-    else if ((effect == ESaving::ChangedMeanwhile && !options.m_replacesChangedFile) ||
-             (isUpdate && scene.HasFileChanged())) // which would begin with the file as it was
+    else if (effect == ESaving::ChangedMeanwhile &&
+             (isUpdate || !options.m_replacesChangedFile)) // an update would begin with the file as it was
         SetIoError(LoadStringW(TEXT_FILE_HAS_CHANGED), &options);
     else
         return true;
@@ -337,14 +348,18 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         if (ask) options.InitFromData(GetCustomData());
     }
     const bool hasStoredOptions = HasStoredOptions(GetCustomData()) || HasStoredOptions(options.GetData());
+    unsigned sourceClass = 0;
+    void* const sourceData = scene.GetParserData(sourceClass);
+    const bool isCopy = !fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName());
+    const bool isOfFormat = sourceData && sourceClass == GetClass() && parser.CanUpdate(nullptr);
+    if (!isOfFormat || !parser.CanUpdate(sourceData) || (isCopy && !GivesAllInUpdate(scene, options.m_flags)))
+        options.m_flags &= ~EXPORT_UPDATE;
+    const bool isCopyAnew = isCopy && isOfFormat && !(options.m_flags & EXPORT_UPDATE);
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
     options.m_fileName = options.m_trialFolder.IsEmpty() ? FollowLink(GetCompleteName())
                                                          : options.m_trialFolder + fileStripPath(GetCompleteName());
 
-    unsigned sourceClass = 0;
-    void* sourceData = scene.GetParserData(sourceClass);
-    if (sourceClass != GetClass() || !parser.CanUpdate(sourceData)) options.m_flags &= ~EXPORT_UPDATE;
     if (!MayReplaceFile(scene, options)) return false;
 
     if (ask) {
@@ -378,6 +393,9 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
                        : parser.Save(options.m_fileName, prepared, options);
         if (saved && update && options.m_flags & EXPORT_UPDATE) TellWhatStays(scene, options);
+        if (saved && isCopyAnew && !options.m_keepsFile)
+            options.AddLogInfo(IoLogInfo::warning,
+                               FormatString(TEXT_COPY_WRITTEN_ANEW, LoadStringW(TEXT_ONLY_MESHES_STAY)));
     });
     if (saved) textures.Keep();
     return saved;

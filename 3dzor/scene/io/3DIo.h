@@ -7,7 +7,7 @@
 /// What saving a scene does to the file of that name.
 enum class ESaving {
     New,              ///< makes one, or replaces it as a whole
-    Update,           ///< changes only the meshes of the scene's own file; what scenes have no place for stays
+    Update,           ///< changes only the meshes of the file that the scene came from, in it or in a copy of it
     ChangedMeanwhile, ///< would replace the scene's own file, which another program has written since it was read
     ReadInPart,       ///< would replace a file that holds more than could be read of it
 };
@@ -42,7 +42,8 @@ public:
     /// What a read says of the pictures that the scene's textures name and that are not there; empty without any.
     static CString TellMissingPictures(const C3DScene& scene);
     /// Before a save: what it would do. `ReadInPart` fails it, and `ChangedMeanwhile` does unless the options allow to
-    /// replace that file. An update has to be wanted, by `EXPORT_UPDATE`.
+    /// replace that file. An update has to be wanted, by `EXPORT_UPDATE`, and a copy is written anew all the same where
+    /// the options ask for what an update can't give.
     static ESaving Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdate = true);
     /// Whether saving in this format could update the file the scene came from. Without a scene: whether the format
     /// can update files at all.

@@ -8,6 +8,7 @@
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/io/TemporaryTextures.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
@@ -474,11 +475,7 @@ bool CExportPreparation::Run() {
         });
     if (!FitsLimits()) return false;
     MatchMaterials();
-    if (IsSet(EXPORT_MOVE_TEXTURES) && !IsSet(EXPORT_UPDATE) &&
-        !m_scene.MoveTextures(m_options.m_fileName, m_options.m_textureFolder, &m_options))
-        throw std::runtime_error(
-            ToUtf8(FormatString(TEXT_NO_TEXTURE_FOLDER,
-                                fileMakeAbsolutePath(fileStripName(m_options.m_fileName), m_options.m_textureFolder))));
+    if (IsSet(EXPORT_MOVE_TEXTURES) && !IsSet(EXPORT_UPDATE)) CopyTextures(m_scene, m_options);
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
     NoteLostExtras();
     for (const auto& [node, object] : WalkGeometry(m_scene)) // some are empty in the source

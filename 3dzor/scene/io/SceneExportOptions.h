@@ -39,6 +39,10 @@ enum EXPORT_FLAGS : unsigned {
     EXPORT_UPDATE = 0x80000000,        ///< rewrites the file the scene came from, where the format can
 };
 
+/// What only a file that is written anew can give.
+constexpr unsigned kExportsOfNewFiles =
+    EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_REMOVE_GROUPS | EXPORT_REMOVE_CURVES;
+
 /// How a format limits names.
 enum NAME_RULE : unsigned {
     NAME_RULE_LENGTH = 0x00FFFFFF, ///< these bits hold the length of the longest name; 0: any

@@ -81,6 +81,12 @@ CString GetLastingTexturePath(const CString& texture, const CString& folder) {
     return fileIsTemporary(texture) ? CopyTexture(texture, folder, 0, number) : texture;
 }
 
+void CopyTextures(C3DScene& scene, CSceneExportOptions& options) {
+    if (scene.MoveTextures(options.m_fileName, options.m_textureFolder, &options)) return;
+    const CString folder = fileMakeAbsolutePath(fileStripName(options.m_fileName), options.m_textureFolder);
+    throw std::runtime_error(ToUtf8(FormatString(TEXT_NO_TEXTURE_FOLDER, folder)));
+}
+
 bool C3DScene::AddTexturePath(const CString& folder) {
     if (!fileDirectoryExists(folder)) return false;
     const CString added = fileMakeAbsolutePath(fileGetCurrentDirectory(), folder); // or only we would find it

@@ -5,6 +5,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <atomic>
@@ -124,7 +125,11 @@ uint64_t GetDigest(const C3DMaterial& material) {
         hash = Mix(hash, 0);
     };
     mixText(material.GetName());
-    for (const CMaterialMap* map : WalkMaps(material)) mixText(map->GetFileName());
+    for (const CMaterialMap* map : WalkMaps(material)) {
+        CString name = map->GetFileName(); // whose folder differs when the scene has been saved elsewhere
+        name.Replace(L'\\', L'/');
+        mixText(fileStripPath(name).MakeLower());
+    }
     for (const CRGBColor& color : {material.GetDiffuseColor(), material.GetAmbientColor(), material.GetSpecularColor()})
         hash = Mix(hash, std::bit_cast<uint32_t>(color));
     for (const float factor : {material.GetDiffuseFactor(), material.GetAmbientFactor(), material.GetSpecularFactor(),

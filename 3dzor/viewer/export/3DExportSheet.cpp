@@ -15,8 +15,7 @@ namespace {
 constexpr unsigned kFaceFlags = EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE;
 constexpr unsigned kFaceChoices[] = {0, EXPORT_TRIANGULATE, EXPORT_QUADRANGULATE};
 /// An update leaves the file's objects, materials and texture names as they are.
-constexpr unsigned kNotInUpdates = EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE | EXPORT_REMOVE_GROUPS |
-                                   EXPORT_REMOVE_CURVES | EXPORT_KEEP_MATERIALS | EXPORT_MOVE_TEXTURES;
+constexpr unsigned kNotInUpdates = kExportsOfNewFiles | EXPORT_KEEP_MATERIALS | EXPORT_MOVE_TEXTURES;
 
 /// A check box, or without a flag the caption of a section.
 struct CChoice {

@@ -79,7 +79,7 @@ CString ListModelFormats(unsigned ability) {
 }
 
 bool IsOurModel(const CString& fileName) {
-    char start[4096];
+    char start[1 << 16]; // which may begin with a small picture of the model
     std::ifstream file(ToUtf8(fileName), std::ios::binary);
     file.read(start, sizeof start);
     return std::string_view(start, size_t(file.gcount())).find(WRITER_NAME) != std::string_view::npos;
@@ -129,8 +129,10 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
     const CSettingsKeeper<CSceneExportSettings> settings(options);
     C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
              askingWindow ? 0u : unsigned(FILE_PARSER_DEFAULT_OPTIONS), askingWindow);
-    if (C3DIo::Foresee(fileName, scene) == ESaving::Update) options.m_flags |= EXPORT_UPDATE;
+    const unsigned update = C3DIo::Foresee(fileName, scene) == ESaving::Update ? unsigned(EXPORT_UPDATE) : 0;
+    if (fileIsSameFile(fileName, scene.GetFilename().GetFileName())) options.m_flags |= update;
     if (askingWindow && io.PrepareSaving() && !AskForOptions(io, options)) return false;
+    options.m_flags |= update; // a copy has the options of a new file until then, as some make it one
     io.SetSilentMode(true);
     {
         const CExWaitCursor wait(askingWindow != nullptr);

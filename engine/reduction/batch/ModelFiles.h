@@ -36,9 +36,9 @@ CStringArray FindModels(CString folder, const std::function<bool(const CString& 
 /// A scene of engine objects; null with the reason. `log` receives what the reader had to say.
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason);
 
-/// False with the reason; the scene keeps its name. Its own file is updated where that can be, see `C3DIo::Foresee`.
-/// With a window, the user is first shown the format's options, and a cancel there has no reason. The log is empty when
-/// they have seen it as the conversion report.
+/// False with the reason; the scene keeps its name. Its own file, or a copy of that, is updated where that can be, see
+/// `C3DIo::Foresee`. With a window, the user is first shown the format's options, and a cancel there has no reason. The
+/// log is empty when they have seen it as the conversion report.
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 

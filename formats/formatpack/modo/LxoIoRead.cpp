@@ -253,7 +253,7 @@ C3DScene* CLxoIo::Read(const CString& fileName, CSceneImportOptions& options) {
     constexpr unsigned kRebuilding = IMPORT_GLOBAL_COORDINATES | IMPORT_CONCATENATE | IMPORT_CONCATENATE_BY_MATERIAL;
     std::unique_ptr<LxoSource> source;
     if (options.m_flags & IMPORT_KEEP_FOR_UPDATE && !(options.m_flags & kRebuilding))
-        source.reset(new LxoSource{std::string(file.GetText()), {}});
+        source.reset(new LxoSource{fileName, std::string(file.GetText()), {}});
 
     CRef<C3DScene> scene(C3DScene::Create());
     scene->SetUnit(UNIT_METER);

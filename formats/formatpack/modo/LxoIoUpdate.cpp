@@ -4,10 +4,12 @@
 #include "3dzor/scene/tree/NodeTransforms.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/formatpack/iff/SceneTools.h"
 #include "formats/formatpack/iff/Warnings.h"
 #include "formats/formatpack/modo/LxoGeometry.h"
 #include "formats/formatpack/modo/LxoIo.h"
+#include "formats/formatpack/modo/LxoMaterials.h"
 #include "formats/formatpack/modo/LxoSource.h"
 #include "formats/formatpack/modo/chunks/LxoCopy.h"
 #include "formats/formatpack/modo/chunks/LxoLoader.h"
@@ -131,6 +133,20 @@ bool IsMoved(const C3DScene& scene) {
     return false;
 }
 
+/// What the new file calls the pictures of the source, where that differs.
+std::map<std::string, std::string> GetMovedStills(const C3DScene& scene, const LxoSource& source,
+                                                  CSceneExportOptions& options) {
+    const std::set<std::string> stills = LxoStillNames(source.file).Find();
+    std::set<CString> paths;
+    for (const std::string& still : stills) paths.insert(GetLxoPicturePath(still));
+    const auto movedPaths = GetMovedTextureNames(scene, source.name, paths, options);
+    std::map<std::string, std::string> moved;
+    for (const std::string& still : stills)
+        if (const auto path = movedPaths.find(GetLxoPicturePath(still)); path != movedPaths.end())
+            moved[still] = ToUtf8(path->second);
+    return moved;
+}
+
 /// False when the thread is asked to stop.
 bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& source, CSceneExportOptions& options) {
     CWarnings warnings(options);
@@ -139,7 +155,8 @@ bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& sour
     if (loader.Load(contents) != LXO_OK) return false;
     const CLayers layers(scene, source, contents, warnings);
     layers.CountWritten(scene, options);
-    if (std::ranges::all_of(layers.GetMeshes() | std::views::values, &CLayers::CMesh::isStored))
+    const bool isMoved = !fileIsSameFile(source.name, options.m_fileName);
+    if (!isMoved && std::ranges::all_of(layers.GetMeshes() | std::views::values, &CLayers::CMesh::isStored))
         return writer.Put(IffBytes{source.file}), true;
 
     CTags tags(loader.GetTagNames());
@@ -151,6 +168,7 @@ bool WriteUpdate(LxoWriter& writer, const C3DScene& scene, const LxoSource& sour
         return use->second;
     };
     LxoUpdater updater(source.file, writer);
+    if (isMoved) updater.SetMoved(GetMovedStills(scene, source, options));
     for (const auto& [id, mesh] : layers.GetMeshes()) {
         if (mesh.isStored) continue;
         const C3DSceneNode* node = mesh.node;

@@ -17,6 +17,12 @@ CQuaternion Invert(const CQuaternion& q) { return {-q.x, -q.y, -q.z, q.w}; }
 
 }
 
+CString GetLxoPicturePath(std::string_view name) {
+    CString path = FromNarrowText(name);
+    path.Replace(L"asset:", L"./");
+    return ToSlashedPath(path);
+}
+
 // A locator places the texture in the world, a map the world in the texture; and points are mirrored in between.
 
 void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, unsigned uvChannel) {
@@ -31,12 +37,11 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
     material.SetSpecularFactor(0, source.specularAmount);
     material.SetTransparencyFactor(0, source.transparencyAmount);
 
-    CString path = FromNarrowText(source.imageFile);
-    path.Replace(L"asset:", L"./");
     const LXtTextureLocator& locator = source.locator;
     if (CTextureProjection::IsGenerated(locator.projectionType))
         uvChannel = CChannel::kNewID; // stored ones stay as they are
-    CMaterialMap* map = material.AddMaterialMap(ToSlashedPath(path), uvChannel, MAP_DIFFUSE, locator.projectionType);
+    CMaterialMap* map =
+        material.AddMaterialMap(GetLxoPicturePath(source.imageFile), uvChannel, MAP_DIFFUSE, locator.projectionType);
     if (!map) return;
     map->SetFlag(MAP_IGNORE_ALPHA, !source.hasOpacityMap);
     if (locator.projectionType <= PROJECTION_UV) {

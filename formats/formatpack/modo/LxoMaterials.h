@@ -9,4 +9,6 @@ class C3DScene;
 
 void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, unsigned uvChannel);
 /// Without its name and its UV map; the image is named as seen from the file to be written.
+/// What a file calls a picture, as a path.
+CString GetLxoPicturePath(std::string_view name);
 LXtMaterial ToLxoMaterial(const C3DMaterial& material, const C3DScene& scene, const CString& fileName);

@@ -19,6 +19,7 @@ struct LxoSource {
     /// In the user data of a node: where it places its object, as a matrix.
     static constexpr uint32_t kPlaceKey = "PLCE"_4cc;
 
+    CString name;
     std::string file; ///< its bytes, as later updates start from them again
     std::set<uint32_t> layers;
 };

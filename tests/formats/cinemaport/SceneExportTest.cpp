@@ -141,12 +141,12 @@ TEST_F(CinemaTest, UpdateChangesMeshesInPlaceAndNothingElse) {
     AddNode(*scene, nullptr, MakeStrip(1), L"Stranger")->GetCustomData().SetPtr("pc4d"_4cc, &folder);
     auto expected = GetWorld(*scene);
     expected.erase("Stranger");
-    for (const unsigned flags : {unsigned(EXPORT_GLOBAL_COORDINATES), 0u}) { // twice, and the first leaves no trace
+    for (const unsigned flags : {0u, unsigned(EXPORT_GLOBAL_COORDINATES), 0u}) { // none leaves a trace
         const auto written = Export(*scene, EXPORT_UPDATE | flags);
         const std::vector<Node*>& top = written->GetRoot().GetList(CHILDREN);
         ASSERT_THAT(GetTypes(top), ElementsAre(TYPE_NULL, TYPE_INSTANCE, TYPE_INSTANCE, TYPE_SPLINE));
         const std::vector<Node*>& meshes = top[0]->GetList(CHILDREN);
-        ASSERT_THAT(GetTypes(meshes), ElementsAre(TYPE_POLYGON, TYPE_POLYGON));
+        ASSERT_THAT(GetTypes(meshes), ElementsAre(flags ? TYPE_POLYGON : TYPE_CUBE, TYPE_POLYGON));
         EXPECT_THAT(GetTypes(meshes[0]->GetList(CHILDREN)), ElementsAre(5102));
         EXPECT_EQ(top[2]->Follow(top[2]->Get(INSTANCE_LINK)), meshes[0]);
         EXPECT_EQ(GetTexture(*meshes[0]->FindTag(TAG_TEXTURE)).material->GetName(), L"Paint");
@@ -156,10 +156,8 @@ TEST_F(CinemaTest, UpdateChangesMeshesInPlaceAndNothingElse) {
         EXPECT_TRUE(meshes[1]->GetChunk().Find(777));
         EXPECT_EQ(GetWorld(*Read(folder.File("out.c4d"))), expected);
         EXPECT_THAT(exportWarnings, testing::ContainsRegex("are not written: Stranger(\n|\r|$)"));
-        if (flags) {
-            EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Mesh"));
-            EXPECT_THAT(exportWarnings, HasSubstr("became polygons: Cube"));
-        }
+        EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Mesh"));
+        EXPECT_EQ(exportWarnings.find("became polygons: Cube") != std::string::npos, flags != 0);
     }
 }
 
@@ -233,7 +231,48 @@ TEST_F(CinemaTest, ChangedMeshKeepsTheTagsThatStillHold) {
         EXPECT_EQ(GetPoints(*object.FindTag(TAG_POINTS))->at(polygon[1]).x, 2) << "the corner of the red triangle";
         EXPECT_EQ(tags[5]->GetName(), L"Wind");
         EXPECT_EQ(GetWeights(*tags[5])->size(), 5u);
-        EXPECT_EQ(exportWarnings.find("were removed from: Fabric") != std::string::npos, *round == 'f');
+        EXPECT_THAT(exportWarnings, HasSubstr("were removed from: Fabric"));
+    }
+}
+
+TEST_F(CinemaTest, CopiesFindThePicturesOfTheirSource) {
+    const std::string png = "\x89PNG" + std::string(22, ' ');
+    const CString whole = folder.Write("elsewhere/whole.png", png);
+    folder.Write("tex/wood.png", png);
+    folder.Write("leaf.png", png);
+    Node &paint = AddMaterial(*document, L"Paint"), &light = AddObject(root, 5102, L"Light");
+    AddBitmapShader(paint, SHADER_COLOR, L"wood.png");   // in the folder that goes by itself
+    AddBitmapShader(paint, SHADER_BUMP, L".\\leaf.png"); // of which the scene does not know
+    AddBitmapShader(paint, SHADER_SPECULAR, whole.Str());
+    AddBitmapShader(paint, SHADER_ALPHA, L"missing.png");
+    AddBitmapShader(light, SHADER_COLOR, L"leaf.png");
+    AddTexture(AddMesh(root, L"Mesh"), {&paint});
+
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    const unsigned copying = EXPORT_MOVE_TEXTURES;
+    const struct {
+        const char* file;
+        unsigned flags;
+        std::vector<std::wstring> names;
+    } cases[] = {
+        {"a/b/out.c4d", 0, {L"../../tex/wood.png", L"../../leaf.png", whole.Str(), L"missing.png", L"../../leaf.png"}},
+        {"c/out.c4d", 0, {L"../tex/wood.png", L"../leaf.png", whole.Str(), L"missing.png", L"../leaf.png"}},
+        {"d/out.c4d", copying, {L"wood.png", L"leaf.png", L"whole.png", L"missing.png", L"leaf.png"}},
+        {"out.c4d", 0, {L"wood.png", L".\\leaf.png", whole.Str(), L"missing.png", L"leaf.png"}},
+    };
+    for (const auto& [file, flags, names] : cases) {
+        SCOPED_TRACE(file);
+        const CString path = folder.Write(file, "");
+        CSceneExportOptions options(EXPORT_UPDATE | flags);
+        ASSERT_TRUE(C3DIo(CFileNameSpec(path, 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(options.GetLogText(IoLogInfo::warning), L"");
+        size_t faultAt;
+        const auto written = Document::Load(folder.Read(file), faultAt);
+        const Node &copy = *written->GetRoot().GetList(MATERIALS)[0], &lamp = *written->GetRoot().GetList(CHILDREN)[0];
+        EXPECT_EQ(lamp.GetName(), L"Light");
+        EXPECT_THAT(names, ElementsAre(GetBitmapFile(copy, SHADER_COLOR), GetBitmapFile(copy, SHADER_BUMP),
+                                       GetBitmapFile(copy, SHADER_SPECULAR), GetBitmapFile(copy, SHADER_ALPHA),
+                                       GetBitmapFile(lamp, SHADER_COLOR)));
     }
 }
 

@@ -260,13 +260,20 @@ TEST_F(CinemaTest, WhatIsLeftOutIsNamed) {
     AddObject(root, TYPE_SPHERE, L"Huge").Set(SPHERE_SEGMENTS, Int(INT32_MAX));
     AddObject(root, TYPE_INSTANCE, L"Orphan");
     AddObject(root, TYPE_NULL, L"Nowhere", {{NAN, 0, 0}, {1, 1, 1}, {}});
+    const auto addColors = [&](const wchar_t* name, int count) {
+        Node& tag = AddObject(root, TYPE_POLYGON, name).Append(TAGS, TAG_VERTEX_COLORS);
+        tag.GetChunk().Add(Chunk(TAG_VERTEX_COLORS, 1, Int(count)));
+    };
+    addColors(L"Painted", 3);
+    addColors(L"Unpainted", 0);
     const auto scene = Import();
     EXPECT_EQ(scene->GetFaceNbr(), 1);
     EXPECT_EQ(GetMesh(*scene, L"Empty").GetPointNbr(), 0);
     EXPECT_THAT(GetMesh(*scene, L"Ring").GetPointList()->GetPoints(),
                 ElementsAre(Position(1, 3, 2), Position(4, 6, 5), Position(1, 3, 2)));
-    for (const char* name : {"Extrusion", "Broken", "Bend", "Huge", "Orphan", "Nowhere"})
+    for (const char* name : {"Extrusion", "Broken", "Bend", "Huge", "Orphan", "Nowhere", "vertex colors", "Painted"})
         EXPECT_THAT(GetWarnings(), HasSubstr(name));
+    EXPECT_THAT(GetWarnings(), testing::Not(HasSubstr("Unpainted")));
 }
 
 TEST_F(CinemaTest, InstancesThatDoubleOneAnotherEnd) {

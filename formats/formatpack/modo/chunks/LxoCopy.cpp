@@ -1,5 +1,7 @@
 #include "formats/formatpack/modo/chunks/LxoCopy.h"
 
+#include "platform/core/WriterName.h"
+
 LxoResult LxoCopy::Run() {
     const LxoResult result = Parse();
     return result != LXO_OK ? result : m_writer.GetStatus();
@@ -39,10 +41,28 @@ LxoResult LxoUpdater::OnChunk(IffChunk& chunk) {
         m_writer.WriteGeometry(*m_replacement);
     } else if (chunk.id == "TAGS"_4cc && GetTagNames().size() == m_presentTags) {
         WriteNewTags(chunk.GetBytes());
+    } else if (chunk.id == "VRSN"_4cc && m_isMoved) {
+        WriteVersion(chunk);
+    } else if (!m_stills.empty() && LxoStillNames::IsStill(chunk)) {
+        return LxoReader::OnChunk(chunk);
     } else if (!m_replacement || !NoteLoss(chunk)) {
         return LxoCopy::OnChunk(chunk);
     }
     return LXO_OK;
+}
+
+LxoResult LxoUpdater::OnItemSubChunk(IffChunk& chunk) {
+    const auto still = m_stills.find(LxoStillNames::GetName(chunk));
+    if (still == m_stills.end()) return LxoCopy::OnItemSubChunk(chunk);
+    m_writer.SubChunk(chunk.id, ReadIffString(chunk.body), std::string_view(still->second));
+    return LXO_OK;
+}
+
+void LxoUpdater::WriteVersion(IffChunk& chunk) {
+    const uint32_t major = chunk.body.U32(), minor = chunk.body.U32();
+    std::string comment(ReadIffString(chunk.body));
+    if (comment.find(WRITER_NAME) == comment.npos) comment += ", changed by " WRITER_NAME;
+    m_writer.Chunk(chunk.id, major, minor, std::string_view(comment));
 }
 
 bool LxoUpdater::StartLayer(uint32_t id) {
@@ -89,4 +109,15 @@ bool LxoUpdater::NoteLoss(const IffChunk& chunk) {
     case "VVEC"_4cc: return true;
     default: return false;
     }
+}
+
+bool LxoStillNames::IsStill(const IffChunk& item) {
+    CByteReader in = item.body;
+    return item.id == "ITEM"_4cc && ReadIffString(in) == "videoStill";
+}
+
+std::string LxoStillNames::GetName(const IffChunk& subChunk) {
+    CByteReader in = subChunk.body;
+    const bool isName = subChunk.id == "CHNS"_4cc && ReadIffString(in) == "filename";
+    return std::string(isName ? ReadIffString(in) : std::string_view());
 }

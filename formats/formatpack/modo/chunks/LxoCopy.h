@@ -38,10 +38,15 @@ public:
         m_presentTags = present, m_newTags = std::move(tags);
     }
 
+    /// For a copy that gets a place of its own: it says who wrote it, and names the pictures of its stills anew.
+    void SetMoved(std::map<std::string, std::string> stills) { m_isMoved = true, m_stills = std::move(stills); }
+
     const Losses& GetLosses() const { return m_losses; }
 
 private:
     LxoResult OnChunk(IffChunk& chunk) override;
+    LxoResult OnItemSubChunk(IffChunk& chunk) override;
+    void WriteVersion(IffChunk& chunk);
     /// False when the layer stays.
     bool StartLayer(uint32_t id);
     void WriteNewTags(std::string_view present);
@@ -53,5 +58,25 @@ private:
     uint16_t m_lastLayerIndex = 0xFFFE;
     size_t m_presentTags = 0;
     std::vector<std::string> m_newTags; // until they are written
+    bool m_isMoved = false;
+    std::map<std::string, std::string> m_stills;
     Losses m_losses;
+};
+
+/// The names of the pictures that a file's stills show.
+class LxoStillNames : public LxoReader {
+public:
+    using LxoReader::LxoReader;
+    /// Those that were read before a fault.
+    std::set<std::string> Find() { return Parse(), std::move(m_names); }
+
+    static bool IsStill(const IffChunk& item);
+    /// Empty for a sub-chunk that holds none.
+    static std::string GetName(const IffChunk& subChunk);
+
+private:
+    LxoResult OnChunk(IffChunk& chunk) override { return IsStill(chunk) ? LxoReader::OnChunk(chunk) : LXO_OK; }
+    LxoResult OnItemSubChunk(IffChunk& chunk) override { return m_names.insert(GetName(chunk)), LXO_OK; }
+
+    std::set<std::string> m_names;
 };

@@ -57,6 +57,42 @@ TEST_F(FileUpdate, AReducedMeshFindsItsLayerAndKeepsTheNameOfItsMap) {
     EXPECT_LT(reduced->GetFaceNbr(), original.CountAll());
 }
 
+bool IsWrittenAnew(const CIoOptions& log) { return GetRemarks(log).Find(L"written anew") >= 0; }
+
+TEST_F(FileUpdate, ACopyIsAnUpdateUnlessMoreIsAskedFor) {
+    const CRef<C3DScene> original(C3DScene::Create());
+    AddNode(*original, L"Shown", MakeSquare());
+    AddNode(*original, L"Hidden", MakeSquare())->SetFlag(NODE_HIDDEN, true);
+    const struct {
+        unsigned flags;
+        bool isAnew;
+        int objects;
+    } cases[] = {
+        {EXPORT_HIDDEN_OBJECTS, false, 2},
+        {EXPORT_HIDDEN_OBJECTS | EXPORT_MOVE_TEXTURES | EXPORT_REMOVE_NORMALS, false, 2},
+        {EXPORT_HIDDEN_OBJECTS | EXPORT_REMOVE_UV, true, 2},
+        {EXPORT_HIDDEN_OBJECTS | EXPORT_CONCATENATE, true, 1},
+        {0, true, 1},
+    };
+    for (const char* file : {"a.lxo", "a.c4d"}) {
+        CSceneExportOptions all(EXPORT_HIDDEN_OBJECTS);
+        CString reason;
+        ASSERT_TRUE(WriteModel(folder.File(file), *original, all, reason));
+        const CRef<C3DScene> scene = ReadModel(folder.File(file), all, reason);
+        ASSERT_TRUE(scene);
+        WalkGeometry(*scene).begin()->object->GetPointList()->GetPoints()[0].x += 1;
+        folder.Write(file, "what another program has saved meanwhile");
+        const CString copy = folder.File("copy-"s + file);
+        for (const auto& [flags, isAnew, objects] : cases) {
+            SCOPED_TRACE(file + (" " + std::to_string(flags)));
+            CSceneExportOptions options(flags);
+            ASSERT_TRUE(WriteModel(copy, *scene, options, reason)) << ToUtf8(reason);
+            EXPECT_EQ(IsWrittenAnew(options), isAnew);
+            EXPECT_EQ(Read(copy)->GetNodeNbr(nullptr, OBJECT_POLYGON), objects);
+        }
+    }
+}
+
 TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
     const CRef<C3DScene> original(C3DScene::Create());
     C3DMaterial& paint = *original->CreateNewMaterial();
@@ -95,6 +131,9 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
                 if (each->GetName() == L"Removed") node = each;
             ASSERT_TRUE(node);
             edit.edit(*scene, *node);
+            CSceneExportOptions ofCopy(EXPORT_HIDDEN_OBJECTS);
+            ASSERT_TRUE(WriteModel(folder.File("copy-"s + file), *scene, ofCopy, reason));
+            EXPECT_EQ(IsWrittenAnew(ofCopy), *edit.remark != 0) << "a copy shows all edits";
             ASSERT_TRUE(WriteModel(folder.File(file), *scene, options, reason));
             const std::string remarks = ToUtf8(GetRemarks(options));
             EXPECT_THAT(remarks, testing::HasSubstr(edit.remark));

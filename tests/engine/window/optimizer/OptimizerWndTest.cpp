@@ -277,7 +277,7 @@ TEST_F(OptimizerWndTest, ReplacingAModelKeepsWhatElseItsFileHolds) {
     ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj a.lxo --ratio 0.2"));
     folder.Write("a.lxo", folder.Read("a.lxo") + unknownChunk);
     ASSERT_TRUE(folder.RunCommandLine("a.lxo other.lxo --faces 2000"));
-    EXPECT_THAT(folder.Read("other.lxo"), Not(EndsWith(unknownChunk)));
+    EXPECT_THAT(folder.Read("other.lxo"), EndsWith(unknownChunk));
     ASSERT_TRUE(folder.RunCommandLine("a.lxo a.lxo --faces 2000"));
     EXPECT_NEAR(Read("a.lxo")->GetFaceNbr(), 2000, 2);
 

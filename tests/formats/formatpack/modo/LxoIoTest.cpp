@@ -1,4 +1,5 @@
 #include "formats/formatpack/modo/ModoFolders.h"
+#include "platform/core/WriterName.h"
 #include "tests/formats/formatpack/iff/IffTest.h"
 
 #include <numbers>
@@ -42,7 +43,7 @@ const std::string kTriangle = Chunk("POLS", "FACE" + U2s({3, 0, 1, 4}));
 class Modo : public iff::Test {
 protected:
     bool Update(C3DScene& scene, const char* name) {
-        CSceneExportOptions options(EXPORT_UPDATE);
+        CSceneExportOptions options(EXPORT_UPDATE | EXPORT_HIDDEN_OBJECTS);
         const bool saved = C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, &scene, &options);
         updateWarnings = ToUtf8(options.GetLogText(IoLogInfo::warning));
         writtenFaces = options.m_writtenFaces;
@@ -332,6 +333,29 @@ TEST_F(Modo, AnUpdateKeepsWhatNobodyReduced) {
     folder.Write("a.lxo", "somebody else's");
     EXPECT_FALSE(Update(*scene, "a.lxo"));
     EXPECT_EQ(folder.Read("a.lxo"), "somebody else's");
+}
+
+TEST_F(Modo, ACopyDiffersInItsMakerAndItsPictures) {
+    for (const char* name : {"pictures/wood.png", "scenes/leaf.png"}) folder.Write(name, "\x89PNG");
+    const auto makeFile = [](const char* maker, const char* wood, const char* leaf) {
+        const auto still = [](unsigned id, const char* name) {
+            return Item("videoStill", id, Text("filename", name) + Text("format", "PNG"));
+        };
+        return File(Chunk("VRSN", U4(10) + U4(1) + S0(maker)) + Layer(1) + kTriangle + Item("mesh", 1, "", "Mesh") +
+                    Item("sunLight", 2, Text("filename", "leaf.png"), "Sun") + still(3, wood) + still(4, leaf) +
+                    still(5, "missing.png"));
+    };
+    folder.Write("scenes/a.lxo", makeFile("nexus", "../pictures/wood.png", "asset:leaf.png"));
+    CSceneImportOptions options(IMPORT_KEEP_FOR_UPDATE);
+    C3DIo io(CFileNameSpec(folder.File("scenes/a.lxo"), 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT);
+    const CRef<C3DScene> scene(io.Read(false, &options));
+    ASSERT_TRUE(scene);
+    const std::string maker = "nexus, changed by " WRITER_NAME;
+    for (const char* copy : {"a.lxo", "a.lxo"}) { // the second time it is the scene's own
+        ASSERT_TRUE(Update(*scene, copy));
+        EXPECT_EQ(folder.Read(copy), makeFile(maker.c_str(), "pictures/wood.png", "scenes/leaf.png"));
+        EXPECT_EQ(updateWarnings, "");
+    }
 }
 
 TEST_F(Modo, AnUpdateOfMovedMeshesSavesAllAnew) {
