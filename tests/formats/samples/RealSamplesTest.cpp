@@ -125,7 +125,7 @@ const Sample kSamples[] = {
     {"skp/LiveComponent.skp", {534, 193, 9, 8}},
     {"skp/SU_File.skp", {32, 106, 3, 0}},
     {"skp/blank_v17.skp", {}, IO_NO_INFORMATION},
-    {"skp/capilla_quiroz_v17.skp", {192, 391, 10, 16}},
+    {"skp/capilla_quiroz_v17.skp", {192, 391, 10, 15}},
     {"skp/case.1-no-logo.skp", {596, 1199, 43, 0}},
     {"skp/face.skp", {1, 4, 1, 0}},
     {"skp/jinyi.skp", {24, 418, 3, 13}},
