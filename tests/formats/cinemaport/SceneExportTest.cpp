@@ -390,7 +390,6 @@ TEST_F(CinemaTest, RealFileReadsBackAfterSaveAndUpdate) {
     std::ifstream in(std::string(samples) + "/models/c4d/icon.c4d", std::ios::binary);
     size_t faultAt;
     document = Document::Load(std::string(std::istreambuf_iterator<char>(in), {}), faultAt);
-    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
     const auto expectBox = [](const C3DScene& read) {
         const CRef<C3DScene> placed(read.Copy());
         placed->ConvertToGlobalCoordinates();
@@ -399,9 +398,10 @@ TEST_F(CinemaTest, RealFileReadsBackAfterSaveAndUpdate) {
         EXPECT_LT(Distance(min, Position(-71.44, -996.54, -2.47)) + Distance(max, Position(224.73, -829.92, 396.85)),
                   0.02);
     };
-    expectBox(*scene);
-    for (const unsigned flags : {0u, unsigned(EXPORT_UPDATE)}) {
-        EXPECT_EQ(Export(*scene, flags)->GetRoot().GetList(CHILDREN).size(), flags ? 10u : 4u);
+    for (const bool isKept : {false, true}) { // the document, with all that scenes have no place for
+        const auto scene = Import(isKept ? IMPORT_KEEP_FOR_UPDATE : 0);
+        expectBox(*scene);
+        EXPECT_EQ(Export(*scene, EXPORT_UPDATE)->GetRoot().GetList(CHILDREN).size(), isKept ? 10u : 4u);
         expectBox(*Read(folder.File("out.c4d")));
     }
 }
