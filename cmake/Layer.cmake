@@ -36,7 +36,11 @@ function(ombrevax_layer name)
     else()
         add_library(${name} SHARED ${sources})
         set_target_properties(${name} PROPERTIES INSTALL_RPATH "$ORIGIN" SOVERSION ${Ombrevax_VERSION})
-        add_library(Ombrevax::${name} ALIAS ${name}) # as the installed package calls it
+        # As the installed package calls it. Who links it so, as a project around this one, gets the modules built, too.
+        add_library(${name}-with-modules INTERFACE)
+        target_link_libraries(${name}-with-modules INTERFACE ${name})
+        add_dependencies(${name}-with-modules modules)
+        add_library(Ombrevax::${name} ALIAS ${name}-with-modules)
         set(package Ombrevax)
         if(LAYER_QT)
             set(package OmbrevaxWindows)

@@ -30,6 +30,16 @@ before=$(grep -c '^f ' statue.obj) after=$(grep -c '^f ' small.obj)
 echo "The example left $after of $before faces."
 ((after > 0 && after * 5 < before))
 
+# The same with our sources as a part of that project: its program needs the formats, which it does not link.
+mkdir around
+sed "s|^find_package.*|add_subdirectory($top ombrevax EXCLUDE_FROM_ALL)|" CMakeLists.txt >around/CMakeLists.txt
+cp reduce.cpp around
+cmake -G Ninja -S around -B around/build -DCMAKE_CXX_COMPILER="$compiler" >/dev/null
+ninja -C around/build -t query reduce | grep -q /modules || {
+    echo "A project around this one does not build the formats." >&2
+    exit 1
+}
+
 # All headers compile with what the package asks for. Those of texts are for one folder each, and may share names.
 mkdir headers
 (cd usr/include/ombrevax && find . -name '*.h' ! -name Texts.h -printf '#include "%P"\n' | sort) >headers/all.cpp

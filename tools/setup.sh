@@ -28,18 +28,22 @@ desktop_packages=(
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-wayland qt6-translations-l10n fonts-dejavu-core libcups2-dev
 
     libegl-dev libopengl-dev libgl-dev libegl-mesa0 libgl1-mesa-dri
-    libglib2.0-dev shared-mime-info libsodium-dev xdg-utils
+    libglib2.0-dev shared-mime-info desktop-file-utils libsodium-dev xdg-utils
 )
 test_packages=(
     libgtest-dev libgmock-dev libbenchmark-dev libassimp-dev
-    desktop-file-utils xvfb xauth openbox xdotool cups-daemon poppler-utils minisign openssl
+    xvfb xauth openbox xdotool cups-daemon poppler-utils minisign openssl
     dbus-daemon dbus-bin
 )
 
 # build PRESET: configures and builds quietly; the log is shown when it fails.
 build() {
-    local log=build/$1.log
+    local log=build/$1.log cache=build/$1/CMakeCache.txt
     mkdir -p build
+    # What was built before the project's folder was moved or copied names the old one everywhere.
+    if [ -f "$cache" ] && ! [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache")" -ef . ]; then
+        rm -rf "build/$1"
+    fi
     if ! { cmake --preset "$1" && cmake --build --preset "$1"; } >"$log" 2>&1; then
         tail -n 40 "$log" >&2
         echo "The build failed; the whole log is in $log" >&2

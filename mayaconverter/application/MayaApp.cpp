@@ -60,7 +60,8 @@ IO_FILE_RESULT CMayaClientWindow::ReceiveScene(const CString& file, C3DScene* sc
     SetTextLanguage(GetPeerLanguage());
     CIoOptions log(false);
     m_beingWritten = scene;
-    const IO_FILE_RESULT result = WriteMayaFile(file, *scene, log, [this] { return !m_sender->IsLeft(); });
+    const IO_FILE_RESULT result =
+        WriteMayaFile(file, *scene, log, GetFilledFile(), [this] { return !m_sender->IsLeft(); });
     m_beingWritten = nullptr;
     SetReplyText(GetLines(log));
     return result;

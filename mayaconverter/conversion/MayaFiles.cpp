@@ -7,6 +7,7 @@
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
 #include "mayaconverter/conversion/TexturePlacement.h"
+#include "platform/core/SafeFile.h"
 #include "platform/maya/MayaFile.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/io/FileIo.h"
@@ -27,6 +28,8 @@ IO_FILE_RESULT Run(CIoOptions& log, const std::function<void()>& work) {
     try {
         work();
         return IO_SUCCESS;
+    } catch (const CIoCancelled&) {
+        return IO_CANCELLED;
     } catch (const CMayaError& error) {
         return fail(error.m_kind == CMayaError::binary ? IO_WRONG_OPTIONS : IO_BAD_FORMAT, GetErrorText(error));
     } catch (const CFileException& error) {
@@ -46,6 +49,22 @@ void RefusePipeOrDevice(const CString& path) {
     std::error_code ignored;
     if (std::filesystem::is_other(ToUtf8(path), ignored)) throw CFileException::FromSystem(ENOTSUP, path);
 }
+
+/// A file of another process, which may end while this one writes.
+class CWantedFile : public CFile {
+public:
+    CWantedFile(const CString& path, const std::function<void()>& look) : CFile(path, modeWrite), m_look(look) {
+        if (GetLength() > 0) SetLength(0); // left by a converter that crashed
+    }
+
+    void Write(const void* bytes, size_t count) override {
+        m_look();
+        CFile::Write(bytes, count);
+    }
+
+private:
+    const std::function<void()>& m_look; // throws when the other one has gone
+};
 
 void RefuseBinaryTarget(const CString& path) {
     if (fileGetExtension(path).CompareNoCase(L".mb") == 0) throw CMayaError(CMayaError::binary);
@@ -85,9 +104,15 @@ C3DScene* ReadMayaFile(const CString& path, CIoOptions& log) {
     return result.Detach();
 }
 
-IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log,
+IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log, const CString& filled,
                              const std::function<bool()>& isWanted) {
+    const std::function<void()> look = [&] {
+        if (!isWanted || isWanted()) return;
+        CSafeFile::RemoveAbandoned(filled);
+        throw CIoCancelled();
+    };
     return Run(log, [&] {
+        look();
         RefuseBinaryTarget(path);
         const auto canPlace = [](const C3DMaterial* material) {
             return !material->GetDiffuseMaps() || CanPlaceTexture(*material->GetDiffuseMaps());
@@ -95,7 +120,9 @@ IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& l
         if (!std::ranges::all_of(GetMaterials(scene), canPlace)) ApplyTextureTransforms(scene, false);
         CMayaFile file;
         CMayaConverter(file.graph, MAYA_WHOLE_FILE, log).WriteScene(scene);
-        file.Save(path, isWanted);
+        if (filled.IsEmpty()) return file.Save(path);
+        CWantedFile target(filled, look);
+        file.Write(target, ToUtf8(fileStripPath(path)));
     });
 }
 

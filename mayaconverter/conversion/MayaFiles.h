@@ -12,8 +12,9 @@ class C3DScene;
 /// file cannot be read or no mesh remains.
 C3DScene* ReadMayaFile(const CString& path, CIoOptions& log);
 /// Writes a text file anew, with the coordinates as they are. ".mb" gives `IO_WRONG_OPTIONS`.
-/// The old file stays when `isWanted` denies it in the end.
-IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log,
+/// The bytes go into the file `filled`, if another process has made one to put in its place itself. The work ends when
+/// `isWanted` denies it.
+IO_FILE_RESULT WriteMayaFile(const CString& path, C3DScene& scene, CIoOptions& log, const CString& filled = {},
                              const std::function<bool()>& isWanted = {});
 /// Writes a copy of a text file in which the meshes that the scene's nodes were read from are replaced.
 IO_FILE_RESULT UpdateMayaFile(const CString& destination, const CString& source, C3DScene& scene, CIoOptions& log);

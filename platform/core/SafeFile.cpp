@@ -227,6 +227,16 @@ void CSafeFile::Abort() {
     if (m_lock >= 0) ::close(std::exchange(m_lock, -1));
 }
 
+void CSafeFile::RemoveAbandoned(const CString& filled) {
+    const std::string path = ToUtf8(filled);
+    const int file = ::open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0) return;
+    struct stat info {};
+    const bool isPlain = ::fstat(file, &info) == 0 && S_ISREG(info.st_mode); // a pipe is the target itself
+    if (isPlain && ::flock(file, LOCK_EX | LOCK_NB) == 0 && HasName(file)) ::unlink(path.c_str());
+    ::close(file);
+}
+
 void CSafeFile::AbandonAll() {
     unfinished.lock.lock(); // for good
     for (const std::string& path : unfinished.paths) ::unlink(path.c_str());

@@ -23,6 +23,10 @@ public:
     ~CSafeFile() override;
 
     bool Create(const CString& path, CFileException* reason = nullptr);
+    /// Where the bytes go until then, for another process that writes them.
+    CString GetFilledPath() const { return FromUtf8(m_temporary.empty() ? m_target : m_temporary); }
+    /// For that process: removes such a file if the one that made it was killed.
+    static void RemoveAbandoned(const CString& filled);
     /// Throws when a byte could not be kept; the old file is whole then.
     void Commit();
     void Abort() override;

@@ -28,7 +28,7 @@ template <class Set> bool HasValues(const Set& set, uint32_t first, uint32_t end
 
 class CAsciiWriter {
 public:
-    CAsciiWriter(const CMayaGraph& graph, const CString& path) : m_graph(graph), m_file(path) {}
+    CAsciiWriter(const CMayaGraph& graph, CFile& file) : m_graph(graph), m_file(file) {}
 
     /// Numbers get a blank in front of them.
     template <class... Part> void Write(const Part&... parts) {
@@ -39,7 +39,10 @@ public:
     void WriteNode(const CMayaNode& node);
     void WriteChanges(const CMayaNode& node);
     void WriteConnection(const CMayaConnection& connection);
-    void Commit() { Flush(), m_file.Commit(); }
+    void Flush() {
+        m_file.Write(m_text.data(), m_text.size());
+        m_text.clear();
+    }
 
 private:
     void Append(std::string_view text) { m_text += text; }
@@ -49,10 +52,6 @@ private:
         m_text += ' ';
         AppendNumber(m_text, std::isfinite(value) ? value : 0);
     }
-    void Flush() {
-        m_file.Write(m_text.data(), m_text.size());
-        m_text.clear();
-    }
     template <class Elements, class WriteOne>
     void WriteArray(const std::string& name, std::string_view type, const Elements& elements, const WriteOne& one);
     void WriteMesh(const CMayaMesh& mesh, double unit);
@@ -60,7 +59,7 @@ private:
     std::string GetPlugName(const CMayaNode& node, std::string plug) const;
 
     const CMayaGraph& m_graph;
-    CSafeFile m_file;
+    CFile& m_file;
     std::string m_text;
 };
 
@@ -165,11 +164,17 @@ void CAsciiWriter::WriteConnection(const CMayaConnection& connection) {
 
 }
 
-void CMayaFile::Save(const CString& path, const std::function<bool()>& isWanted) const {
+void CMayaFile::Save(const CString& path) const {
+    CSafeFile file(path);
+    Write(file, std::filesystem::path(ToUtf8(path)).filename());
+    file.Commit();
+}
+
+void CMayaFile::Write(CFile& file, const std::string& name) const {
     if (m_isBinary) throw CMayaError(CMayaError::binary);
     if (graph.losses.contains(MayaLoss::cutShort)) throw CMayaError(CMayaError::damaged);
-    CAsciiWriter out(graph, path);
-    const std::string title = Quote(std::filesystem::path(ToUtf8(path)).filename().native());
+    CAsciiWriter out(graph, file);
+    const std::string title = Quote(name);
     if (m_text.empty())
         out.Write("//Maya ASCII 2011 scene\n//Name: ", title,
                   "\n//Codeset: UTF-8\n//Created by " WRITER_NAME "\nrequires maya \"2011\";\n",
@@ -191,5 +196,5 @@ void CMayaFile::Save(const CString& path, const std::function<bool()>& isWanted)
     for (const CMayaConnection& connection : graph.GetConnections())
         if (!connection.isFromFile && !connection.isCut) out.WriteConnection(connection);
     out.Write(m_text.empty() ? "\n// End of " + title + '\n' : m_text.substr(position));
-    if (!isWanted || isWanted()) out.Commit();
+    out.Flush();
 }

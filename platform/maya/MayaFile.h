@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/core/Text.h"
+#include "platform/core/File.h"
 #include "platform/maya/MayaGraph.h"
 
 /// A scene and its file. Failures are thrown: `CFileException` for the disk, `CMayaError` for what the file holds.
@@ -19,8 +19,9 @@ public:
     /// The same for the bytes of the file at `path`.
     void Read(std::string bytes, const std::string& path);
     /// Writes text. The statements of a file that was opened stay as they are, but for those that no longer hold.
-    /// The old file stays when `isWanted` denies it in the end.
-    void Save(const CString& path, const std::function<bool()>& isWanted = {}) const;
+    void Save(const CString& path) const;
+    /// The same into an open file, which is called `name` in the text.
+    void Write(CFile& file, const std::string& name) const;
 
     CMayaGraph graph;
     std::vector<CString> references; ///< the other files that were read

@@ -93,11 +93,12 @@ TEST_F(MayaProgram, AReportOfACrashCarriesTheSceneBeingWritten) {
     EXPECT_THAT(folder.Read("MayaExchange.obj"), testing::HasSubstr("19999"));
 }
 
-TEST_F(MayaProgram, ReplacesNoFileForAProgramThatHasGone) {
+TEST_F(MayaProgram, LeavesNothingOfAProgramThatHasGone) {
     const CRef<C3DScene> scene = Read(cube);
     ASSERT_TRUE(scene);
     CCustomData record;
     record.SetString(EXCHANGE_PATH, folder.Write("result.ma", "old"));
+    record.SetString(EXCHANGE_FILLED, folder.Write("half", ""));
     CMemFile request;
     ASSERT_TRUE(
         StorePayload(request, [&](CArchiveEx& archive) { record.Serialize(archive), scene->Serialize(archive); }));
@@ -109,6 +110,7 @@ TEST_F(MayaProgram, ReplacesNoFileForAProgramThatHasGone) {
     kill(converter, SIGCONT);
     EXPECT_TRUE(Read(cube)) << "comes after it";
     EXPECT_EQ(folder.Read("result.ma"), "old");
+    EXPECT_FALSE(exists(folder.Path() / "half"));
 }
 
 TEST_F(MayaProgram, QuitsWhenIdle) {

@@ -6,13 +6,12 @@
 #include "3dzor/scene/exchange/Texts.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "platform/core/SafeFile.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
-
-#include <unistd.h>
 
 namespace {
 
@@ -110,24 +109,25 @@ C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& 
 }
 
 bool CBridgeIo::HandOver(const CString& fileName, C3DScene& scene, CSceneExportOptions& options) {
+    // The peer may serve several runs, and outlive this one. So this one makes the file, which the peer fills, and puts
+    // it in its place.
+    CSafeFile result(fileMakeAbsolutePath(fileGetCurrentDirectory(), fileName));
+    CCustomData record = MakeRecord(fileName, options.m_flags);
+    record.SetString(EXCHANGE_FILLED, result.GetFilledPath());
     CMemFile file;
     CArchiveEx archive(&file, CArchive::store);
-    MakeRecord(fileName, options.m_flags).Serialize(archive);
+    record.Serialize(archive);
     scene.Serialize(archive);
     archive.Close();
     if (ShouldCancelThread()) throw CIoCancelled();
     if (!Connect(options)) return false;
 
-    // The peer may serve several runs. A new file belongs to whom this one says, so this one makes it.
-    CFile empty;
-    const bool isNew = !fileExists(fileName) && empty.Open(fileName, CFile::modeWrite | CFile::modeCreate);
-    empty.Abort();
     CExchangeReply reply;
     if (!Send(nullptr, EXCHANGE_SCENE, file.GetBytes(), reply))
         reply = {IO_EXCEPTION, LoadStringW(TEXT_CONVERTER_STOPPED)};
     m_peer.Close();
-    if (isNew && fileGetSize(fileName) == 0) ::unlink(ToUtf8(fileName).c_str());
     if (reply.result != IO_SUCCESS && ShouldCancelThread()) throw CIoCancelled();
+    if (reply.result == IO_SUCCESS && result.GetLength() > 0) result.Commit(); // else the peer has written it itself
     Report(IO_FILE_RESULT(reply.result), reply.text, options);
     return reply.result == IO_SUCCESS;
 }

@@ -63,6 +63,8 @@ int CDynExClientWindow::OnScene(std::span<const std::byte> data) {
     if (!LoadPayload(data, [&](CArchiveEx& archive) { record.Serialize(archive), scene->Serialize(archive); }))
         return IO_BAD_FORMAT;
     const Request request = Unpack(record);
+    m_filledFile.Empty();
+    record.GetString(EXCHANGE_FILLED, m_filledFile);
     return ReceiveScene(request.path, scene.Get(), request.flags & EXPORT_UPDATE, request.isSilent);
 }
 

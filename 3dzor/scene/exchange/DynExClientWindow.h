@@ -34,6 +34,8 @@ protected:
     /// For `ReadScene` and `ReceiveScene`: what the user at the other end is to be told, and in which language.
     void SetReplyText(const CString& text) { m_replyText = text; }
     TextLanguage GetPeerLanguage() const { return m_peerLanguage; }
+    /// For `ReceiveScene`: the file of the other end that takes the bytes; empty when it has made none.
+    const CString& GetFilledFile() const { return m_filledFile; }
 
 private:
     struct Request {
@@ -48,6 +50,6 @@ private:
 
     int m_scanDepth = 0;
     bool m_isNameTaken = false;
-    CString m_replyText;
+    CString m_replyText, m_filledFile;
     TextLanguage m_peerLanguage = TextLanguage::English;
 };

@@ -24,6 +24,7 @@ enum EXCHANGE_KIND : uint32_t {
 /// Keys of the records.
 enum EXCHANGE_KEY : uint32_t {
     EXCHANGE_PATH = "PATH"_4cc,
+    EXCHANGE_FILLED = "FILL"_4cc,       ///< takes the bytes of a scene to write; the sender puts it in its place
     EXCHANGE_FLAGS = "IOFG"_4cc,        ///< of the import or export
     EXCHANGE_PARSER_FLAGS = "PRFG"_4cc, ///< of the `CFileIo`
     EXCHANGE_COOKIE = "3DPR"_4cc,

@@ -164,6 +164,7 @@ void CRenderer::DrawScene(const CViewFrame& frame) {
     glUseProgram(m_sceneProgram);
     SetMatrix(uniform("toClip"), frame.camera.GetProjection(double(frame.size.width()) / frame.size.height()));
     glUniform1f(uniform("edgeWidth"), frame.edgeWidth);
+    glUniform1f(uniform("markStrength"), frame.showsMarks ? 0.55f : 0);
     Bind(frame.scene);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);

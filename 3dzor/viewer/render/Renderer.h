@@ -17,6 +17,7 @@ struct CViewFrame {
     CRGBColor topColor, bottomColor; ///< of the background
     float edgeWidth = 0;             ///< in pixels, of the edges laid over the faces
     bool isAntialiased = true;
+    bool showsMarks = true; ///< on the faces that are left out
 };
 
 /// Draws with OpenGL into memory, for windows and without them. The vertices and pictures of a scene are sent to the

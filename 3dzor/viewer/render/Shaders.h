@@ -22,6 +22,7 @@ layout(location = 1) in vec4 normalAndMarks;
 layout(location = 2) in vec2 coordinates;
 layout(location = 3) in vec3 color;
 uniform mat4 toEye, toClip, textureMatrix;
+uniform float markStrength;
 out vec3 place, normal, vertexColor, edgeDistances;
 out vec2 texturePlace;
 flat out float tint;
@@ -35,7 +36,7 @@ void main() {
     texturePlace = (textureMatrix * vec4(coordinates, 0, 1)).xy;
     // Each corner tells the distance from its opposite edge; the sign says that it is not drawn.
     edgeDistances = vec3(equal(ivec3(gl_VertexID % 3), ivec3(0, 1, 2))) * ((marks & 1) != 0 ? -1 : 1);
-    tint = (marks & 2) != 0 ? 0.55 : 0;
+    tint = (marks & 2) != 0 ? markStrength : 0;
     gl_Position = toClip * vec4(place, 1) * vec4(1, -1, 1, 1);
 })";
 

@@ -50,6 +50,11 @@ void C3DViewWidget::ShowEdges(bool show) {
     Invalidate();
 }
 
+void C3DViewWidget::ShowMarks(bool show) {
+    m_frame.showsMarks = show;
+    Invalidate();
+}
+
 void C3DViewWidget::Fit() {
     m_keepsFitted = m_mustFit = true;
     Invalidate();

@@ -21,6 +21,8 @@ public:
     /// thread as soon as no picture is being drawn, and of those that come meanwhile only the last one is.
     void ShowScene(SceneSource source);
     void ShowEdges(bool show);
+    /// Of the faces that are left out.
+    void ShowMarks(bool show);
     /// Brings all of the scene into view.
     void Fit();
 

@@ -5,13 +5,15 @@
 #include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/user/UserInterface.h"
+#include "zortools/shell/files/ShellContextMenu.h"
 
-#include <QDesktopServices>
 #include <QListWidget>
 #include <QProgressBar>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
-#include <QUrl>
+
+#include <fstream>
 
 using namespace std::chrono_literals;
 
@@ -75,8 +77,17 @@ void CBatchListDlg::OnInitDialog() {
 
 void CBatchListDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
     if (ctrlId == IDCANCEL && IsRunning()) return m_work.Cancel();
-    if (ctrlId == kOpenLog) QDesktopServices::openUrl(QUrl::fromLocalFile(ToQString(m_monitor.GetLogFile())));
+    if (ctrlId == kOpenLog) ShowLog();
     CZorDialog::OnCommand(ctrlId, notifyCode);
+}
+
+/// In the user's program for such files, or in a window of ours where there is none.
+void CBatchListDlg::ShowLog() {
+    const CString& file = m_monitor.GetLogFile();
+    CShellContextMenu programs;
+    if (programs.CreateFromItem(CShellPidl(file), this) && programs.InvokeCommand(L"open")) return;
+    std::ifstream log(ToUtf8(file));
+    GetUserInterface().ShowLog(FromUtf8(std::string(std::istreambuf_iterator(log), {})), this);
 }
 
 /// On the thread of the run, which may be faster than the list.

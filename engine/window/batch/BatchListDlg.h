@@ -32,6 +32,7 @@ private:
     void TickOffLastLine();
     void ShowProgress();
     void ShowEnd(const CString& failure);
+    void ShowLog();
 
     CBatchMonitor m_monitor;
     std::mutex m_mutex;

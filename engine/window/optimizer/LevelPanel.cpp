@@ -32,6 +32,26 @@ protected:
     }
 };
 
+/// The same for several widgets.
+class CSpareGroup : public QWidget {
+public:
+    CSpareGroup() : row(*new QHBoxLayout(this)) { row.setContentsMargins({}); }
+    QSize minimumSizeHint() const override { return {0, QWidget::minimumSizeHint().height()}; }
+
+    QBoxLayout& row;
+
+protected:
+    void resizeEvent(QResizeEvent*) override {
+        const bool hasRoom = width() >= row.minimumSize().width();
+        for (QWidget* part : findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+            QSizePolicy policy = part->sizePolicy();
+            policy.setRetainSizeWhenHidden(true); // or the row would think that there is room again
+            part->setSizePolicy(policy);
+            part->setVisible(hasRoom);
+        }
+    }
+};
+
 QHBoxLayout* MakeRow(QWidget* holder) {
     auto* row = new QHBoxLayout(holder);
     row->setContentsMargins({});
@@ -59,7 +79,9 @@ CLevelPanel::CLevelPanel(const CModelSize& largest)
     QHBoxLayout* row = MakeRow(m_numbers);
     m_share = AddField(*row, kShare, TEXT_SHARE, kShareMode, new QLabel("%"));
     m_faces = AddField(*row, kFaces, TEXT_FACES, SIZE_FACES | SIZE_BY_COUNT, m_ofFaces);
-    m_points = AddField(*row, kPoints, TEXT_POINTS, SIZE_POINTS | SIZE_BY_COUNT, m_ofPoints);
+    auto* points = new CSpareGroup;
+    row->addWidget(points);
+    m_points = AddField(points->row, kPoints, TEXT_POINTS, SIZE_POINTS | SIZE_BY_COUNT, m_ofPoints);
     SetControlId(m_lowest, kLowest);
     m_lowest->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_lowest->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
@@ -80,6 +102,7 @@ QWidget* CLevelPanel::MakeComputePage() {
     m_message = new QLabel;
     m_message->setTextFormat(Qt::PlainText);
     m_message->setWordWrap(true);
+    m_message->setMinimumWidth(6 * line); // it takes more lines then
     SetControlId(m_compute, kCompute);
     SetControlId(m_message, kMessage);
 
@@ -100,7 +123,7 @@ QWidget* CLevelPanel::MakeProgressPage() {
 
     QHBoxLayout* row = MakeRow(page);
     row->setSpacing(fontMetrics().height());
-    row->addWidget(new QLabel(Text(TEXT_COMPUTING)));
+    row->addWidget(new CSpareLabel(Text(TEXT_COMPUTING)));
     row->addWidget(m_progress, 1);
     row->addWidget(m_stop);
     return page;
@@ -127,7 +150,7 @@ CNumberField* CLevelPanel::AddField(QBoxLayout& row, Control id, unsigned label,
     row.addWidget(name);
     row.addWidget(field);
     row.addWidget(behind);
-    row.addSpacing(fontMetrics().height() * 3 / 2);
+    row.addSpacerItem(new QSpacerItem(fontMetrics().height() * 3 / 2, 0, QSizePolicy::Preferred)); // or less
     return field;
 }
 
@@ -148,7 +171,7 @@ void CLevelPanel::ShowPage(QWidget* control) {
 
 void CLevelPanel::OfferCompute(const CString& message) {
     m_message->setText(ToQString(message));
-    ShowLevel({}, 1, m_modelSize, false);
+    ShowLevel(1, m_modelSize, false);
     ShowPage(m_compute);
 }
 
@@ -162,8 +185,8 @@ void CLevelPanel::OfferLevels(const CLevel& level) {
     ShowPage(m_slider);
 }
 
-void CLevelPanel::ShowLevel(const CLevel& asked, double share, const CModelSize& size, bool isLowest) {
-    if (asked.sizeMode != kShareMode) m_slider->SetShare(share);
+void CLevelPanel::ShowLevel(double share, const CModelSize& size, bool isLowest) {
+    m_slider->SetShare(share);
     m_share->SetValue(100 * share);
     m_faces->SetValue(double(size.faces));
     m_points->SetValue(double(size.points));

@@ -28,8 +28,8 @@ public:
     /// From 0 to 1.
     void ShowProgress(double done);
     void OfferLevels(const CLevel& level);
-    /// What has come of the level that was asked for.
-    void ShowLevel(const CLevel& asked, double share, const CModelSize& size, bool isLowest);
+    /// What has come of the level that was asked for: there may be none so light, or so heavy.
+    void ShowLevel(double share, const CModelSize& size, bool isLowest);
     /// Takes a number that is still being typed.
     void Commit();
 

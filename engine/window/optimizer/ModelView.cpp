@@ -44,7 +44,7 @@ protected:
 
 }
 
-CModelView::CModelView() : m_caption(new QLabel) {
+CModelView::CModelView() : m_top(new QHBoxLayout), m_caption(new QLabel) {
     MarkAsHost(this);
     const int line = fontMetrics().height();
     auto* buttons = new CPlate(0);
@@ -67,13 +67,11 @@ CModelView::CModelView() : m_caption(new QLabel) {
     auto* hint = new QLabel(Text(TEXT_VIEW_HINT));
     Mute(*hint);
 
-    auto* top = new QHBoxLayout;
-    top->addWidget(buttons);
-    top->addStretch();
-    top->addWidget(caption);
+    m_top->addWidget(buttons, 0, Qt::AlignLeft);
+    m_top->addWidget(caption, 0, Qt::AlignRight);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(line * 3 / 4, line * 3 / 4, line * 3 / 4, line / 2);
-    layout->addLayout(top);
+    layout->addLayout(m_top);
     layout->addStretch();
     layout->addWidget(hint, 0, Qt::AlignLeft);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* focus) {
@@ -95,6 +93,15 @@ QToolButton* CModelView::AddButton(QBoxLayout& bar, Control id, unsigned text, u
     connect(new QShortcut(key, button), &QShortcut::activated, button, &QToolButton::click);
     bar.addWidget(button);
     return button;
+}
+
+bool CModelView::event(QEvent* event) {
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest) {
+        int widths = layout()->contentsMargins().left() + layout()->contentsMargins().right() + m_top->spacing();
+        for (int i = 0; i < m_top->count(); ++i) widths += m_top->itemAt(i)->sizeHint().width();
+        m_top->setDirection(widths > width() ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight);
+    }
+    return C3DViewWidget::event(event);
 }
 
 void CModelView::SetCaption(const CString& caption) { m_caption->setText(ToQString(caption)); }

@@ -25,9 +25,14 @@ public:
 Q_SIGNALS:
     void OriginalSwitched();
 
+protected:
+    /// The caption goes below the buttons where there is no room beside them.
+    bool event(QEvent* event) override;
+
 private:
     QToolButton* AddButton(QBoxLayout& bar, Control id, unsigned text, unsigned picture, Qt::Key key);
 
+    QBoxLayout* m_top;
     QToolButton *m_original, *m_remarksButton;
     QLabel* m_caption;
     CString m_remarks;

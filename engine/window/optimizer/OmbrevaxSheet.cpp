@@ -34,6 +34,14 @@ void SaveSettings(const CBatchSettings& settings) {
     WriteProfileInt(kSection, kFlags, int(settings.GetOptimizerFlags()));
 }
 
+/// Has room for the scroll bar, too.
+class CSettingsArea : public QScrollArea {
+public:
+    QSize sizeHint() const override {
+        return {widget()->sizeHint().width() + verticalScrollBar()->sizeHint().width(), QScrollArea::sizeHint().height()};
+    }
+};
+
 bool HasSelectedPoints(const C3DSceneNode* node) {
     const C3DPointList* const points = ObjectAs<C3DGeomObject>(node->GetBaseObject())->GetPointList();
     return points &&
@@ -91,12 +99,11 @@ QWidget* COmbrevaxSheet::MakeSettingsPage() {
         Q_EMIT RecipeChanged();
     });
 
-    auto* area = new QScrollArea;
+    auto* area = new CSettingsArea;
     area->setFrameShape(QFrame::NoFrame);
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidgetResizable(true);
     area->setWidget(m_settings);
-    area->setMinimumWidth(m_settings->sizeHint().width() + area->verticalScrollBar()->sizeHint().width());
     return area;
 }
 

@@ -28,6 +28,7 @@
 
 #include <QBoxLayout>
 #include <QCloseEvent>
+#include <QScreen>
 #include <QShortcut>
 #include <QSplitter>
 
@@ -94,6 +95,10 @@ bool COptimizerWnd::OnCreate() {
     splitter->addWidget(m_sheet);
     splitter->setStretchFactor(0, 1);
     setCentralWidget(splitter);
+    // All of the sheet is seen, but where a large font meets a small screen.
+    const int room = screen()->availableGeometry().width() - left->minimumSizeHint().width() - splitter->handleWidth();
+    m_sheet->setMinimumWidth(
+        std::max(m_sheet->minimumSizeHint().width(), std::min(m_sheet->sizeHint().width(), room)));
     resize(fontMetrics().height() * QSize(76, 48));
 
     connect(m_view, &CModelView::OriginalSwitched, this, &COptimizerWnd::ShowScene);
@@ -252,6 +257,7 @@ void COptimizerWnd::ShowState(const CString& message) {
     HasLevels() ? m_panel->OfferLevels(m_level) : m_panel->OfferCompute(message);
     m_sheet->SetState(false, HasLevels());
     m_view->ResetOriginal(HasLevels());
+    m_view->ShowMarks(!HasLevels()); // they would be all that differs
     m_drawnLevel.reset();
     if (!HasLevels()) ShowTitle({});
     ShowRemarks();
@@ -282,7 +288,7 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
     CModelLevels& levels = m_sheet->GetLevels();
     const unsigned dropped = levels.GetDropped();
     if (levels.IsFull(m_level)) {
-        m_panel->ShowLevel(m_level, 1, levels.GetFullSize(), false);
+        m_panel->ShowLevel(1, levels.GetFullSize(), false);
         ShowTitle(1);
         C3DScene* const merged = levels.GetMergedModel();
         if (!merged && !dropped) return DrawOriginal();
@@ -299,7 +305,7 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
     const double share = m_level.sizeMode & SIZE_BY_RATIO && !isLowest
                              ? std::min(m_level.size, levels.GetHighestShare())
                              : levels.GetLevelShare();
-    m_panel->ShowLevel(m_level, share, levels.GetLevelSize(), isLowest);
+    m_panel->ShowLevel(share, levels.GetLevelSize(), isLowest);
     m_view->SetCaption(FormatCaption(TEXT_LEVEL_SHOWN, levels.GetLevelSize()));
     ShowTitle(share);
     return m_drawnLevel;

@@ -37,6 +37,7 @@ CShareSlider::CShareSlider() : QSlider(Qt::Horizontal) {
 }
 
 void CShareSlider::SetShare(double share) {
+    if (ToShare(double(value()) / kPositions) == share) return; // several places stand for one share
     const QSignalBlocker silence(this);
     setValue(int(std::lround(ToWay(share) * kPositions)));
 }

@@ -12,9 +12,12 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QListWidget>
+#include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTimer>
 #include <bit>
+#include <filesystem>
+#include <fstream>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -104,6 +107,28 @@ TEST_F(BatchSheetTest, ReducesAFolderBesideItsModelsAndReplacesNone) {
     EXPECT_EQ(folder.Read("lighthouse.obj"), before);
     ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj theirs.obj --ratio 0.125"));
     EXPECT_EQ(folder.Compare("lighthouse-2.obj", "theirs.obj"), "");
+}
+
+TEST_F(BatchSheetTest, ShowsTheLogWhereNoProgramOpensIt) {
+    const std::filesystem::path types = std::filesystem::path(getenv("XDG_DATA_HOME")) / "mime";
+    std::filesystem::create_directories(types);
+    std::ofstream(types / "globs2") << "99:application/x-opened-by-nobody:*.log\n";
+    CBatchSettings settings;
+    settings.writesLog = true;
+    record = settings.GetRecord();
+    options.flags |= BATCH_WITHOUT_WIZARD;
+    options.files = {folder.Write("damaged.stl", "solid\nfacet normal 0 0")};
+    CModalAnswers answers;
+    answers.Then([&](QWidget& list) {
+        ASSERT_TRUE(WaitFor([&] { return !static_cast<CBatchListDlg&>(list).IsRunning(); }));
+        answers.Then([](QWidget& log) {
+            EXPECT_THAT(log.findChild<QPlainTextEdit*>()->toPlainText().toStdString(), HasSubstr("damaged.stl"));
+            PressKey(Qt::Key_Escape);
+        });
+        Click(FindControl(&list, CBatchListDlg::kOpenLog));
+        ReadList(list);
+    });
+    EXPECT_TRUE(DoBatchOptimization(options));
 }
 
 TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {

@@ -21,12 +21,15 @@
 
 #include <QAbstractButton>
 #include <QComboBox>
+#include <QGuiApplication>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScreen>
 #include <QSlider>
 #include <QTabWidget>
 
 #include <bit>
+#include <cmath>
 
 using testing::AllOf;
 using testing::EndsWith;
@@ -112,6 +115,34 @@ TEST_F(OptimizerWndTest, SliderAndFieldsShowTheSameLevel) {
     WaitForPicture();
     EXPECT_THAT(TextOf(Get<CModelView>(CModelView::kCaption)), HasSubstr("Reduced"));
     EXPECT_THAT(TextOf(Level(CLevelPanel::kLowest)), HasSubstr("As light as"));
+    const double share = ToQString(GetControlText(Level(CLevelPanel::kShare))).toDouble() / 100;
+    EXPECT_GT(share, 0);
+    EXPECT_NEAR(slider->value(), 1000 * std::sqrt(share), 2) << "there is no level below";
+}
+
+TEST_F(OptimizerWndTest, MarksWhatIsLeftOutOnlyWhileItIsChosen) {
+    Open();
+    const auto countMarks = [this] {
+        WaitForPicture();
+        const QImage picture = Get<CModelView>()->grab().toImage();
+        int count = 0;
+        for (int y = picture.height() / 4; y < picture.height(); ++y) // below the buttons
+            for (int x = 0; x < picture.width(); ++x)
+                count += picture.pixelColor(x, y).blue() > 1.3 * picture.pixelColor(x, y).red();
+        return count;
+    };
+    const int without = countMarks();
+    info->window->findChild<QTabWidget*>()->setCurrentIndex(1);
+    CPartsTree* const tree = Get<CPartsTree>();
+    tree->SelectItem(tree->GetChildItem(tree->GetRootItem()));
+    tree->setFocus();
+    PressKey(Qt::Key_Space);
+    EXPECT_GT(countMarks(), without + 100);
+    Compute();
+    EXPECT_NEAR(countMarks(), without, 10);
+    Enter(CLevelPanel::kShare, "50");
+    PressKey(Qt::Key_O);
+    EXPECT_NEAR(countMarks(), without, 10);
 }
 
 TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
@@ -545,6 +576,20 @@ TEST_F(OptimizerWndTest, FitsInEveryLook) {
         Enter(CLevelPanel::kShare, "10");
         check(*info->window);
     });
+}
+
+/// The last, as the window's size is remembered.
+TEST_F(OptimizerWndTest, FitsOnASmallScreenWithALargeFont) {
+    const int screen = QGuiApplication::primaryScreen()->availableGeometry().width();
+    for (const TextLanguage language : {TextLanguage::English, TextLanguage::French}) {
+        const CLook look(language, 11 * screen / 800);
+        Open();
+        info->window->showNormal();
+        info->window->resize(screen, 600);
+        Compute();
+        EXPECT_EQ(info->window->width(), screen);
+        SaveScreenshot(*info->window, language == TextLanguage::French ? "optimizer-small-fr" : "optimizer-small-en");
+    }
 }
 
 }
