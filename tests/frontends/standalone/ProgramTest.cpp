@@ -446,6 +446,13 @@ TEST_F(ProgramTest, KeepsLibrariesApartAndWithinReach) {
     EXPECT_THAT(folder.Read("1/new.obj"), HasSubstr("mtllib new.mtl\n"));
     EXPECT_THAT(folder.Read("1/new.mtl"), HasSubstr("map_Kd maps/wood.png\n"));
 
+    // Or around the link.
+    folder.Write("2/van.obj", "mtllib m.mtl\nusemtl paint\n" + MakeField(1));
+    folder.Write("2/m.mtl", "newmtl paint\nmap_Kd oak.png\n");
+    folder.Write("oak.png", "\x89PNG\r\n\x1A\n");
+    create_symlink("2/van.obj", folder.Path() / "van.obj");
+    EXPECT_THAT(Run({"van.obj", "new.obj", "--ratio", "1"}).errors, Not(HasSubstr("oak.png")));
+
     // Unless each file is a link.
     folder.Write("store/a.obj", "mtllib m.mtl\nusemtl paint\n" + MakeField(1));
     folder.Write("store/b/m.mtl", "newmtl paint\nKd 1 0 0\nmap_Kd  ./ wood.png\n");

@@ -1,4 +1,5 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/TemporaryFolder.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -110,17 +111,22 @@ TEST(SceneTextures, CopiesNeverReplaceOtherFiles) {
     const TemporaryFolder folder;
     const CRef<C3DScene> scene(C3DScene::Create());
     const CString pictures[] = {folder.Write("a/wood.png", "oak"), folder.Write("b/wood.png", "pine"),
-                                folder.Write("a/wood.png", "oak"), folder.File("gone.png")};
+                                folder.Write("a/wood.png", "oak"), folder.File("gone.png"), L"Textures/steel.png"};
+    folder.Write("out/Textures/steel.png", "steel");
+    scene->SetFilename(CFileNameSpec(folder.File("out/model.obj"), 0));
     for (const CString& picture : pictures)
         scene->CreateNewMaterial()->AddMaterialMap(picture, unsigned(-1), MAP_DIFFUSE, PROJECTION_UV);
+    CMaterialMap& glass = *(*WalkMaterials(*scene).begin())->GetDiffuseMaps();
+    glass.SetAlphaFileName(folder.Write("a/holes.png", "holes"));
     folder.Write("out/Textures/wood.png", "somebody's");
 
     CSceneExportOptions options;
+    options.m_namedPictures |= 1; // that of the alpha, too
     EXPECT_TRUE(scene->MoveTextures(folder.File("out/model.obj"), L"./Textures/", &options));
     EXPECT_EQ(folder.Read("out/Textures/wood.png"), "somebody's");
     CStringArray files;
     scene->GetLinkedFiles(files);
-    ASSERT_EQ(files.GetSize(), 4);
+    ASSERT_EQ(files.GetSize(), 5);
     const char* expected[] = {"oak", "pine", "oak"};
     for (int i = 0; i < 3; i++) {
         EXPECT_EQ(fileStripName(files[i]), folder.File("out/Textures/"));
@@ -128,6 +134,11 @@ TEST(SceneTextures, CopiesNeverReplaceOtherFiles) {
     }
     EXPECT_EQ(files[0], files[2]) << "one copy serves both materials";
     EXPECT_EQ(files[3], pictures[3]);
+    EXPECT_EQ(files[4], pictures[4]) << "it lies there already";
+    EXPECT_EQ(glass.GetAlphaFileName(), folder.File("out/Textures/holes.png"));
+
+    // Where no file can be made.
+    EXPECT_THROW(scene->MoveTextures(folder.File("out/model.obj"), L"/proc/", &options), CFileException);
 }
 
 TEST(SceneTextures, FoldersAreListedOnce) {

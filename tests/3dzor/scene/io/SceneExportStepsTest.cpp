@@ -42,6 +42,7 @@ TEST(SceneExportSteps, LeaveTheCallersSceneAsItIs) {
                 options.m_textureFolder = L"Textures";
                 scene->InitExport(options);
                 ASSERT_EQ(CSceneDescription::Of(*scene), before) << std::hex << flag << ' ' << others << ' ' << swap;
+                ASSERT_EQ(cube->GetFaceList()->GetBackFaceMaterial(1), 5u) << std::hex << flag;
             }
     }
     EXPECT_TRUE(fileExists(folder.File("Textures/wood.png")));

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <numbers>
+#include <tuple>
 
 namespace {
 
@@ -36,6 +38,22 @@ CUVWChannel* AddTexture(C3DGeomObject& mesh, unsigned id, const Faces& faces, in
             face.SetCorners(faces[i]);
     mesh.AddChannel(channel);
     return channel;
+}
+
+/// A weight for each point: its number.
+CWeightChannel* AddWeights(C3DGeomObject& mesh) {
+    auto* weights = new CWeightChannel;
+    for (int i = 0; i < mesh.GetPointNbr(); i++) weights->GetWeightPointList()->Add(CWeightPoint(float(i)));
+    mesh.AddChannel(weights);
+    return weights;
+}
+
+std::vector<float> GetWeights(const C3DGeomObject& mesh) {
+    std::vector<float> weights;
+    if (const CChannel* channel = mesh.GetChannels()->GetChannelByIndex(0, CHANNEL_WEIGHT, true))
+        for (const CWeightPoint& point : static_cast<const CWeightChannel*>(channel)->GetWeightPointList()->GetPoints())
+            weights.push_back(point.weight);
+    return weights;
 }
 
 CRef<C3DObject> MakeCube(bool withUV = false) {
@@ -102,21 +120,38 @@ TEST(GeomObject, MirroringTurnsFacesOver) {
 }
 
 TEST(GeomObject, ChangesOnlyWhatIsItsOwn) {
-    const CRef<C3DObject> cube = MakeCube(true);
-    cube->GetPointList()->AddRef();
-    cube->GetFaceList()->AddRef();
-    cube->GetChannels()->AddRef();
-    const CRef<C3DObject> twin(new C3DObject(cube->GetPointList(), cube->GetFaceList(), cube->GetChannels()));
-    const Faces faces = GetFaces(*cube->GetFaceList());
-    twin->FlipNormals();
-    twin->ReplaceMaterial(0, 3);
-    C4x4TMatrix<float> scale;
-    scale.SetScale(2, 2, 2);
-    twin->MatrixTransform(scale);
-    EXPECT_EQ(GetFaces(*cube->GetFaceList()), faces);
-    EXPECT_EQ(*cube->GetPointList()->ElementAt(0), Position(1, 1, 1));
-    EXPECT_EQ(*twin->GetPointList()->ElementAt(0), Position(2, 2, 2));
-    EXPECT_TRUE(cube->GetMaterialsHashMap()->IsFound(0));
+    const CRef<C3DObject> cube = MakeCube(true), another = MakeTwoTriangles();
+    const auto describe = [](const C3DObject& object) {
+        std::vector<float> places;
+        for (const Position& p : std::as_const(*object.GetPointList()).GetPoints())
+            places.insert(places.end(), {p.x, p.y, p.z});
+        const std::span<const uint32_t> materials = std::as_const(*object.GetFaceList()).GetMaterials();
+        return std::tuple(places, GetFaces(*object.GetFaceList()), std::vector(materials.begin(), materials.end()));
+    };
+    const auto before = describe(*cube);
+    const std::pair<const char*, std::function<void(C3DObject&)>> changes[] = {
+        {"turning", [](C3DObject& twin) { twin.FlipNormals(); }},
+        {"materials", [](C3DObject& twin) { twin.ReplaceMaterial(0, 3); }},
+        {"scaling",
+         [](C3DObject& twin) {
+             C4x4TMatrix<float> scale;
+             scale.SetScale(2, 2, 2);
+             twin.MatrixTransform(scale);
+         }},
+        {"welding", [](C3DObject& twin) { twin.Weld3DPoints(2, true, CHANNEL_ALL); }},
+        {"joining", [&](C3DObject& twin) { twin.Concatenate(nullptr, {another.Get()}); }},
+        {"splitting", [](C3DObject& twin) { twin.DisconnectBorderFaces(CHANNEL_UVW, POINT_BORDER); }},
+    };
+    for (const auto& [name, change] : changes) {
+        cube->GetPointList()->AddRef();
+        cube->GetFaceList()->AddRef();
+        cube->GetChannels()->AddRef();
+        const CRef<C3DObject> twin(new C3DObject(cube->GetPointList(), cube->GetFaceList(), cube->GetChannels()));
+        change(*twin);
+        EXPECT_NE(describe(*twin), before) << name;
+        EXPECT_EQ(describe(*cube), before) << name;
+        EXPECT_TRUE(cube->GetMaterialsHashMap()->IsFound(0)) << name;
+    }
 }
 
 TEST(GeomObject, WeldsWhatIsNearEnough) {
@@ -154,9 +189,7 @@ TEST(GeomObject, WeldsWhatIsNearEnough) {
     const CRef<C3DCurve> curve(new C3DCurve);
     curve->SetPointList(new C3DPointList);
     for (const float x : {0.0f, 0.0f, 1.0f}) curve->GetPointList()->Add({x, 0, 0});
-    auto* weights = new CWeightChannel;
-    for (int i = 0; i < 3; i++) weights->GetWeightPointList()->Add(CWeightPoint(float(i)));
-    curve->AddChannel(weights);
+    const CWeightChannel* const weights = AddWeights(*curve);
     EXPECT_TRUE(curve->Weld3DPoints(0, true, 0));
     EXPECT_EQ(curve->GetPointNbr(), 2);
     ASSERT_EQ(weights->GetPointList()->GetSize(), 2);
@@ -172,14 +205,16 @@ TEST(GeomObject, ConcatenatesMeshesWithTheirChannels) {
     AddTexture(*second, 12, {{}, {0, 1, 2}}, 3);
     first->GetFaceList()->GetMaterials()[1] = material->GetMaterialID();
     first->SetGlobalUVWChannel(11);
+    AddWeights(*first);
     const CRef<C3DCurve> curve(new C3DCurve);
     curve->SetPointList(new C3DPointList);
 
     const CRef<C3DObject> sum(new C3DObject(new C3DPointList, new C3DFaceList, nullptr));
     ASSERT_TRUE(sum->Concatenate(scene.Get(), {first.Get(), curve.Get(), nullptr, second.Get()}));
     EXPECT_EQ(GetFaces(*sum->GetFaceList()), (Faces{{0, 1, 2}, {3, 4, 5}, {6, 7, 8}, {9, 10, 11}}));
-    ASSERT_EQ(sum->GetChannels()->GetSize(), 1);
-    const CChannel& texture = *sum->GetChannels()->GetAt(0);
+    ASSERT_EQ(sum->GetChannels()->GetSize(), 2);
+    EXPECT_EQ(GetWeights(*sum), (std::vector<float>{0, 1, 2, 3, 4, 5, 0, 0, 0, 0, 0, 0}));
+    const CChannel& texture = *sum->GetChannelByIndex(0, CHANNEL_UVW, true);
     EXPECT_EQ(GetFaces(*texture.GetFaceList()), (Faces{{0, 1, 2}, {}, {}, {3, 4, 5}}));
     // Everybody follows the channel's new id.
     EXPECT_EQ(texture.GetChannelID(), 12u);
@@ -225,14 +260,16 @@ TEST(GeomObject, ExtractsFacesByTheirCorners) {
     const CRef<C3DObject> mesh(MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {2, 0, 0}, {2, 1, 0}},
                                         {{0, 1, 3}, {1, 4, 5, 2}, {1, 2, 3}, {0, 1, 4, 5, 3}}));
     AddTexture(*mesh, 3, {{}, {3, 2, 1, 0}, {}, {}}, 4);
+    AddWeights(*mesh);
     const CRef<C3DObject> quads(mesh->SubObject(4, SUBOBJECT_EQUAL)), larger(mesh->SubObject(4, SUBOBJECT_GREATER)),
         triangles(mesh->SubObject(3, SUBOBJECT_EQUAL));
     EXPECT_EQ(GetFaces(*quads->GetFaceList()), (Faces{{0, 1, 2, 3}}));
     EXPECT_EQ(*quads->GetPointList()->ElementAt(1), Position(2, 0, 0));
     EXPECT_EQ(static_cast<CUVWChannel*>(quads->GetChannels()->GetAt(0))->GetUVWPointList()->ElementAt(0)->u, 3);
+    EXPECT_EQ(GetWeights(*quads), (std::vector<float>{1, 4, 5, 2}));
     EXPECT_EQ(larger->GetPointNbr(), 5);
     EXPECT_EQ(triangles->GetFaceNbr(), 2);
-    EXPECT_EQ(triangles->GetChannels()->GetSize(), 0);
+    EXPECT_EQ(triangles->GetChannels()->GetSize(), 1) << "no face there has a texture";
     EXPECT_EQ(mesh->SubObject(6, SUBOBJECT_EQUAL), nullptr);
     EXPECT_EQ(mesh->SubObject(3, _SUBOBJECT_MODE(2)), nullptr);
 }
@@ -241,9 +278,7 @@ TEST(GeomObject, SplitsPointsWhereValuesDiffer) {
     const CRef<C3DObject> cube = MakeCube();
     AddTexture(*cube, 1,
                {{0, 1, 2, 3}, {4, 5, 6, 7}, {8, 9, 10, 11}, {12, 13, 14, 15}, {16, 17, 18, 19}, {20, 21, 22, 23}}, 24);
-    auto* weights = new CWeightChannel;
-    for (int i = 0; i < 8; i++) weights->GetWeightPointList()->Add(CWeightPoint(float(i)));
-    cube->AddChannel(weights);
+    const CWeightChannel* const weights = AddWeights(*cube);
     const Faces before = GetFaces(*cube->GetFaceList());
     std::vector<std::vector<int>> groups;
     EXPECT_TRUE(cube->DisconnectBorderFaces(CHANNEL_UVW, 0, 0, &groups, true));

@@ -13,7 +13,8 @@ using testing::HasSubstr;
 
 namespace {
 
-/// A host whose models exist in memory only: "missing" cannot be loaded, "full" cannot be saved.
+/// A host whose models exist in memory only: "missing" cannot be loaded, "full" cannot be saved, and
+/// "huge" and "odd" throw.
 class BatchTest : public testing::Test {
 protected:
     BatchTest() { // the run notes its file
@@ -45,6 +46,8 @@ protected:
         EXPECT_EQ(GetCurrentOptimizedFile().Right(name.GetLength()), name);
         error = L"not there";
         if (name == L"missing") return nullptr;
+        if (name == L"huge") throw std::bad_alloc();
+        if (name == L"odd") throw std::runtime_error("odd bytes");
         scene = CRef(new C3DScene);
         CTestMesh mesh = MakeSheet(10);
         if (name == L"half flat")
@@ -101,14 +104,14 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
     settings.levels = {1, 50, 100};
     settings.sizeMode = SIZE_FACES | SIZE_BY_COUNT;
     settings.extension = L".x";
-    EXPECT_TRUE(Run(settings, {L"a", L"missing", L"full"}));
+    EXPECT_TRUE(Run(settings, {L"a", L"missing", L"huge", L"odd", L"full"}));
     const auto isNear = [](const std::string& call, int faces) { // most steps take two faces
         return AnyOf(call + " " + std::to_string(faces), call + " " + std::to_string(faces - 1));
     };
     EXPECT_THAT(calls, ElementsAre("a-1.x 1", isNear("a-50.x", 50), isNear("a-100.x", 100), "release", "full-1.x 1",
                                    isNear("full-50.x", 50), isNear("full-100.x", 100), "release"));
-    EXPECT_THAT(errors, ElementsAre("missing: not there", "full-1.x: disk full", "full-50.x: disk full",
-                                    "full-100.x: disk full"));
+    EXPECT_THAT(errors, ElementsAre("missing: not there", HasSubstr("huge: "), "odd: odd bytes", "full-1.x: disk full",
+                                    "full-50.x: disk full", "full-100.x: disk full"));
     EXPECT_EQ(GetCurrentOptimizedFile(), L"");
 }
 

@@ -378,6 +378,15 @@ TEST(Reduction, ATextureInPiecesDoesNotHoldEveryPoint) {
     mesh.texture = [](const CPoint& p, int f) { return CUVWPoint(p.x + float(f), p.y, 0); };
     EXPECT_LT(getOffset(*reduce(OPTIMIZE_KEEP_UV)), 1.2 * plain);
     EXPECT_EQ(reduce(OPTIMIZE_PROTECT_UV)->GetFaceNbr(), int(mesh.faces.size()));
+
+    CTestMesh flat = MakeSheet(10);
+    flat.texture = mesh.texture;
+    const auto sheet = flat.Make();
+    Reduce(*sheet, 0.3);
+    const auto& texture = *static_cast<const CUVWChannel*>(sheet->GetChannels()->GetAt(0));
+    VisitCorners(*sheet, texture, [&](const CPoint& p, int value, int face) { // each shows what it showed there
+        if (std::abs(p.y) < 1) EXPECT_NEAR(texture.GetUVWPointList()->ElementAt(value)->v, p.y, 1e-5) << face;
+    });
 }
 
 TEST(Reduction, AMirroredTextureKeepsItsFold) {
@@ -475,6 +484,29 @@ TEST(Reduction, AThinMastStandsAsLongAsItCounts) {
     const auto object = mesh.Make();
     Reduce(*object, 0.1);
     EXPECT_TRUE(std::ranges::any_of(GetPoints(*object), [](const CPoint& p) { return p.z > 0.99f * kTop; }));
+}
+
+TEST(Reduction, ALongArmKeepsItsWidth) {
+    constexpr int kCells = 10, kSteps = 8;
+    constexpr float kLength = 8, kWidth = 2.0f / kCells;
+    CTestMesh mesh = MakeSheet(kCells, Waves);
+    int left = kCells * (kCells + 1) / 2 + kCells, right = left + kCells + 1; // on the sheet's border
+    for (int i = 0; i < kSteps; ++i) {
+        const int next = int(mesh.points.size());
+        for (const int start : {left, right})
+            mesh.points.push_back(mesh.points[size_t(start)] + CPoint(kLength / kSteps, 0, 0));
+        mesh.faces.push_back({left, next, next + 1});
+        mesh.faces.push_back({left, next + 1, right});
+        left = next;
+        right = next + 1;
+    }
+    const auto object = mesh.Make();
+    Reduce(*object, 0.08);
+    const double area = GetArea(*object, [&](size_t f) {
+        return std::ranges::any_of(object->GetFaceList()->GetCorners(f),
+                                   [&](int corner) { return GetPoints(*object)[size_t(corner)].x > 1.5f; });
+    });
+    EXPECT_GT(area, 0.9 * kLength * kWidth); // a needle has half of it
 }
 
 /// Parts of two faces each, side by side.

@@ -160,6 +160,14 @@ TEST_F(FileUpdate, AFileThatAnotherProgramSavedMeanwhileIsReplacedOnlyWhenAllowe
     EXPECT_TRUE(WriteModel(path, *scene, options, reason));
     options.m_replacesChangedFile = false;
     EXPECT_TRUE(WriteModel(path, *scene, options, reason)) << "it is ours now";
+
+    scene->CreateNewMaterial();
+    options.m_claimName = [&](const CString&) { // while the new file is being written
+        folder.Write("a.obj", saved);
+        return true;
+    };
+    EXPECT_FALSE(WriteModel(path, *scene, options, reason));
+    EXPECT_EQ(folder.Read("a.obj"), saved);
 }
 
 /// What reading `path` and saving over it would cost.
@@ -209,6 +217,12 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
         }
         for (const char* const name : c.lost) EXPECT_THAT(losses, testing::HasSubstr(name)) << c.content;
     }
+
+    // Where nobody keeps an account of that, anything may be missing.
+    const CRef<C3DScene> read = Read(folder.File("a.obj"));
+    ASSERT_TRUE(Save(*read, folder.File("a.lxo")));
+    const CRef<C3DScene> unaccounted = Read(folder.File("a.lxo"));
+    EXPECT_THAT(ToUtf8(TryWriting(folder.File("a.lxo"), *unaccounted, 0)), testing::HasSubstr("lights and cameras"));
 }
 
 TEST_F(FileUpdate, WhatWasLostIsNotToldAgain) {
