@@ -60,7 +60,7 @@ void WarnOfLostDecimals(const C3DScene& scene, double difference, CIoOptions& lo
     for (const auto& [node, object] : WalkGeometry(scene))
         if (object->GetBoundingBox(ends[0], ends[1], BOX_POINTS) && Distance(ends[0], ends[1]) > Distance(min, max))
             min = ends[0], max = ends[1];
-    if (IsVisibleRounding(difference, min, max))
+    if (min != max && IsVisibleRounding(difference, min, max))
         log.AddLogInfo(
             IoLogInfo::warning,
             FormatString(TEXT_PARTS_LEFT_OUT, FormatString(TEXT_DECIMALS, FormatString(L"%.3g", difference))));
