@@ -3,10 +3,10 @@
 #include "3dzor/mesh/faces/FaceList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/FarOrigin.h"
-#include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/Numbers.h"
+#include "zortools/foundation/io/IoOptions.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cfloat>
@@ -54,11 +54,16 @@ double GetLostDecimals(std::string_view number) {
     return lost > kRounded * lastDigit ? (std::nextafter(std::abs(kept), FLT_MAX) - std::abs(kept)) / 2 : 0;
 }
 
-void NoteLostDecimals(C3DScene& scene, double difference) {
-    C3DTPoint<float> min, max;
-    if (difference == 0 || !scene.GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS)) return;
-    if (IsVisibleRounding(difference, min, max))
-        NoteLeftOut(scene, {FormatString(TEXT_DECIMALS, FormatString(L"%.3g", difference))});
+void WarnOfLostDecimals(const C3DScene& scene, double difference, CIoOptions& log) {
+    if (difference == 0) return;
+    C3DTPoint<float> min, max, ends[2];
+    for (const auto& [node, object] : WalkGeometry(scene))
+        if (object->GetBoundingBox(ends[0], ends[1], BOX_POINTS) && Distance(ends[0], ends[1]) > Distance(min, max))
+            min = ends[0], max = ends[1];
+    if (min != max && IsVisibleRounding(difference, min, max))
+        log.AddLogInfo(
+            IoLogInfo::warning,
+            FormatString(TEXT_PARTS_LEFT_OUT, FormatString(TEXT_DECIMALS, FormatString(L"%.3g", difference))));
 }
 
 void RefuseCopies() { throw std::length_error(ToUtf8(LoadStringW(TEXT_MULTIPLIES))); }

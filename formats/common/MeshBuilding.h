@@ -19,6 +19,7 @@ class C3DMaterial;
 class C3DScene;
 class C3DSceneNode;
 class CFaceList;
+class CIoOptions;
 
 /// Makes a list of points, vectors, texture coordinates or colours hold convert(value) for each of the values.
 template <class List, std::ranges::sized_range Values, class Convert = std::identity>
@@ -56,8 +57,8 @@ C3DSceneNode* AddNamedNode(C3DScene& scene, C3DSceneNode* parent, C3DBaseObject*
 
 /// What single precision takes from a coordinate that a text file gives; 0 where the text itself was rounded as much.
 double GetLostDecimals(std::string_view number);
-/// Notes the largest such difference as left out, unless it is too small to be seen in a model of that size.
-void NoteLostDecimals(C3DScene& scene, double difference);
+/// Tells the largest such difference, unless it is too small to be seen in the scene's largest mesh.
+void WarnOfLostDecimals(const C3DScene& scene, double difference, CIoOptions& log);
 
 /// Ends the reading of a file that makes far more of itself than any honest one, by showing parts in parts.
 [[noreturn]] void RefuseCopies();

@@ -226,6 +226,6 @@ C3DScene* CDxfIo::Read(const CString& fileName, CSceneImportOptions& options) {
     if (scene->IsUnitDefined()) lost.insert(LoadStringW(TEXT_UNIT));
     if (maker->HasBlocks()) lost.insert(LoadStringW(TEXT_INSTANCES));
     NoteLeftOut(*scene, lost);
-    NoteLostDecimals(*scene, drawing.lostDecimals);
+    WarnOfLostDecimals(*scene, drawing.lostDecimals, options);
     return scene.Detach();
 }

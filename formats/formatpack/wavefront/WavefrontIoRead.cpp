@@ -230,6 +230,7 @@ public:
     void AddTo(C3DScene& scene);
     void NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const;
     void ReportLosses(CSceneImportOptions& options) const;
+    void ReportDecimals(const C3DScene& scene, CSceneImportOptions& options) const;
 
 private:
     void CutIntoBlocks(std::string_view text);
@@ -513,12 +514,15 @@ void CReader::AddTo(C3DScene& scene) {
 
 void CReader::NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const {
     std::set<CString> parts;
-    double lostDecimals = 0;
-    for (const Block& block : m_blocks) lostDecimals = std::max(lostDecimals, block.lostDecimals);
     for (const CString& library : missingLibraries) parts.insert(FormatString(TEXT_MISSING_LIBRARY, library));
     ::NoteLeftOut(scene, parts);
     NoteNamesLeftOut(scene, m_otherNames);
-    NoteLostDecimals(scene, lostDecimals);
+}
+
+void CReader::ReportDecimals(const C3DScene& scene, CSceneImportOptions& options) const {
+    double lost = 0;
+    for (const Block& block : m_blocks) lost = std::max(lost, block.lostDecimals);
+    WarnOfLostDecimals(scene, lost, options);
 }
 
 }
@@ -540,6 +544,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     reader.ReportLosses(options);
     reader.AddTo(*scene);
     reader.NoteLeftOut(*scene, materials.GetMissingLibraries());
+    reader.ReportDecimals(*scene, options);
     return scene.Detach();
 }
 
