@@ -399,7 +399,7 @@ TEST_F(CinemaTest, RealFileReadsBackAfterSaveAndUpdate) {
                   0.02);
     };
     for (const bool isKept : {false, true}) { // the document, with all that scenes have no place for
-        const auto scene = Import(isKept ? IMPORT_KEEP_FOR_UPDATE : 0);
+        const auto scene = Import(isKept ? unsigned(IMPORT_KEEP_FOR_UPDATE) : 0);
         expectBox(*scene);
         EXPECT_EQ(Export(*scene, EXPORT_UPDATE)->GetRoot().GetList(CHILDREN).size(), isKept ? 10u : 4u);
         expectBox(*Read(folder.File("out.c4d")));

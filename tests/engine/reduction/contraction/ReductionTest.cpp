@@ -385,7 +385,9 @@ TEST(Reduction, ATextureInPiecesDoesNotHoldEveryPoint) {
     Reduce(*sheet, 0.3);
     const auto& texture = *static_cast<const CUVWChannel*>(sheet->GetChannels()->GetAt(0));
     VisitCorners(*sheet, texture, [&](const CPoint& p, int value, int face) { // each shows what it showed there
-        if (std::abs(p.y) < 1) EXPECT_NEAR(texture.GetUVWPointList()->ElementAt(value)->v, p.y, 1e-5) << face;
+        if (std::abs(p.y) < 1) {
+            EXPECT_NEAR(texture.GetUVWPointList()->ElementAt(value)->v, p.y, 1e-5) << face;
+        }
     });
 }
 
