@@ -97,12 +97,12 @@ QWidget* CLevelPanel::MakeComputePage() {
     m_compute->setAutoDefault(true); // Return presses it while it has the focus
     Highlight(*m_compute);
     const int line = fontMetrics().height();
-    m_compute->setMinimumSize(m_compute->sizeHint().width() + 2 * line, line * 9 / 4);
+    m_compute->setMinimumHeight(line * 9 / 4);
     connect(m_compute, &QPushButton::clicked, this, &CLevelPanel::ComputeAsked);
     m_message = new QLabel;
     m_message->setTextFormat(Qt::PlainText);
     m_message->setWordWrap(true);
-    m_message->setMinimumWidth(6 * line); // it takes more lines then
+    m_message->setMinimumWidth(10 * line); // enough for three lines
     SetControlId(m_compute, kCompute);
     SetControlId(m_message, kMessage);
 

@@ -38,7 +38,8 @@ void SaveSettings(const CBatchSettings& settings) {
 class CSettingsArea : public QScrollArea {
 public:
     QSize sizeHint() const override {
-        return {widget()->sizeHint().width() + verticalScrollBar()->sizeHint().width(), QScrollArea::sizeHint().height()};
+        return {widget()->sizeHint().width() + verticalScrollBar()->sizeHint().width(),
+                QScrollArea::sizeHint().height()};
     }
 };
 

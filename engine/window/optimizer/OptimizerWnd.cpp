@@ -97,8 +97,7 @@ bool COptimizerWnd::OnCreate() {
     setCentralWidget(splitter);
     // All of the sheet is seen, but where a large font meets a small screen.
     const int room = screen()->availableGeometry().width() - left->minimumSizeHint().width() - splitter->handleWidth();
-    m_sheet->setMinimumWidth(
-        std::max(m_sheet->minimumSizeHint().width(), std::min(m_sheet->sizeHint().width(), room)));
+    m_sheet->setMinimumWidth(std::max(m_sheet->minimumSizeHint().width(), std::min(m_sheet->sizeHint().width(), room)));
     resize(fontMetrics().height() * QSize(76, 48));
 
     connect(m_view, &CModelView::OriginalSwitched, this, &COptimizerWnd::ShowScene);
