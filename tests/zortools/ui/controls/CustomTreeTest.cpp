@@ -65,7 +65,7 @@ public:
     }
     std::string Checks() const {
         std::string states;
-        for (HTREEITEM item = GetRootItem(); item; item = GetNextItem(item)) states += " -x~"[IsCheck(item)];
+        for (HTREEITEM item = GetRootItem(); item; item = GetNextItem(item)) states += " -+~"[IsCheck(item)];
         return states;
     }
     /// In the window's coordinates.
@@ -168,12 +168,12 @@ TEST(CustomTree, ChecksSpreadDownAndUp) {
         const char* clicks;
         const char* checks; // of a(b(cd)e)f(g)h
     } cases[] = {
-        {"one leaf mixes its ancestors", 0, "c", "~~x-----"},
-        {"a whole level checks its parent", 0, "cd", "~xxx----"},
-        {"and so on upwards", 0, "cde", "xxxxx---"},
-        {"down", 0, "a", "xxxxx---"},
+        {"one leaf mixes its ancestors", 0, "c", "~~+-----"},
+        {"a whole level checks its parent", 0, "cd", "~+++----"},
+        {"and so on upwards", 0, "cde", "+++++---"},
+        {"down", 0, "a", "+++++---"},
         {"mixed becomes unchecked", 0, "ca", "--------"},
-        {"a refusal keeps the ancestors mixed", 'd', "a", "~~x-x---"},
+        {"a refusal keeps the ancestors mixed", 'd', "a", "~~+-+---"},
         {"a refusing item", 'a', "a", "--------"},
     };
     for (const auto& c : cases) {
@@ -194,10 +194,10 @@ TEST(CustomTree, ChecksTheSelectionAndKeepsChecksWhenFolded) {
     tree.Click('g', {}, TreeHitCheckBox);
     tree.Click('f', {}, TreeHitButton);
     EXPECT_FALSE(tree.IsItemExpanded(tree['f']));
-    EXPECT_EQ(tree.Checks(), "~~x--xxx");
+    EXPECT_EQ(tree.Checks(), "~~+--+++");
     SaveScreenshot(tree, "tree");
     tree.InvertCheck(true);
-    EXPECT_EQ(tree.Checks(), "~~-xx---");
+    EXPECT_EQ(tree.Checks(), "~~-++---");
 }
 
 TEST(CustomTree, DeletesTheSelectionWithItsNodes) {
