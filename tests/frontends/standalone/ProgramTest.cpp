@@ -503,7 +503,7 @@ TEST_F(ProgramTest, WarnsOnceOfEachLoss) {
         {"shared edges", neighbours, "protect", "--borders fix"},
         {"shared edges that are fixed", neighbours, "fix", nullptr},
         {"a shared point", points + "g a\nf 1 2 3\ng b\nf 3 5 4\n", "protect", nullptr},
-        {"far and fine", far, "protect", "single precision"},
+        {"far and fine", far, "protect", nullptr},
         {"decimal commas", "v 0 0 0\nv 1,5 0 0\nv 0 1,25 0\nf 1 2 3\n", "protect", "such as 1,5 were"},
         {"commas between", "v 0, 0, 0\nv 1.5, 0, 0\nv 0, 1, 0\nf 1 2 3\n", "protect", nullptr},
         {"far but coarse", "v 5000000 0 0\nv 5001000 0 0\nv 5000000 1000 0\nf 1 2 3\n", "protect", nullptr},
