@@ -192,7 +192,8 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
     } cases[] = {
         {"a.obj", "# by hand\no A\n" + triangle + "s off\n", {}},
         {"a.obj", triangle + "l 1 2\np 3\ncstype bezier\ncurv 0 1 1 2\n", {"lines", "points", "curves"}},
-        {"a.obj", "v 4500000.25 0 0\nv 4500010 0 0\nv 4500000 10 0\nf 1 2 3\n", {}}, // single precision has no .25 there
+        // Where single precision has no quarters.
+        {"a.obj", "v 4500000.25 0 0\nv 4500010 0 0\nv 4500000 10 0\nf 1 2 3\n", {}},
         {"a.stl", "solid a\n" + facet + "endsolid\n", {}},
         {"a.stl", "solid a\n" + facet + "endsolid\nsolid b\n" + facet + "endsolid\n", {"objects"}},
         {"a.dxf", face, {}},
