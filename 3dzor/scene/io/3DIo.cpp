@@ -355,6 +355,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     if (!isOfFormat || !parser.CanUpdate(sourceData) || (isCopy && !GivesAllInUpdate(scene, options.m_flags)))
         options.m_flags &= ~EXPORT_UPDATE;
     const bool isCopyAnew = isCopy && isOfFormat && !(options.m_flags & EXPORT_UPDATE);
+    parser.SetScene(&scene); // on which a format's needs may depend
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
     options.m_fileName = options.m_trialFolder.IsEmpty() ? FollowLink(GetCompleteName())

@@ -4,6 +4,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/FarOrigin.h"
+#include "3dzor/scene/io/CustomaryUnit.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/SceneWalks.h"
@@ -323,6 +324,7 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     if (isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
+    SetCustomaryUnit(*scene, UNIT_MILLIMETER);
     MoveScene(*scene, origin);
     NoteLeftOut(*scene, {});
     return scene.Detach();

@@ -187,6 +187,26 @@ TEST_F(StlIo, LengthsThatAreKnownBecomeMillimetres) {
     EXPECT_EQ(getWidth(), own);
 }
 
+TEST_F(StlIo, LengthsComeBackFromFormatsWithAndWithoutAUnit) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    AddNode(*scene, L"Square", MakeSquare());
+    ASSERT_TRUE(Save(*scene, folder.File("scene.stl")));
+    const auto getWidth = [&](const std::string& name) {
+        C3DTPoint<float> min, max;
+        Read(folder.File(name))->GetRoot()->GetBoundingBox(0, min, max, 0);
+        return max.x - min.x;
+    };
+    const float width = getWidth("scene.stl");
+    const std::pair<const char*, double> cases[] = {{"lwo", 0.001}, {"lxo", 0.001}, {"wrl", 1}, {"3ds", 1}, {"obj", 1}};
+    for (const auto& [format, scale] : cases) {
+        const std::string name = std::string("scene.") + format;
+        ASSERT_TRUE(Save(*Read(folder.File("scene.stl")), folder.File(name))) << format;
+        EXPECT_FLOAT_EQ(getWidth(name), float(width * scale)) << format;
+        ASSERT_TRUE(Save(*Read(folder.File(name)), folder.File("back.stl"))) << format;
+        EXPECT_FLOAT_EQ(getWidth("back.stl"), width) << format;
+    }
+}
+
 TEST_F(StlIo, WritesTheWholeSceneAsTrianglesInPlace) {
     const CRef<C3DScene> scene(C3DScene::Create());
     auto* group = AddNode(*scene, L"Group", new C3DGroup);
