@@ -36,7 +36,6 @@ private:
 /// that alone gets lost.
 void ReportOtherTextures(const C3DScene& scene, CSceneExportOptions& options, bool onlyAmbient = false);
 /// For formats whose textures hide the material's colour: when that tints or darkens one, and isn't kept all the same.
-void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options,
-                     bool (*isKept)(const C3DMaterial&) = nullptr);
+void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options, bool (*isKept)(const C3DMaterial&) = nullptr);
 /// For formats that hold points only where the scene shows them, in single precision: when map coordinates lose by it.
 void ReportLostDecimals(const C3DScene& scene, CSceneExportOptions& options);

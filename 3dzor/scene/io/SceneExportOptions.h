@@ -88,7 +88,7 @@ public:
     bool m_keepsTextureTransforms = false;
     bool m_keepsSubdivision = false; ///< the writer says which faces are shown smoother
     bool m_keepsWeights = false;
-    /// The writer adds `GetNodePlace` to the points of each node, or stores it beside them, so that no decimals are lost.
+    /// The writer adds `GetNodePlace` to the points of each node, or stores it beside them, and so loses no decimals.
     bool m_addsFarOrigin = false;
     bool m_texturesBesideFile = false;
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
