@@ -35,7 +35,7 @@ enum _BATCH_FLAGS : unsigned {
 };
 
 /// Reads a file into a new scene of engine objects, or returns null and says why. What it says beside a scene are
-/// warnings, one a line. `skipHidden` leaves hidden nodes out.
+/// warnings, one a line, for the window that lists the messages. `skipHidden` leaves hidden nodes out.
 using BatchLoadCallback = C3DScene* (*)(bool skipHidden, const CString& fileName, CString& errorText, void* userData);
 
 /// Writes a result, or says why it could not. With `release` it frees what the last load returned instead: there is no

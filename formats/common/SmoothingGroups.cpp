@@ -7,11 +7,11 @@
 #include "3dzor/mesh/points/EqualPoints.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "platform/core/JoinedSets.h"
 
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -67,8 +67,8 @@ private:
             return;
         }
         const C3DTVector<float> mean = GetMean(joined, [](int) { return true; });
-        const double halfAngle = std::cos(kWidestSmoothAngle / 2);
-        if (std::ranges::all_of(joined, [&](int face) { return IsWithin(face, mean, halfAngle); })) {
+        const double cosine = std::cos(kWidestSmoothAngle / 2);
+        if (std::ranges::all_of(joined, [&](int face) { return IsWithin(face, mean, cosine); })) {
             const int normal = Add(mean);
             for (const int face : faces) SetNormal(face, point, normal);
             return;
@@ -174,25 +174,18 @@ private:
     int m_count = 0;
 };
 
-/// The first face of each region that is smooth across its edges, for every face.
-std::vector<int> FindSmoothRegions(std::span<const std::vector<int>> normals) {
-    std::vector<int> parents(normals.size());
-    std::iota(parents.begin(), parents.end(), 0);
-    const auto findFirst = [&](int face) {
-        while (parents[size_t(face)] != face) face = parents[size_t(face)] = parents[size_t(parents[size_t(face)])];
-        return face;
-    };
+/// Joins faces across smooth edges.
+CJoinedSets FindSmoothRegions(std::span<const std::vector<int>> normals) {
+    CJoinedSets regions(normals.size());
     std::map<std::pair<int, int>, int> faceOfEdge; // by its two normals
     for (int face = 0; face < int(normals.size()); face++) {
         const std::vector<int>& own = normals[size_t(face)];
         for (size_t i = 0; i < own.size(); i++) {
-            const auto [edge, isNew] = faceOfEdge.try_emplace(std::minmax(own[i], own[(i + 1) % own.size()]), face);
-            const int a = findFirst(face), b = findFirst(edge->second);
-            parents[size_t(std::max(a, b))] = std::min(a, b);
+            const auto edge = faceOfEdge.try_emplace(std::minmax(own[i], own[(i + 1) % own.size()]), face).first;
+            regions.Join(face, edge->second);
         }
     }
-    for (int face = 0; face < int(normals.size()); face++) parents[size_t(face)] = findFirst(face);
-    return parents;
+    return regions;
 }
 
 }
@@ -211,9 +204,9 @@ std::vector<uint32_t> MakeSmoothingGroups(const C3DGeomObject& object) {
                 normals[face].push_back(
                     numbers.GetNumber(mesh->GetCorners(face)[i], values[size_t(faces.GetCorners(face)[i])]));
 
-    const std::vector<int> regions = FindSmoothRegions(normals);
+    CJoinedSets regions = FindSmoothRegions(normals);
     std::vector<std::vector<int>> facesOfRegion(normals.size());
-    for (size_t face = 0; face < normals.size(); face++) facesOfRegion[size_t(regions[face])].push_back(int(face));
+    for (int face = 0; face < int(normals.size()); face++) facesOfRegion[size_t(regions.Find(face))].push_back(face);
 
     // The groups that are taken by each normal, and at each place by one of its normals and by several.
     std::vector<uint32_t> ofNormal(size_t(numbers.GetCount())), once(size_t(object.GetPointNbr())), often(once.size());

@@ -7,7 +7,6 @@
 #include "zortools/foundation/io/IoOptions.h"
 
 #include <chrono>
-#include <memory>
 #include <set>
 
 /// Gives the files of a command to the engine's batch run, writes what it makes of them, and tells the user.

@@ -30,8 +30,6 @@ public:
 
     /// Holds the top objects and the materials.
     Node& GetRoot() const { return *m_root; }
-    /// All of them, in no order that matters.
-    const std::vector<std::unique_ptr<Node>>& GetNodes() const { return m_nodes; }
     bool IsSavedWithCaches() const;
     /// Not so in files of release 11, whose reals and arrays have other shapes than those we write, nor where stored
     /// caches would go on showing the old meshes.

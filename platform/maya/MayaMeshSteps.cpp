@@ -1,5 +1,7 @@
 #include "platform/maya/MayaMeshSteps.h"
 
+#include "platform/core/JoinedSets.h"
+
 #include <cmath>
 #include <numeric>
 #include <ranges>
@@ -51,16 +53,6 @@ void DropUnused(CMayaMesh& mesh) {
 
 uint32_t GetNextCorner(const CMayaMesh& mesh, size_t face, uint32_t corner) {
     return corner + 1 < mesh.GetFaceEnd(face) ? corner + 1 : mesh.faceStarts[face];
-}
-
-/// For faces that are joined to pieces: each piece is known by its first face.
-int FindLeader(std::vector<int>& leaders, int face) {
-    while (leaders[size_t(face)] != face) face = leaders[size_t(face)] = leaders[size_t(leaders[size_t(face)])];
-    return face;
-}
-void JoinLeaders(std::vector<int>& leaders, int face, int other) {
-    const int a = FindLeader(leaders, face), b = FindLeader(leaders, other);
-    leaders[size_t(std::max(a, b))] = std::min(a, b);
 }
 
 template <size_t width>
@@ -152,18 +144,18 @@ private:
     };
 
     void FindPieces(const MayaChoice& faces) {
-        std::vector<int> pieces(faces.size()), firstFaces(m_mesh.edges.size(), -1);
-        std::iota(pieces.begin(), pieces.end(), 0);
+        CJoinedSets pieces(faces.size());
+        std::vector<int> firstFaces(m_mesh.edges.size(), -1);
         for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
             if (!faces[face]) continue;
             for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
                 int& first = firstFaces[size_t(GetEdge(m_mesh.cornerEdges[corner]))];
                 if (first < 0) first = int(face);
-                if (m_extrusion.keepsTogether) JoinLeaders(pieces, first, int(face));
+                if (m_extrusion.keepsTogether) pieces.Join(first, int(face));
             }
         }
         for (size_t face = 0; face < m_mesh.GetFaceCount(); face++)
-            if (faces[face]) m_chosen.emplace_back(FindLeader(pieces, int(face)), int(face));
+            if (faces[face]) m_chosen.emplace_back(pieces.Find(int(face)), int(face));
     }
 
     /// A copy lies in the middle of where the faces of its piece want it.
@@ -480,16 +472,15 @@ std::vector<int> DeleteEdges(CMayaMesh& mesh, const MayaChoice& edges) {
                 others[first] = corner, others[corner] = first;
         }
     }
-    std::vector<int> leaders(mesh.GetFaceCount());
-    std::iota(leaders.begin(), leaders.end(), 0);
+    CJoinedSets joined(mesh.GetFaceCount());
     for (uint32_t corner = 0; corner < others.size(); corner++)
-        if (others[corner] != kNone) JoinLeaders(leaders, faceOfCorner[corner], faceOfCorner[others[corner]]);
+        if (others[corner] != kNone) joined.Join(faceOfCorner[corner], faceOfCorner[others[corner]]);
 
     std::vector<std::vector<std::vector<uint32_t>>> loops(mesh.GetFaceCount()); // of the joined faces
     std::vector<bool> isDone(others.size());
     for (uint32_t start = 0; start < others.size(); start++) {
         if (isDone[start] || others[start] != kNone) continue;
-        std::vector<uint32_t>& loop = loops[size_t(FindLeader(leaders, faceOfCorner[start]))].emplace_back();
+        std::vector<uint32_t>& loop = loops[size_t(joined.Find(faceOfCorner[start]))].emplace_back();
         for (uint32_t corner = start; !isDone[corner];) {
             isDone[corner] = true;
             loop.push_back(corner);

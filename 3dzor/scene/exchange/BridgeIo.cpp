@@ -10,6 +10,7 @@
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -72,9 +73,8 @@ CCustomData CBridgeIo::MakeRecord(const CString& fileName, unsigned flags) {
 
 void CBridgeIo::Report(IO_FILE_RESULT result, const CString& text, CIoOptions& options) {
     if (result != IO_SUCCESS) GetIoMgr().SetIoError(result, &options);
-    for (int at = 0; at >= 0;)
-        if (const CString line = text.Tokenize(L"\n", at); !line.IsEmpty())
-            options.AddLogInfo(result == IO_SUCCESS ? IoLogInfo::warning : IoLogInfo::error, line);
+    for (const CString& line : Split(text, L"\n"))
+        options.AddLogInfo(result == IO_SUCCESS ? IoLogInfo::warning : IoLogInfo::error, line);
 }
 
 C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& options) {

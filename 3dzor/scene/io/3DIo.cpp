@@ -12,6 +12,7 @@
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/Notices.h"
@@ -98,10 +99,6 @@ bool GivesAllInUpdate(const C3DScene& scene, unsigned exportFlags) {
     return !(exportFlags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
            CFileGaps::Of(scene).failure.IsEmpty() && GetRemovedObjects(scene).IsEmpty() &&
            GetChangedMaterials(scene).IsEmpty();
-}
-
-bool HasGeometry(const C3DScene& scene) {
-    return std::ranges::any_of(WalkGeometry(scene), [](const auto& met) { return met.object->GetPointNbr() > 0; });
 }
 
 }
@@ -300,9 +297,7 @@ void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
     const CFileNameSpec source = scene.GetFilename();
     const bool isReplaced = !(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile;
     if (const CFileGaps gaps = CFileGaps::Of(scene); isReplaced && fileIsSameFile(GetCompleteName(), gaps.file)) {
-        for (int at = 0; at >= 0;)
-            if (const CString remark = gaps.remarks.Tokenize(L"\n", at); !remark.IsEmpty())
-                options.m_losses.Note(ELoss::OfOldFile, remark);
+        for (const CString& remark : Split(gaps.remarks, L"\n")) options.m_losses.Note(ELoss::OfOldFile, remark);
         if (!gaps.parts) options.m_losses.Note(ELoss::OfOldFile, TEXT_ONLY_MESHES_STAY);
         for (const CString& part : gaps.parts.value_or(std::set<CString>()))
             options.m_losses.Note(ELoss::OfOldFile, part);
@@ -340,6 +335,18 @@ bool C3DIo::MayReplaceFile(C3DScene& scene, CSceneExportOptions& options) {
     return false;
 }
 
+/// Gives up an update that would not do. True when a copy is written anew although the format can update files.
+bool C3DIo::SettleUpdate(C3DScene& scene, CSceneExportOptions& options) const {
+    const C3DParser& parser = *GetParser();
+    unsigned sourceClass = 0;
+    void* const sourceData = scene.GetParserData(sourceClass);
+    const bool isCopy = !fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName());
+    const bool isOfFormat = sourceData && sourceClass == GetClass() && parser.CanUpdate(nullptr);
+    if (!isOfFormat || !parser.CanUpdate(sourceData) || (isCopy && !GivesAllInUpdate(scene, options.m_flags)))
+        options.m_flags &= ~EXPORT_UPDATE;
+    return isCopy && isOfFormat && !(options.m_flags & EXPORT_UPDATE);
+}
+
 bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options) {
     C3DParser& parser = *GetParser();
     const bool ask = showDialog && !IsSilentMode();
@@ -348,13 +355,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         if (ask) options.InitFromData(GetCustomData());
     }
     const bool hasStoredOptions = HasStoredOptions(GetCustomData()) || HasStoredOptions(options.GetData());
-    unsigned sourceClass = 0;
-    void* const sourceData = scene.GetParserData(sourceClass);
-    const bool isCopy = !fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName());
-    const bool isOfFormat = sourceData && sourceClass == GetClass() && parser.CanUpdate(nullptr);
-    if (!isOfFormat || !parser.CanUpdate(sourceData) || (isCopy && !GivesAllInUpdate(scene, options.m_flags)))
-        options.m_flags &= ~EXPORT_UPDATE;
-    const bool isCopyAnew = isCopy && isOfFormat && !(options.m_flags & EXPORT_UPDATE);
+    const bool isCopyAnew = SettleUpdate(scene, options);
     parser.SetScene(&scene); // on which a format's needs may depend
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);
@@ -388,7 +389,8 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         options.m_keepsFile = false;
         options.m_writtenFaces = CountTriangles(*prepared);
         options.m_writtenPoints = prepared->GetPointNbr();
-        void* parserData = prepared->GetParserData(sourceClass);
+        unsigned sourceClass = 0;
+        void* const parserData = prepared->GetParserData(sourceClass);
         const bool update =
             options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)

@@ -63,6 +63,7 @@ private:
     bool ChooseParser();
     C3DScene* ReadWithParser(bool showDialog, bool useStoredOptions, CSceneImportOptions& options);
     bool SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& scene, CSceneExportOptions& options);
+    bool SettleUpdate(C3DScene& scene, CSceneExportOptions& options) const;
     bool MayReplaceFile(C3DScene& scene, CSceneExportOptions& options);
     void TellLosses(const C3DScene& scene, CSceneExportOptions& options);
     /// False when the operation threw; the result code and the log then say why.

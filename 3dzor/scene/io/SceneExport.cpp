@@ -15,6 +15,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
 #include "3dzor/scene/tree/Filter.h"
+#include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
@@ -170,6 +171,7 @@ private:
     void CutFaces();
     bool UsesSeveralSets(const C3DGeomObject& object) const;
     void UnifyChannels();
+    void Concatenate();
     bool FitsLimits();
     void MatchMaterials();
     template <class Named>
@@ -337,6 +339,24 @@ void CExportPreparation::UnifyChannels() {
     });
 }
 
+void CExportPreparation::Concatenate() {
+    // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
+    ForEachNode([&](C3DSceneNode& node) {
+        if (node.IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
+        node.SetFlag(NODE_HIDDEN, false);
+    });
+    if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
+    CString curve; // one mesh has no place for lines
+    ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
+        if (object.GetKindOf() == OBJECT_CURVE) curve = object.GetTypeString();
+    });
+    if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) &&
+        !curve.IsEmpty())
+        m_losses.Note(ELoss::OfScene, curve);
+    Log(TEXT_CONCATENATING);
+    if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels(); // those of the objects may have had different numbers
+}
+
 bool CExportPreparation::FitsLimits() {
     const auto exceeds = [](int count, int limit) { return limit != -1 && count > limit; };
     ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
@@ -453,23 +473,7 @@ bool CExportPreparation::Run() {
         !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS), m_options.m_extrasFormat))
         m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels();
-    if (IsSet(EXPORT_CONCATENATE)) {
-        // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
-        ForEachNode([&](C3DSceneNode& node) {
-            if (node.IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
-            node.SetFlag(NODE_HIDDEN, false);
-        });
-        if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
-        CString curve; // one mesh has no place for lines
-        ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
-            if (object.GetKindOf() == OBJECT_CURVE) curve = object.GetTypeString();
-        });
-        if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) &&
-            !curve.IsEmpty())
-            m_losses.Note(ELoss::OfScene, curve);
-        Log(TEXT_CONCATENATING);
-        if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels(); // those of the objects may have had different numbers
-    }
+    if (IsSet(EXPORT_CONCATENATE)) Concatenate();
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
             if (object.DisconnectBorderFaces(CHANNEL_UVW | CHANNEL_VC, kDisconnectedPoint, kDisconnectedFace))
@@ -480,8 +484,7 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_MOVE_TEXTURES) && !IsSet(EXPORT_UPDATE)) CopyTextures(m_scene, m_options);
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
     NoteLostExtras();
-    for (const auto& [node, object] : WalkGeometry(m_scene)) // some are empty in the source
-        if (object->GetPointNbr() > 0) return true;
+    if (HasGeometry(m_scene)) return true; // some objects are empty in the source
     m_options.AddLogInfo(IoLogInfo::error, LoadStringW(TEXT_NO_OBJECT_TO_SAVE));
     return false;
 }

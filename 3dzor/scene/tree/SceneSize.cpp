@@ -3,6 +3,8 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 
+#include <algorithm>
+
 int64_t CountTriangles(const C3DFaceList& faces) {
     int64_t sum = faces.GetSize();
     for (size_t face = 0; face < size_t(faces.GetSize()) && !faces.IsTriangular(); ++face)
@@ -19,4 +21,8 @@ int64_t CountTriangles(const C3DScene& scene, bool withHidden) {
         if (faces) sum += CountTriangles(*faces);
     }
     return sum;
+}
+
+bool HasGeometry(const C3DScene& scene) {
+    return std::ranges::any_of(WalkGeometry(scene), [](const auto& met) { return met.object->GetPointNbr() > 0; });
 }

@@ -10,3 +10,6 @@ int64_t CountTriangles(const C3DFaceList& faces);
 
 /// The same for a scene, shared objects counted at each node.
 int64_t CountTriangles(const C3DScene& scene, bool withHidden = true);
+
+/// Whether any mesh or curve has points.
+bool HasGeometry(const C3DScene& scene);

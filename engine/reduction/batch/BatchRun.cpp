@@ -67,21 +67,24 @@ CElements CountElements(const C3DScene& scene, bool points) {
 }
 
 CBatchRun::CBatchRun(const _BatchOmbrevaxOptions& host, std::optional<CBatchSources> sources)
-    : m_host(host), m_settings(*host.settings), m_sources(std::move(sources)) {
-    if (m_sources)
-        m_sources->LeaveOutResults(m_settings);
-    else
-        m_sources.emplace(m_settings, GetSelectedFiles(host), [&](const CString& folder) {
-            if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SEARCHING_FOLDER, folder);
-            return !m_cancelled;
-        });
-    m_names.emplace(*m_sources, m_settings);
+    : m_host(host), m_settings(*host.settings), m_sources(GetSources(std::move(sources))),
+      m_names(m_sources, m_settings) {}
+
+CBatchSources CBatchRun::GetSources(std::optional<CBatchSources> found) {
+    if (found) {
+        found->LeaveOutResults(m_settings);
+        return std::move(*found);
+    }
+    return {m_settings, GetSelectedFiles(m_host), [&](const CString& folder) {
+                if (!IsCancelled()) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SEARCHING_FOLDER, folder);
+                return !m_cancelled;
+            }};
 }
 
 void CBatchRun::Run() {
-    for (const auto& [folder, reason] : m_sources->GetFailures())
+    for (const auto& [folder, reason] : m_sources.GetFailures())
         if (!IsCancelled()) TellFailure(folder, reason);
-    m_names->Claim(m_host.start.value_or(std::chrono::system_clock::now()));
+    m_names.Claim(m_host.start.value_or(std::chrono::system_clock::now()));
     for (const CString& file : GetFiles()) {
         if (IsCancelled()) break;
         const CCurrentFile current(file);
@@ -103,7 +106,7 @@ void CBatchRun::ReduceFile(const CString& file) {
         if (!IsCancelled()) TellFailure(file, reason);
         return;
     }
-    m_names->AddCompanions(file, scene->GetCompanionFiles());
+    m_names.AddCompanions(file, scene->GetCompanionFiles());
     struct CRelease {
         const _BatchOmbrevaxOptions& host;
         ~CRelease() {
@@ -112,7 +115,7 @@ void CBatchRun::ReduceFile(const CString& file) {
             host.save(true, false, {}, options, nullptr, reason, host.userData);
         }
     } const release{m_host};
-    const CStringArray results = m_names->Make(file);
+    const CStringArray results = m_names.Make(file);
     // Written anew, a drawing would only lose what scenes cannot hold.
     if (scene->GetFaceNbr() == 0 && fileIsSameFile(results[0], file))
         return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NOTHING_TO_REDUCE, file);
@@ -200,7 +203,7 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
     InitExportOptions(options, m_settings, result);
     CStringArray written{result};
     options.m_claimName = [&](const CString& path) {
-        if (m_names->IsTaken(path)) return false;
+        if (m_names.IsTaken(path)) return false;
         written.Add(path);
         return true;
     };
@@ -208,7 +211,7 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
     CString reason;
     const bool isSaved = m_host.save(false, !m_settings.hiddenNodes, result, options, scene, reason, m_host.userData);
     if (isSaved && replacesOthers) Tell(OmbrevaxProgressInfo::LineWarning, TEXT_MODEL_REPLACED, result);
-    for (const CString& path : written) m_names->AddResult(path);
+    for (const CString& path : written) m_names.AddResult(path);
     if (!isSaved && !IsCancelled()) TellFailure(result, reason);
 }
 

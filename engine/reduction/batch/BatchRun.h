@@ -14,11 +14,12 @@ public:
     CBatchRun(const CBatchRun&) = delete;
     CBatchRun& operator=(const CBatchRun&) = delete;
 
-    const CStringArray& GetFiles() const { return m_sources->GetFiles(); }
-    const CResultNames& GetNames() const { return *m_names; }
+    const CStringArray& GetFiles() const { return m_sources.GetFiles(); }
+    const CResultNames& GetNames() const { return m_names; }
     void Run();
 
 private:
+    CBatchSources GetSources(std::optional<CBatchSources> found);
     void ReduceFile(const CString& file);
     C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file, const CStringArray& results);
@@ -32,7 +33,7 @@ private:
 
     const _BatchOmbrevaxOptions m_host;
     const CBatchSettings m_settings;
-    std::optional<CBatchSources> m_sources;
-    std::optional<CResultNames> m_names;
-    bool m_cancelled = false;
+    bool m_cancelled = false; ///< perhaps while the sources are searched
+    CBatchSources m_sources;
+    CResultNames m_names;
 };

@@ -19,7 +19,7 @@ public:
     static constexpr unsigned kPointBits = 27;
     static constexpr size_t kMostPoints = size_t(1) << kPointBits; ///< whose numbers have room in an edge
     /// What has been added to the cost, so that it isn't added again.
-    enum EPenalty : uint64_t { ThinFace = 1 << kPointBits, BrokenFeature = 1 << 28, Pinch = 1 << 29 };
+    enum EPenalty : uint64_t { ThinFace = 1 << kPointBits, BrokenFeature = 2 * ThinFace, Pinch = 4 * ThinFace };
 
     CEdge() = default;
     CEdge(float cost, uint32_t neighbour) : CEdge(EVerdict::Good, cost, neighbour) { assert(neighbour < kMostPoints); }

@@ -2,6 +2,7 @@
 
 #include "engine/reduction/workmesh/LineCourses.h"
 #include "engine/reduction/workmesh/OptimizeMode.h"
+#include "platform/core/JoinedSets.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
@@ -486,25 +487,21 @@ private:
     void ReleaseTornParts() {
         constexpr double kNearlyAll = 0.8;
         if (std::ranges::none_of(m_features, [](uint8_t features) { return features & Seam; })) return;
-        std::vector<uint32_t> part(m_mesh.points.size()); // of each point another one of its part, itself for one
-        std::iota(part.begin(), part.end(), 0);
-        const auto find = [&](uint32_t point) {
-            while (part[point] != point) point = part[point] = part[part[point]];
-            return point;
-        };
+        const uint32_t points = uint32_t(m_mesh.points.size());
+        CJoinedSets parts(points);
         for (const CWorkFace& face : m_mesh.faces)
-            for (const uint32_t point : face.point) part[find(point)] = find(face.point[0]);
+            for (const uint32_t point : face.point) parts.Join(int(point), int(face.point[0]));
         struct CCount {
             uint32_t points = 0, onSeams = 0;
         };
-        std::vector<CCount> counts(part.size());
-        for (uint32_t point = 0; point < part.size(); ++point) {
-            CCount& count = counts[find(point)];
+        std::vector<CCount> counts(points);
+        for (uint32_t point = 0; point < points; ++point) {
+            CCount& count = counts[size_t(parts.Find(int(point)))];
             ++count.points;
             count.onSeams += (m_features[point] & Seam) != 0;
         }
-        for (uint32_t point = 0; point < part.size(); ++point)
-            if (const CCount& count = counts[find(point)]; count.onSeams > kNearlyAll * count.points)
+        for (uint32_t point = 0; point < points; ++point)
+            if (const CCount& count = counts[size_t(parts.Find(int(point)))]; count.onSeams > kNearlyAll * count.points)
                 m_features[point] &= ~Seam;
     }
 

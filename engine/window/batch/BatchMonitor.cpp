@@ -6,6 +6,7 @@
 #include "engine/window/common/NumberField.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -16,7 +17,8 @@ using Line = OmbrevaxProgressInfo;
 }
 
 CBatchMonitor::CBatchMonitor(const _BatchOmbrevaxOptions& host, std::optional<CBatchSources> sources)
-    : m_host(host), m_options(host), m_sources(std::move(sources)), m_callback(host.progress), m_userData(host.userData) {
+    : m_host(host), m_options(host), m_sources(std::move(sources)), m_callback(host.progress),
+      m_userData(host.userData) {
     m_options.userData = this;
     m_options.load = [](bool skipHidden, const CString& file, CString& errorText, void* monitor) {
         return static_cast<CBatchMonitor*>(monitor)->Load(skipHidden, file, errorText);
@@ -90,9 +92,8 @@ void CBatchMonitor::Advance(double shareOfFile) {
 }
 
 void CBatchMonitor::TellRemarks(const CString& file, const CString& remarks) {
-    for (int at = 0; at >= 0;)
-        if (const CString remark = remarks.Tokenize(L"\n", at); !remark.IsEmpty())
-            Tell(FormatString(TEXT_REMARK_LINE, file, remark), Line::LineWarning);
+    for (const CString& remark : Split(remarks, L"\n"))
+        Tell(FormatString(TEXT_REMARK_LINE, file, remark), Line::LineWarning);
 }
 
 void CBatchMonitor::Tell(const CString& text, int kind, bool isStep, int operation) {

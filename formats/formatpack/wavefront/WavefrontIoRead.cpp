@@ -535,7 +535,10 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     CReader reader(ToLines(file.GetText(), converted));
     reader.ReadLibraries(materials, file.GetTextFile());
     reader.PlaceFaces(materials, file.GetTextFile());
-    if (!reader.HasMeshes()) return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_NO_INFORMATION, options);
+    if (!reader.HasMeshes()) {
+        reader.ReportLosses(options); // which may tell why
+        return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_NO_INFORMATION, options);
+    }
     reader.ReadNumbers();
     file.CloseFile();
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);

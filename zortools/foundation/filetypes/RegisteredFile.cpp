@@ -1,6 +1,7 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/text/StringTools.h"
 
 #include <algorithm>
 #include <map>
@@ -47,13 +48,6 @@ constexpr KnownFormat kKnownFormats[] = {
     {L"Flash video files", L".flv", "MOV "_4cc, FILE_VIDEO},
     {L"Zip files", L".zip", "ZIP "_4cc, FILE_ARCHIVE | FILE_READABLE | FILE_WRITABLE},
 };
-
-CStringArray SplitExtensions(const CString& list) {
-    CStringArray extensions;
-    for (int at = 0; at >= 0;)
-        if (CString extension = list.Tokenize(L"|", at); !extension.IsEmpty()) extensions.Add(std::move(extension));
-    return extensions;
-}
 
 CString MainExtension(const CFileExt& type) {
     int at = 0;
@@ -113,7 +107,7 @@ private:
 };
 
 bool CRegisteredFile::Register(CFileExt type) {
-    CStringArray extensions = SplitExtensions(type.m_extensions.MakeLower());
+    CStringArray extensions = Split(type.m_extensions.MakeLower(), L"|");
     const auto main = std::ranges::find_if(extensions, [](const CString& e) { return e == L".tga" || e == L".jpg"; });
     if (main != extensions.end()) std::rotate(extensions.begin(), main, main + 1);
     type.m_extensions.Empty();
@@ -207,7 +201,7 @@ bool SharesKind(unsigned properties, unsigned filter) {
 }
 
 void AppendExtensions(const CFileExt& type, CStringArray& out, bool star, bool mainOnly) {
-    for (const CString& extension : SplitExtensions(type.m_extensions)) {
+    for (const CString& extension : Split(type.m_extensions, L"|")) {
         out.Add(star ? L"*" + extension : extension);
         if (mainOnly) break;
     }

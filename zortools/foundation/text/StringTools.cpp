@@ -132,6 +132,13 @@ std::vector<CString> GetUniqueNames(CHashTable<CString>& used, std::vector<CStri
     return names;
 }
 
+CStringArray Split(const CString& text, const CString& separators) {
+    CStringArray parts;
+    for (int at = 0; at >= 0;)
+        if (CString part = text.Tokenize(separators, at); !part.IsEmpty()) parts.Add(std::move(part));
+    return parts;
+}
+
 CString CleanText(const CString& text) {
     CString clean = text;
     clean.Remove(L'&');

@@ -63,6 +63,9 @@ CString Join(Texts&& texts, const CString& separator = L", ", int longest = INT_
     return joined.GetLength() > longest ? joined.Left(longest) + L"..." : joined;
 }
 
+/// The parts between any of the separators, but for empty ones.
+CStringArray Split(const CString& text, const CString& separators);
+
 /// Without the "&" that mark a menu's keys.
 CString CleanText(const CString& text);
 /// Without its "<...>" tags.

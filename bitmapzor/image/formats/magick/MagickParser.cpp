@@ -14,6 +14,7 @@
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/Notices.h"
@@ -76,11 +77,8 @@ bool CanUseGhostscript() {
     if (!MagickCore::IsRightsAuthorized(MagickCore::CoderPolicyDomain, MagickCore::ReadPolicyRights, "PDF"))
         return false;
     const char* path = std::getenv("PATH");
-    const CString folders = FromUtf8(path ? path : "");
-    for (int at = 0; at >= 0;)
-        if (const CString folder = folders.Tokenize(L":", at); !folder.IsEmpty() && fileIsExecutable(folder + L"/gs"))
-            return true;
-    return false;
+    return std::ranges::any_of(Split(FromUtf8(path ? path : ""), L":"),
+                               [](const CString& folder) { return fileIsExecutable(folder + L"/gs"); });
 }
 
 /// The file is damaged or of another format, and there is no more to say.

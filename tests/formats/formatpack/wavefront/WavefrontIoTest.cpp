@@ -161,9 +161,10 @@ TEST_F(WavefrontIo, TellsWhatItLeavesOut) {
         {"f 1/1 2/-2 3/1\n", invalid},
         {"f 1//1 2//1 3//1\n", invalid},
         {"f 1 2 3\nl 1 2\nl 2 3\np 3\n", L"These parts of the file were left out: lines, points\n"},
+        {"l 1 2\n", L"These parts of the file were left out: lines\n"},
     };
     for (const auto& [text, warning] : cases) {
-        ASSERT_TRUE(ReadText(kTriangle + "vt 0 0\n" + text));
+        EXPECT_EQ(bool(ReadText(kTriangle + "vt 0 0\n" + text)), *text == 'f');
         EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning), warning);
     }
 }

@@ -43,11 +43,13 @@ TEST(StringTools, FindsUniqueNames) {
     EXPECT_EQ(GetUniqueName(used, L"Box"), L"Box-100000");
 }
 
-TEST(StringTools, JoinsTexts) {
+TEST(StringTools, JoinsAndSplitsTexts) {
     EXPECT_EQ(Join(std::set<CString>{}), L"");
     EXPECT_EQ(Join({L"", L"a", L"", L"b"}), L"a, b");
     EXPECT_EQ(Join(CStringArray{L"one", L"two"}, L"\n", 7), L"one\ntwo");
     EXPECT_EQ(Join(CStringArray{L"one", L"two"}, L"\n", 6), L"one\ntw...");
+    EXPECT_EQ(Join(Split(L"|a||b|", L"|")), L"a, b");
+    EXPECT_TRUE(Split(L"", L"|").IsEmpty());
 }
 
 TEST(StringTools, RemovesMarkup) {
