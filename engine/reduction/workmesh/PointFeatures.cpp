@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <numeric>
 #include <span>
 #include <utility>
 
@@ -75,7 +74,7 @@ class CPreparation {
 public:
     CPreparation(CWorkMesh& mesh, unsigned mode)
         : m_mesh(mesh), m_mode(mode), m_corners(mesh), m_features(mesh.points.size()), m_isLocked(mesh.points.size()),
-          m_courses(mesh) {}
+          m_tear(mesh.points.size()), m_courses(mesh) {}
 
     void Run() {
         const auto forEachPoint = [&](auto visit) {
@@ -95,7 +94,7 @@ public:
             if (m_features[point] & m_excluded) m_mesh.points[point].state &= ~CWorkPoint::Optimisable;
             m_isLocked[point] = !m_mesh.points[point].Is(CWorkPoint::Optimisable);
         });
-        if (m_kept & ~m_protected & Seam) ReleaseTornParts();
+        SumTears();
         forEachPoint([&](uint32_t point, std::vector<CSpoke>& spokes) {
             SetFactor(point);
             AddWalls(point, spokes);
@@ -281,8 +280,9 @@ private:
                 return;
             }
             const bool isLine = m_hasInnerLines && IsFrontierOrSeam(edge);
-            if (!isLine && IsTextureMirrored(edge)) AddWall(point, edge, kMirroredHeight);
+            if (!isLine && IsTextureMirrored(edge)) AddWall(point, edge, kLooseHeight);
             lines += isLine;
+            m_tear[index] += isLine ? 1 : -1;
             const bool partsShadings = features & (ColourBoundary | NormalBreak) && PartsShadings(edge);
             isSmooth = isSmooth && !partsShadings;
             if (isLine || partsShadings) m_courses.Add(index, edge[0].neighbour);
@@ -296,7 +296,7 @@ private:
         };
         forEachEdge(look);
         if (isFlat && !(features & (Border | Seam)) && IsTextureTip(corners))
-            forEachEdge([&](std::span<const CSpoke> edge) { AddWall(point, edge, kMirroredHeight); });
+            forEachEdge([&](std::span<const CSpoke> edge) { AddWall(point, edge, kLooseHeight); });
         if (!m_mesh.materials.empty())
             for (const uint32_t corner : corners)
                 if (m_mesh.materials[FaceAt(corner)] != m_mesh.materials[FaceAt(corners[0])]) features |= Frontier;
@@ -482,27 +482,17 @@ private:
                                                               : features; // that cannot be protected
     }
 
-    /// Where nearly every face of a connected part has a piece of the texture for itself, seams that hold their course
-    /// would hold all points, and the texture gains nothing.
-    void ReleaseTornParts() {
-        constexpr double kNearlyAll = 0.8;
-        if (std::ranges::none_of(m_features, [](uint8_t features) { return features & Seam; })) return;
-        const uint32_t points = uint32_t(m_mesh.points.size());
-        CJoinedSets parts(points);
+    /// Sums up how torn the texture is in each connected part. Where most edges are seams, nearly every face has a
+    /// piece for itself, and lines that hold their course would hold all points.
+    void SumTears() {
+        if (std::ranges::none_of(m_tear, [](int tear) { return tear > 0; })) return;
+        CJoinedSets parts(m_tear.size());
         for (const CWorkFace& face : m_mesh.faces)
             for (const uint32_t point : face.point) parts.Join(int(point), int(face.point[0]));
-        struct CCount {
-            uint32_t points = 0, onSeams = 0;
-        };
-        std::vector<CCount> counts(points);
-        for (uint32_t point = 0; point < points; ++point) {
-            CCount& count = counts[size_t(parts.Find(int(point)))];
-            ++count.points;
-            count.onSeams += (m_features[point] & Seam) != 0;
-        }
-        for (uint32_t point = 0; point < points; ++point)
-            if (const CCount& count = counts[size_t(parts.Find(int(point)))]; count.onSeams > kNearlyAll * count.points)
-                m_features[point] &= ~Seam;
+        const auto find = [&](size_t point) { return size_t(parts.Find(int(point))); };
+        for (size_t point = 0; point < m_tear.size(); ++point)
+            if (find(point) != point) m_tear[find(point)] += m_tear[point];
+        for (size_t point = 0; point < m_tear.size(); ++point) m_tear[point] = m_tear[find(point)];
     }
 
     void SetFactor(uint32_t index) {
@@ -511,6 +501,7 @@ private:
         uint8_t guarded = features & m_kept;
         // Where the surface itself folds, its planes hold a break on course and leave the point room to fit them.
         if (features & Fold) guarded &= ~NormalBreak | m_protected;
+        if (m_tear[index] > 0) guarded &= ~Seam | m_protected;
         uint32_t factor = MOVE_FACTOR_FREE;
         if (guarded) factor = MOVE_FACTOR_LOW;
         if (guarded & (Frontier | Seam) || (guarded & Border && !(features & Inner))) factor = MOVE_FACTOR_HIGH;
@@ -533,7 +524,7 @@ private:
             const uint8_t lines = GetLines(edge) & kept;
             if (m_isLocked[index] && m_isLocked[edge[0].neighbour]) return;
             if (lines)
-                AddWall(point, edge, GetWallHeight(lines, point));
+                AddWall(point, edge, GetWallHeight(lines, index));
             else if (kept & m_features[edge[0].neighbour] & Border && IsBent(edge))
                 AddWall(point, edge, kBentHeight);
         });
@@ -550,9 +541,11 @@ private:
 
     /// Borders and frontiers are lines that one sees, and a corner of the border must not swallow the end of any line.
     /// Where only the shading changes, walls need be high only for the points that have nothing else to hold them.
-    double GetWallHeight(uint8_t features, const CWorkPoint& point) const {
+    double GetWallHeight(uint8_t features, uint32_t index) const {
+        const CWorkPoint& point = m_mesh.points[index];
         if (features & (Border | Frontier) || point.GetFactor() == MOVE_FACTOR_END) return 4;
         if (features & m_protected) return 1;
+        if (features == Seam && m_tear[index] > 0) return kLooseHeight;
         if (features & Seam || point.GetLeeway() != CLeeway::None()) return kSeamHeight;
         return features == ColourBoundary ? 0.1 : 0.3; // there can be one at every point
     }
@@ -560,8 +553,8 @@ private:
     static constexpr double kSeamHeight = 0.8;
     /// Across a strip that bends, where few faces tell of the bend.
     static constexpr double kBentHeight = 0.3;
-    /// Holds the fold where points are to spare, but doesn't take them from the shape when few are left.
-    static constexpr double kMirroredHeight = 0.25;
+    /// Holds a fold or a torn texture while points are to spare, but doesn't take the last ones from the shape.
+    static constexpr double kLooseHeight = 0.25;
 
     CWorkMesh& m_mesh;
     const unsigned m_mode;
@@ -574,6 +567,7 @@ private:
                                             OPTIMIZE_PROTECT_VC, OPTIMIZE_PROTECT_NORMALS);
     const uint8_t m_excluded = GetExcludedFeatures();
     std::vector<uint8_t> m_features, m_isLocked;
+    std::vector<int> m_tear; ///< at each point, then in its part, how many more inner edges are lines than not
     CLineCourses m_courses;
 };
 
