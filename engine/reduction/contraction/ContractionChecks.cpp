@@ -225,24 +225,40 @@ void CContractionBlock::KeepVolume(CPair& pair) const {
     const auto turn = [](Float4 v) { return __builtin_shufflevector(v, v, 1, 2, 0, 3); };
     // These sums lie as the products do that make up a normal: a turn puts their coordinates in order.
     Float4 normals = {}, squares = {}, volumes = {};
-    const auto addFaces = [&](Float4 own, const auto& faces, auto getOthers) {
+    const auto addFaces = [&](Float4 own, const auto& faces, auto getOthers, auto& orient) {
         const Float4 way = turn(turn(own - Float4{target.x, target.y, target.z, 0}));
         for (const auto& face : faces) {
             const auto [next, previous] = getOthers(face);
             const Float4 one = position(points[next]) - own, other = position(points[previous]) - own;
-            const Float4 normal = one * turn(other) - turn(one) * other;
+            const Float4 normal = orient(one * turn(other) - turn(one) * other);
             normals += normal;
             squares += normal * normal;
             volumes += normal * way;
         }
     };
     const auto getMoving = [](const CMovingFace& face) { return std::pair(face.next, face.previous); };
-    const std::span<const CMovingFace> moving = pair.moving;
-    addFaces(position(removed), moving.first(pair.changing), getMoving);
-    addFaces(position(kept), moving.subspan(pair.changing), getMoving);
-    addFaces(position(removed), pair.collapsing, [&](const CCollapsingFace& face) {
+    const auto getCollapsing = [&](const CCollapsingFace& face) {
         return std::pair(m_corners[NextCorner(face.removedCorner)], m_corners[PreviousCorner(face.removedCorner)]);
-    });
+    };
+    const std::span<const CMovingFace> moving = pair.moving, changing = moving.first(pair.changing);
+    const auto addAll = [&](auto orient) {
+        addFaces(position(removed), changing, getMoving, orient);
+        addFaces(position(kept), moving.subspan(pair.changing), getMoving, orient);
+        addFaces(position(removed), pair.collapsing, getCollapsing, orient);
+    };
+    addAll([](Float4 normal) { return normal; });
+    // Where each face is there twice, turned round, both sides cancel out, so all are taken for the front.
+    constexpr float kNothing = 1e-10f;
+    const auto isBackOfFirst = [&](const CMovingFace& face) {
+        return face.next == changing[0].previous && face.previous == changing[0].next;
+    };
+    if (Sum(normals * normals) <= kNothing * Sum(squares) && std::ranges::any_of(changing, isBackOfFirst)) {
+        normals = squares = volumes = Float4{};
+        addAll([front = Float4{}](Float4 normal) mutable {
+            if (Sum(front * front) == 0) front = normal;
+            return Sum(normal * front) < 0 ? -normal : normal;
+        });
+    }
     normals = turn(normals), squares = turn(squares), volumes = turn(volumes);
     const float area = std::sqrt(float(pair.moving.size() + pair.collapsing.size()) * Sum(squares)); // or a little more
     if (!(area > 0)) return;

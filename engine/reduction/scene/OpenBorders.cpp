@@ -21,23 +21,40 @@ template <class Visit> void ForEachEdge(const C3DGeomObject& object, const Visit
     }
 }
 
-/// For each point the balance of next and previous corners: 0 where the faces close a ring.
-std::vector<uint32_t> GetBalance(const C3DGeomObject& object) {
-    std::vector<uint32_t> balance(size_t(object.GetPointNbr()));
-    ForEachEdge(object, [&](uint32_t from, uint32_t to) {
-        balance[from] += to;
-        balance[to] -= from;
+/// For each point whether the surface ends there: its faces close no ring.
+std::vector<bool> FindBorderPoints(const C3DGeomObject& object) {
+    struct CNeighbours {
+        uint32_t balance = 0; ///< of next and previous corners: 0 in a ring, and where each face is there twice, turned
+        uint32_t pairs = 0;   ///< a mixture of both corners of each face: 0 only in the latter case
+        uint32_t side = 0;    ///< 0 if one of these sides is a ring
+    };
+    std::vector<CNeighbours> points(size_t(object.GetPointNbr()));
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (int face = 0, count = faces.GetSize(); face < count; ++face) {
+        const std::span<const int> corners = faces.GetCorners(face);
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const uint32_t previous = uint32_t(corners[i > 0 ? i - 1 : corners.size() - 1]);
+            const uint32_t next = uint32_t(corners[i + 1 < corners.size() ? i + 1 : 0]);
+            CNeighbours& point = points[size_t(corners[i])];
+            point.balance += next - previous;
+            point.pairs ^= (std::min(previous, next) * 0x9E3779B9 ^ std::max(previous, next)) * 0x85EBCA6B;
+            if (previous < next) point.side ^= previous ^ next;
+        }
+    }
+    std::vector<bool> isBorder(points.size());
+    std::transform(points.begin(), points.end(), isBorder.begin(), [](const CNeighbours& point) {
+        return point.balance != 0 || (point.pairs == 0 && point.side != 0);
     });
-    return balance;
+    return isBorder;
 }
 
 using CEdge = std::pair<uint32_t, uint32_t>;
 
 std::vector<CEdge> GetOpenEdges(const C3DGeomObject& object) {
-    const std::vector<uint32_t> balance = GetBalance(object);
+    const std::vector<bool> isBorder = FindBorderPoints(object);
     std::vector<CEdge> edges, open;
     ForEachEdge(object, [&](uint32_t from, uint32_t to) {
-        if (balance[from] != 0 && balance[to] != 0) edges.push_back(std::minmax(from, to));
+        if (isBorder[from] && isBorder[to]) edges.push_back(std::minmax(from, to));
     });
     std::ranges::sort(edges);
     for (size_t i = 0; i < edges.size(); ++i)
@@ -50,18 +67,18 @@ std::vector<CEdge> GetOpenEdges(const C3DGeomObject& object) {
 
 bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFrozen) {
     const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
-    const std::vector<uint32_t> balance = GetBalance(object);
+    const std::vector<bool> isBorder = FindBorderPoints(object);
 
     // What lies close together does so on any line, too; on a slanting one few other points do.
     std::vector<std::pair<double, uint32_t>> border;
     for (uint32_t i = 0; i < points.size(); ++i) {
         const double place = 0.5477 * points[i].x + 0.6133 * points[i].y + 0.5690 * points[i].z;
-        if (balance[i] != 0 && std::isfinite(place)) border.push_back({place, i});
+        if (isBorder[i] && std::isfinite(place)) border.push_back({place, i});
     }
     // Rounding moves points by far less than most edges are long, whatever lies far away from the rest.
     std::vector<double> lengths;
     ForEachEdge(object, [&](uint32_t from, uint32_t to) {
-        if (balance[from] != 0 && balance[to] != 0) lengths.push_back(Distance(points[from], points[to]));
+        if (isBorder[from] && isBorder[to]) lengths.push_back(Distance(points[from], points[to]));
     });
     if (lengths.empty()) return false;
     const auto median = lengths.begin() + ptrdiff_t(lengths.size() / 2);

@@ -52,7 +52,8 @@ protected:
         CTestMesh mesh = MakeSheet(10);
         if (name == L"half flat")
             mesh = MakeSheet(10, [](float x, float y) { return x > 0 ? x * std::sin(5 * y) : 0; });
-        if (name == L"torn" || name == L"rounded" || name == L"doubled") { // each face has points of its own
+        if (name == L"torn" || name == L"rounded" || name == L"two-sided" ||
+            name == L"doubled") { // each face has points of its own
             CTestMesh torn;
             for (int i = 0; i < (name == L"doubled" ? 2 : 1); ++i)
                 for (const auto& face : mesh.faces)
@@ -60,6 +61,8 @@ protected:
             for (int i = 0; i < int(torn.points.size()); i += 3) torn.faces.push_back({i, i + 1, i + 2});
             if (name == L"rounded")
                 for (size_t i = 0; i < torn.points.size(); i += 2) torn.points[i].z -= 1e-8f;
+            if (name == L"two-sided")
+                for (int i = 0; i < int(torn.points.size()); i += 3) torn.faces.push_back({i + 2, i + 1, i});
             mesh = torn;
         }
         auto* node = new C3DSceneNode;
@@ -119,14 +122,15 @@ TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
     CBatchSettings settings;
     settings.levels = {50};
     settings.sizeMode = SIZE_POINTS | SIZE_BY_COUNT; // 600 points with the seams torn, 121 without
-    Run(settings, {L"whole", L"torn", L"rounded"});
+    Run(settings, {L"whole", L"torn", L"rounded", L"two-sided"});
     settings.healsSeams = false;
     Run(settings, {L"torn"});
-    ASSERT_EQ(calls.size(), 8u);
+    ASSERT_EQ(calls.size(), 10u);
     const auto getFaces = [&](size_t call) { return std::stoi(calls[call].substr(calls[call].find(' '))); };
     EXPECT_EQ(getFaces(2), getFaces(0));
     EXPECT_NEAR(getFaces(4), getFaces(0), 1); // no longer quite flat
-    EXPECT_LT(getFaces(6), getFaces(0) - 10);
+    EXPECT_NEAR(getFaces(6), 2 * getFaces(0), 10);
+    EXPECT_LT(getFaces(8), getFaces(0) - 10);
 }
 
 TEST_F(BatchTest, TurnsAnglesIntoNormalsBeforeAReduction) {

@@ -363,6 +363,19 @@ TEST(Reduction, ASheetWithTwoSidesBendsLikeOne) {
     }
 }
 
+TEST(Reduction, ATwoSidedBallShrinksNoMoreThanASingleOne) {
+    CTestMesh mesh = MakeBall(16);
+    const auto getOffset = [&] {
+        const auto ball = mesh.Make();
+        Reduce(*ball, 0.1);
+        return GetOffset(*ball, [](const CPoint& p) { return p.Length() - 1; });
+    };
+    const double single = getOffset();
+    const auto front = mesh.faces;
+    for (const auto& [a, b, c] : front) mesh.faces.push_back({c, b, a});
+    EXPECT_LT(getOffset(), 1.1 * single);
+}
+
 TEST(Reduction, ATextureInPiecesDoesNotHoldEveryPoint) {
     CTestMesh mesh = MakeBall(16);
     const auto reduce = [&](OPTIMIZE_MODE level) {
@@ -389,6 +402,24 @@ TEST(Reduction, ATextureInPiecesDoesNotHoldEveryPoint) {
             EXPECT_NEAR(texture.GetUVWPointList()->ElementAt(value)->v, p.y, 1e-5) << face;
         }
     });
+}
+
+TEST(Reduction, ATextureInNarrowStripsKeepsItsSeams) { // though they run through every point
+    CTestMesh mesh = MakeSheet(40, Waves);
+    mesh.texture = [&](const CPoint& p, int f) {
+        return CUVWPoint(p.x + 10 * std::floor(20 * mesh.GetCentre(size_t(f)).x), p.y, 0);
+    };
+    const auto sheet = mesh.Make();
+    Reduce(*sheet, 0.5);
+    double slip = 0;
+    CUVWFaceList* faces;
+    CUVWPointList* values;
+    VisitCorners(*sheet, *sheet->GetChannels()->GetUVWChannelByIndex(0, faces, values),
+                 [&](const CPoint& p, int value, int) {
+                     const CUVWPoint& place = std::as_const(*values).GetPoints()[size_t(value)];
+                     slip += std::abs(std::remainder(place.u - p.x, 10)) / (3 * sheet->GetFaceNbr());
+                 });
+    EXPECT_LT(slip, 0.001);
 }
 
 TEST(Reduction, AMirroredTextureKeepsItsFold) {
