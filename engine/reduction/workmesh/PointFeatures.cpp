@@ -100,6 +100,7 @@ public:
             SetFactor(point);
             AddWalls(point, spokes);
         });
+        m_mesh.isClosed = m_isClosed;
     }
 
 private:
@@ -275,6 +276,7 @@ private:
         uint32_t borders = 0, borderNeighbours[2] = {};
         const auto look = [&](std::span<const CSpoke> edge) {
             features |= edge.size() == 1 ? Border : Inner;
+            if (edge.size() != 2 && m_isClosed) m_isClosed = false;
             if (edge.size() == 1) {
                 borderNeighbours[borders++ % 2] = edge[0].neighbour;
                 lines += Is(OPTIMIZE_PROTECT_BORDERS);
@@ -574,6 +576,7 @@ private:
                                             OPTIMIZE_PROTECT_VC, OPTIMIZE_PROTECT_NORMALS);
     const uint8_t m_excluded = GetExcludedFeatures();
     std::vector<uint8_t> m_features, m_isLocked;
+    std::atomic<bool> m_isClosed = true; ///< until an edge is found that has not two faces
     CLineCourses m_courses;
 };
 
