@@ -126,9 +126,10 @@ size_t CContractionBlock::CountFaces(uint32_t point, size_t atMost) const {
 /// Makes an edge that pinches dearer, unless holding out costs clearly more than giving in. A few such edges can wait
 /// for ever, since they keep only a few faces; where they crowd, the rest of the mesh would have to pay for them. While
 /// the mesh still has many faces to give, each waits at least until others cost several times as much. A closed mesh
-/// may be meant for printing, which a pinch spoils, so it holds out longer.
+/// may be meant for printing, which a pinch spoils, so it holds out longer. However often an edge is judged anew, it
+/// counts once.
 bool CContractionBlock::PutOffPinch(CEdge& edge, const CPair& pair) {
-    const float crowd = m_mesh.isClosed ? 0.2f : 0.015f; // of the faces that are left
+    const float crowd = m_mesh.isClosed ? 0.1f : 0.015f; // of the faces that are left
     constexpr float kFirstFactor = 5, kAboveAllOthers = 1e6f;
     CWorkPoint& removed = m_points[pair.removed];
     const bool isFirst = !edge.Has(CEdge::Pinch) && m_facesLeft + m_facesElsewhere > m_rules.manyFaces;

@@ -100,7 +100,8 @@ size_t CountTouchingEdges(const C3DGeomObject& object) {
     ForEachEdge(object, [&](uint32_t from, uint32_t to) { ++starts[std::min(from, to) + 2]; });
     std::partial_sum(starts.begin(), starts.end(), starts.begin());
     std::vector<uint32_t> ends(starts.back());
-    ForEachEdge(object, [&](uint32_t from, uint32_t to) { ends[starts[std::min(from, to) + 1]++] = std::max(from, to); });
+    ForEachEdge(object,
+                [&](uint32_t from, uint32_t to) { ends[starts[std::min(from, to) + 1]++] = std::max(from, to); });
 
     size_t touching = 0;
     for (size_t point = 0; point + 2 < starts.size(); ++point) {

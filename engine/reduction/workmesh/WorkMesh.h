@@ -46,7 +46,7 @@ struct alignas(32) CWorkPoint {
         Leeway = 0xFFFF000,
         LeewayShift = 12,
         Pinching = 0x10000000, ///< an edge waits here that would make the surface touch itself
-        AgeShift = 29 ///< the upper three bits: how many contractions led to this point, modulo 8
+        AgeShift = 29          ///< the upper three bits: how many contractions led to this point, modulo 8
     };
 
     float x, y, z;

@@ -478,8 +478,8 @@ TEST(Reduction, AThinRingIsNotPinched) {
 }
 
 TEST(Reduction, AClosedSurfaceTouchesItselfLateAndSaysSo) {
-    const auto grate = MakeGrate(3).Make();
-    Reduce(*grate, 0.04); // fewer faces than so many holes need
+    const auto grate = MakeGrate(4).Make();
+    Reduce(*grate, 0.05); // few faces for so many holes
     EXPECT_THAT(CountFacesOfEdges(*grate), Each(testing::Pair(testing::_, 2)));
     EXPECT_EQ(grate->CountNewTouchingEdges(), 0u);
 
@@ -767,7 +767,7 @@ TEST(Reduction, ALargeFanTakesNoTime) {
     }
     const auto reduce = [&](bool isBorderFixed) {
         const auto object = fan.Make();
-        object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, isBorderFixed);
+        if (isBorderFixed) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
         const std::clock_t start = std::clock();
         Reduce(*object, 0.1);
         EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << isBorderFixed;
