@@ -28,4 +28,5 @@ enum : unsigned {
     TEXT_NO_GEOMETRY,
     TEXT_NO_SYMMETRY,
     TEXT_TOO_MANY_AT_ONCE,
+    TEXT_TOUCHES_ITSELF,
 };

@@ -9,12 +9,14 @@
 #include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/threads/Parallel.h"
 #include "zortools/foundation/threads/Progress.h"
 
 #include <bit>
 #include <map>
 #include <memory>
 #include <numbers>
+#include <numeric>
 #include <set>
 
 namespace {
@@ -105,6 +107,55 @@ CUIntArray FindNearPoints(const C3DPointList& points, double distance, const CWe
             if (merged[i] == kOpen) absorbNear(i);
         }
     return merged;
+}
+
+/// Gives the closed surfaces that touch in a single point one each again, the first of their own. `merged` holds the
+/// first point at the place of each, and no two faces share a point.
+void PartSurfaces(CUIntArray& merged, const C3DFaceList& faces) {
+    struct CPlacedCorner {
+        uint32_t next, previous; ///< the places of the neighbours in the face
+        uint32_t point;
+    };
+    const auto forEachCorner = [&](const auto& visit) {
+        for (uint32_t face = 0; face < uint32_t(faces.GetSize()); face++) {
+            const std::span<const int> corners = faces.GetCorners(face);
+            for (size_t i = 0; i < corners.size(); i++)
+                visit(uint32_t(corners[i]), merged[uint32_t(corners[(i + 1) % corners.size()])],
+                      merged[uint32_t(corners[(i + corners.size() - 1) % corners.size()])]);
+        }
+    };
+    std::vector<uint32_t> starts(merged.size() + 2);
+    forEachCorner([&](uint32_t point, uint32_t, uint32_t) { starts[merged[point] + 2]++; });
+    std::partial_sum(starts.begin(), starts.end(), starts.begin());
+    std::vector<CPlacedCorner> corners(starts.back());
+    forEachCorner([&](uint32_t point, uint32_t next, uint32_t previous) {
+        corners[starts[merged[point] + 1]++] = {next, previous, point};
+    });
+
+    constexpr size_t kTwoRings = 6; // faces at least
+    constexpr uint32_t kDone = 0xFFFFFFFF;
+    const auto partPlace = [&](uint32_t place, std::span<CPlacedCorner> own, std::vector<uint32_t>& previous) {
+        std::ranges::sort(own, {}, &CPlacedCorner::next);
+        previous.clear();
+        for (const CPlacedCorner& corner : own) previous.push_back(corner.previous);
+        std::ranges::sort(previous);
+        if (!std::ranges::equal(previous, own, {}, {}, &CPlacedCorner::next) ||
+            std::ranges::adjacent_find(previous) != previous.end())
+            return; // the faces make no closed rings, or several meet at an edge
+        const auto followRing = [&](CPlacedCorner& first, uint32_t heir) {
+            for (CPlacedCorner* corner = &first; corner->point != kDone;
+                 corner = &*std::ranges::lower_bound(own, corner->previous, {}, &CPlacedCorner::next))
+                merged[std::exchange(corner->point, kDone)] = heir;
+        };
+        followRing(*std::ranges::find(own, place, &CPlacedCorner::point), place);
+        for (CPlacedCorner& corner : own) followRing(corner, corner.point);
+    };
+    ParallelFor(merged.size(), 4096, [&](size_t begin, size_t end) {
+        std::vector<uint32_t> previous;
+        for (size_t place = begin; place < end; place++)
+            if (const size_t count = starts[place + 1] - starts[place]; count >= kTwoRings)
+                partPlace(uint32_t(place), std::span(corners).subspan(starts[place], count), previous);
+    });
 }
 
 /// Shows a long operation's texts for as long as it runs.
@@ -318,6 +369,8 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
                                      : FindSamePlaces(std::as_const(*m_points).GetPoints());
     if (merged.IsEmpty()) return false;
     if (distance <= 0 && rules.size() > 0) ApplyRules(merged, std::as_const(*m_points).GetPoints(), {rules});
+    const bool isSoup = m_faces && m_faces->GetCornerCount() == merged.size(); // as STL files have it
+    if (distance <= 0 && rules.size() == 0 && isSoup) PartSurfaces(merged, *m_faces);
 
     bool changed = false;
     if (m_faces) {

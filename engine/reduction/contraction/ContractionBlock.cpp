@@ -23,7 +23,8 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_clock = m_look = 0;
     m_facesLeft = faces.size();
     m_facesElsewhere = m_mesh.faces.size() - faces.size();
-    m_highestCost = m_waitingPinches = 0;
+    m_highestCost = 0;
+    m_waitingPinches = 0;
     m_corners.resize(faces.size() * 4);
     m_links.resize(faces.size() * 4);
     // A closed surface has half as many points as faces, and three edges for each.
@@ -40,6 +41,7 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
                 m_nodes.push_back(
                     {.firstCorner = kNone, .edges = 0, .edgeCount = 0, .room = 0, .changed = 0, .index = index});
                 m_points.push_back(m_mesh.points[index]);
+                m_points.back().state &= ~CWorkPoint::Pinching;
             }
             m_corners[corner] = place;
             m_links[corner] = m_nodes[place].firstCorner;
@@ -253,8 +255,6 @@ void CContractionBlock::ContractPair(CPair& pair, bool follows) {
     m_log.contractions.push_back({removedNode.index, keptNode.index, target.x, target.y, target.z, pair.movement, moved,
                                   follows, uint32_t(pair.collapsing.size())});
     m_log.facesRemoved += pair.collapsing.size();
-    constexpr float kFading = 8; // a pinch is remembered for an eighth as many contractions as there are faces
-    m_waitingPinches *= std::max(0.0f, 1 - kFading / float(m_facesLeft));
     m_facesLeft -= pair.collapsing.size();
 
     kept.x = target.x, kept.y = target.y, kept.z = target.z;
@@ -264,6 +264,10 @@ void CContractionBlock::ContractPair(CPair& pair, bool follows) {
     } else if (!kept.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar))
         kept.quadric += removed.quadric;
     kept.GrowOlder();
+    for (CWorkPoint* const point : {&kept, &removed}) { // which have other surroundings now
+        m_waitingPinches -= point->Is(CWorkPoint::Pinching);
+        point->state &= ~CWorkPoint::Pinching;
+    }
     removed.state |= CWorkPoint::Gone;
 
     m_opposite.clear();

@@ -109,7 +109,7 @@ private:
     bool CanFeaturesFollow(const CPair& pair) const;
     bool MakesSpike(const CPair& pair) const;
     size_t CountFaces(uint32_t point, size_t atMost) const;
-    bool PutOffPinch(CEdge& edge);
+    bool PutOffPinch(CEdge& edge, const CPair& pair);
     float GetMovement(const CPair& pair, float cost) const;
     bool Pinches(const CPair& pair);
     void KeepVolume(CPair& pair) const;
@@ -153,8 +153,8 @@ private:
     CEdge m_end; ///< edges from here on are not queued
     uint32_t m_clock = 0, m_look = 0;
     size_t m_facesLeft = 0, m_facesElsewhere = 0;
-    float m_waitingPinches = 0; ///< how many were put off lately
-    float m_highestCost = 0;    ///< so far
+    uint32_t m_waitingPinches = 0; ///< number of points that are Pinching
+    float m_highestCost = 0;       ///< so far
 
     // Lists that are made for each contraction, in the same memory.
     std::vector<uint32_t> m_neighbours, m_seen, m_opposite;

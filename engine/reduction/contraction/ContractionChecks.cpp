@@ -90,7 +90,7 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
         verdict = EVerdict::Good;
     }
     if (edge != before) return false;
-    if (pinches && PutOffPinch(edge)) return false;
+    if (pinches && PutOffPinch(edge, pair)) return false;
 
     if (verdict == EVerdict::Good || (verdict == edge.GetVerdict() && !m_rules.autoStop)) { // or nothing better is left
         // Planes do not tell of these harms, which other objects of a scene should be asked to spare this one.
@@ -125,16 +125,23 @@ size_t CContractionBlock::CountFaces(uint32_t point, size_t atMost) const {
 
 /// Makes an edge that pinches dearer, unless holding out costs clearly more than giving in. A few such edges can wait
 /// for ever, since they keep only a few faces; where they crowd, the rest of the mesh would have to pay for them. While
-/// the mesh still has many faces to give, each waits at least until others cost several times as much.
-bool CContractionBlock::PutOffPinch(CEdge& edge) {
-    constexpr float kCrowd = 0.025f; // of the faces that are left
+/// the mesh still has many faces to give, each waits at least until others cost several times as much. A closed mesh
+/// may be meant for printing, which a pinch spoils, so it holds out longer. However often an edge is judged anew, it
+/// counts once.
+bool CContractionBlock::PutOffPinch(CEdge& edge, const CPair& pair) {
+    const float crowd = m_mesh.isClosed ? 0.1f : 0.015f; // of the faces that are left
     constexpr float kFirstFactor = 5, kAboveAllOthers = 1e6f;
+    CWorkPoint& removed = m_points[pair.removed];
     const bool isFirst = !edge.Has(CEdge::Pinch) && m_facesLeft + m_facesElsewhere > m_rules.manyFaces;
-    if (!isFirst && m_waitingPinches >= kCrowd * float(m_facesLeft)) return false;
+    const bool isCounted = (removed.state | m_points[pair.kept].state) & CWorkPoint::Pinching;
+    if (!isFirst && float(m_waitingPinches + !isCounted) > crowd * float(m_facesLeft)) return false;
     const float cost = isFirst ? kFirstFactor * edge.GetCost() : 2 * std::max(edge.GetCost(), m_highestCost);
     if (cost > kAboveAllOthers) return false;
     edge.Add(CEdge::Pinch, cost - edge.GetCost());
-    m_waitingPinches += 1;
+    if (!isCounted) {
+        removed.state |= CWorkPoint::Pinching;
+        ++m_waitingPinches;
+    }
     return true;
 }
 
@@ -175,7 +182,8 @@ bool CContractionBlock::Pinches(const CPair& pair) {
     };
     for (const CMovingFace& face : staying) {
         if (m_seen[face.next] == atRemoved || m_seen[face.previous] == atRemoved) return true;
-        if (joinsOpposites(face) && std::ranges::any_of(changing, joinsOpposites)) return true;
+        if (joinsOpposites(face) && std::ranges::any_of(changing, joinsOpposites))
+            return pair.moving.size() > 2; // the last four faces of a part may become two
         keptEnds ^= face.next ^ face.previous;
     }
     return removedEnds != 0 && keptEnds != 0 && pair.collapsing.size() == 2;

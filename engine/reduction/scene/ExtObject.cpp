@@ -1,6 +1,7 @@
 #include "engine/reduction/scene/ExtObject.h"
 
 #include "3dzor/mesh/faces/GeomInfo.h"
+#include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/containers/BitArray.h"
 
@@ -408,6 +409,10 @@ CMeshParts C3DExtObject::MakeResult(const CContractionLog::CLevel& level) const 
 void C3DExtObject::SetResult(const CResult& result) {
     m_result = result;
     PrepareDisplayedObject(true);
+}
+
+size_t C3DExtObject::CountNewTouchingEdges() const {
+    return m_reduction && m_reduction->GetMesh().isClosed ? CountTouchingEdges(*this) : 0;
 }
 
 int C3DExtObject::GetInitialRemovableFacesNumber() { return Prepare() ? m_removableFaces : 0; }

@@ -88,6 +88,8 @@ public:
     CMovementCurve GetMovementCurve();
     /// What may go, 0 when the node is not to be reduced.
     int GetInitialRemovableFacesNumber();
+    /// At how many edges the result touches itself, if the mesh was closed before and didn't.
+    size_t CountNewTouchingEdges() const;
     int GetInitialRemovablePointsNumber();
     int GetRemovedFacesNumber() const { return int(m_result.level.facesRemoved); }
     int GetRemovedPointsNumber() const { return int(m_result.level.contractions); }

@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -107,6 +109,24 @@ bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFro
     for (const auto& [from, to] : moves)
         moved[from].x = moved[to].x, moved[from].y = moved[to].y, moved[from].z = moved[to].z;
     return true;
+}
+
+size_t CountTouchingEdges(const C3DGeomObject& object) {
+    // The higher ends of all edges, sorted by the lower ones.
+    std::vector<uint32_t> starts(size_t(object.GetPointNbr()) + 2);
+    ForEachEdge(object, [&](uint32_t from, uint32_t to) { ++starts[std::min(from, to) + 2]; });
+    std::partial_sum(starts.begin(), starts.end(), starts.begin());
+    std::vector<uint32_t> ends(starts.back());
+    ForEachEdge(object,
+                [&](uint32_t from, uint32_t to) { ends[starts[std::min(from, to) + 1]++] = std::max(from, to); });
+
+    size_t touching = 0;
+    for (size_t point = 0; point + 2 < starts.size(); ++point) {
+        const auto own = std::span(ends).subspan(starts[point], starts[point + 1] - starts[point]);
+        std::ranges::sort(own);
+        for (size_t i = 2; i < own.size(); ++i) touching += own[i] == own[i - 2] && (i == 2 || own[i] != own[i - 3]);
+    }
+    return touching;
 }
 
 std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene) {

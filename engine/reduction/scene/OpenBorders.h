@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <optional>
 #include <utility>
@@ -12,6 +13,9 @@ class C3DSceneNode;
 /// or normals, which tears the mesh along its seams; reduced like that, the seams would gape. Where such points differ
 /// by no more than rounding, those that aren't frozen move to the same place.
 bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFrozen);
+
+/// How many edges have more than two faces. Corners must be points.
+size_t CountTouchingEdges(const C3DGeomObject& object);
 
 /// Two nodes whose meshes have an open edge at the same place in the scene, where a reduction may part them.
 std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene);

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <numeric>
 #include <span>
 #include <utility>
 
@@ -99,6 +100,7 @@ public:
             SetFactor(point);
             AddWalls(point, spokes);
         });
+        m_mesh.isClosed = m_isClosed;
     }
 
 private:
@@ -274,6 +276,7 @@ private:
         uint32_t borders = 0, borderNeighbours[2] = {};
         const auto look = [&](std::span<const CSpoke> edge) {
             features |= edge.size() == 1 ? Border : Inner;
+            if (edge.size() != 2 && m_isClosed) m_isClosed = false;
             if (edge.size() == 1) {
                 borderNeighbours[borders++ % 2] = edge[0].neighbour;
                 lines += Is(OPTIMIZE_PROTECT_BORDERS);
@@ -568,6 +571,7 @@ private:
     const uint8_t m_excluded = GetExcludedFeatures();
     std::vector<uint8_t> m_features, m_isLocked;
     std::vector<int> m_tear; ///< at each point, then in its part, how many more inner edges are lines than not
+    std::atomic<bool> m_isClosed = true; ///< until an edge is found that has not two faces
     CLineCourses m_courses;
 };
 

@@ -45,7 +45,8 @@ struct alignas(32) CWorkPoint {
         Gone = 0x400,
         Leeway = 0xFFFF000,
         LeewayShift = 12,
-        AgeShift = 29 ///< the upper three bits: how many contractions led to this point, modulo 8
+        Pinching = 0x10000000, ///< an edge waits here that would make the surface touch itself
+        AgeShift = 29          ///< the upper three bits: how many contractions led to this point, modulo 8
     };
 
     float x, y, z;
@@ -114,6 +115,7 @@ struct CWorkMesh {
     CLargeArray<CWorkPoint> points;
     CLargeArray<CWorkFace> faces;    ///< that may change or go
     size_t idleFaces = 0;            ///< number of those that can't, in triangles; they are not here
+    bool isClosed = false;           ///< every edge had two faces before the reduction
     std::vector<uint32_t> materials; ///< by face index; empty unless frontiers are kept
     std::vector<CWorkChannel> channels;
     std::vector<uint32_t> mirror; ///< each point's mirror image, itself on the plane, ~0 without one; empty if unused

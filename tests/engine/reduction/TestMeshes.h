@@ -127,6 +127,43 @@ inline CTestMesh MakeBall(int cells) {
     return mesh;
 }
 
+/// A closed plate with as many square holes in each direction.
+inline CTestMesh MakeGrate(int holes) {
+    constexpr int kWidth = 4; // of bars and holes, in cells
+    const int cells = (2 * holes + 1) * kWidth;
+    const auto isSolid = [&](const std::array<int, 3>& cell) {
+        const auto [i, j, k] = cell;
+        return k == 0 && std::min(i, j) >= 0 && std::max(i, j) < cells && !(i / kWidth % 2 && j / kWidth % 2);
+    };
+    CTestMesh mesh;
+    std::map<std::array<int, 3>, int> known;
+    const auto addWalls = [&](const std::array<int, 3>& cell) {
+        for (size_t side = 0; side < 6; ++side) {
+            const size_t axis = side % 3;
+            const int isFar = side >= 3;
+            std::array<int, 3> next = cell;
+            next[axis] += isFar ? 1 : -1;
+            if (isSolid(next)) continue;
+            std::array<int, 4> corners;
+            for (int i = 0; i < 4; ++i) {
+                std::array<int, 3> at = cell;
+                at[axis] += isFar;
+                at[(axis + 1) % 3] += i == 1 || i == 2;
+                at[(axis + 2) % 3] += i > 1;
+                const auto [entry, isNew] = known.try_emplace(at, int(mesh.points.size()));
+                if (isNew) mesh.points.push_back({at[0] * 2.0 / cells - 1, at[1] * 2.0 / cells - 1, at[2]});
+                corners[size_t(isFar ? i : 3 - i)] = entry->second;
+            }
+            mesh.faces.push_back({corners[0], corners[1], corners[2]});
+            mesh.faces.push_back({corners[0], corners[2], corners[3]});
+        }
+    };
+    for (int i = 0; i < cells; ++i)
+        for (int j = 0; j < cells; ++j)
+            if (isSolid({i, j, 0})) addWalls({i, j, 0});
+    return mesh;
+}
+
 inline int Reduce(C3DExtObject& object, double size, unsigned mode = SIZE_FACES | SIZE_BY_RATIO) {
     bool cancelled;
     return object.Optimize(size, cancelled, mode);

@@ -10,6 +10,7 @@
 using testing::AnyOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::MatchesRegex;
 
 namespace {
 
@@ -50,6 +51,7 @@ protected:
         if (name == L"odd") throw std::runtime_error("odd bytes");
         scene = CRef(new C3DScene);
         CTestMesh mesh = MakeSheet(10);
+        if (name == L"grate") mesh = MakeGrate(2);
         if (name == L"half flat")
             mesh = MakeSheet(10, [](float x, float y) { return x > 0 ? x * std::sin(5 * y) : 0; });
         if (name == L"torn" || name == L"rounded" || name == L"two-sided" ||
@@ -185,6 +187,13 @@ TEST_F(BatchTest, SaysWhenThereIsNoSymmetryToKeep) {
     settings.optimizeMode = (settings.optimizeMode & ~kSymetryModes) | OPTIMIZE_SYMETRY_YZ;
     Run(settings, {L"flat"});
     EXPECT_THAT(warnings, ElementsAre());
+}
+
+TEST_F(BatchTest, SaysWhereAClosedSurfaceHasComeToTouchItself) {
+    CBatchSettings settings;
+    settings.levels = {0.5, 0.01};
+    Run(settings, {L"grate", L"flat"});
+    EXPECT_THAT(warnings, ElementsAre(MatchesRegex("grate-0.01.*: touches itself at [0-9]+ edges")));
 }
 
 TEST_F(BatchTest, OneNameForSeveralFilesReplacesNoSource) {

@@ -39,6 +39,15 @@ double GetArea(
     return area;
 }
 
+/// How many faces each edge has.
+std::map<std::pair<int, int>, int> CountFacesOfEdges(const C3DGeomObject& object) {
+    std::map<std::pair<int, int>, int> uses;
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
+        for (size_t i = 0; i < 3; ++i) ++uses[std::minmax(faces.GetCorners(f)[i], faces.GetCorners(f)[(i + 1) % 3])];
+    return uses;
+}
+
 float Waves(float x, float y) { return 0.2f * std::sin(4 * x) * std::cos(3 * y); }
 
 /// How far the middle of a face lies from a surface, on average.
@@ -496,11 +505,20 @@ TEST(Reduction, AThinRingIsNotPinched) {
         }
     const auto object = mesh.Make();
     Reduce(*object, 0.25);
-    std::map<std::pair<int, int>, int> uses;
-    const C3DFaceList& faces = *object->GetFaceList();
-    for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
-        for (size_t i = 0; i < 3; ++i) ++uses[std::minmax(faces.GetCorners(f)[i], faces.GetCorners(f)[(i + 1) % 3])];
-    EXPECT_THAT(uses, Each(testing::Pair(testing::_, 2)));
+    EXPECT_THAT(CountFacesOfEdges(*object), Each(testing::Pair(testing::_, 2)));
+}
+
+TEST(Reduction, AClosedSurfaceTouchesItselfLateAndSaysSo) {
+    const auto grate = MakeGrate(4).Make();
+    Reduce(*grate, 0.05); // few faces for so many holes
+    EXPECT_THAT(CountFacesOfEdges(*grate), Each(testing::Pair(testing::_, 2)));
+    EXPECT_EQ(grate->CountNewTouchingEdges(), 0u);
+
+    Reduce(*grate, 0.01);
+    const auto touches = [](const auto& edge) { return edge.second > 2; };
+    const auto touching = std::ranges::count_if(CountFacesOfEdges(*grate), touches);
+    EXPECT_GT(touching, 0);
+    EXPECT_EQ(grate->CountNewTouchingEdges(), size_t(touching));
 }
 
 TEST(Reduction, AThinMastStandsAsLongAsItCounts) {
@@ -769,19 +787,24 @@ TEST(Reduction, AutoStopEndsBeforeTheFirstSpoiledFace) {
     EXPECT_LT(whole->GetFaceNbr(), 10);
 }
 
-TEST(Reduction, AFixedBorderAroundALargeFanTakesNoTime) {
+TEST(Reduction, ALargeFanTakesNoTime) {
     CTestMesh fan;
-    constexpr int kFaces = 60000;
+    constexpr int kFaces = 100000;
     fan.points.push_back({0, 0, 0.3});
     for (int i = 0; i < kFaces; ++i) {
         const double angle = i * 2 * std::numbers::pi / kFaces;
         fan.points.push_back({std::cos(angle), std::sin(angle), 0.01 * std::sin(8 * angle)});
         fan.faces.push_back({0, 1 + i, 1 + (i + 1) % kFaces});
     }
-    const auto object = fan.Make();
-    object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
-    const std::clock_t start = std::clock();
-    Reduce(*object, 0.1); // only the tip may go, and every edge there turns faces over
-    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
-    EXPECT_GE(object->GetFaceNbr(), kFaces - 2);
+    const auto reduce = [&](bool isBorderFixed) {
+        const auto object = fan.Make();
+        if (isBorderFixed) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+        const std::clock_t start = std::clock();
+        Reduce(*object, 0.1);
+        EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << isBorderFixed;
+        return object->GetFaceNbr();
+    };
+    EXPECT_GE(reduce(true), kFaces - 2); // only the tip may go, and every edge there turns faces over
+    for (int i = 1; i <= kFaces; ++i) fan.points[size_t(i)] *= 1.5 + 0.5 * std::sin(double(i) * i);
+    EXPECT_LE(reduce(false), kFaces / 10);
 }

@@ -28,6 +28,16 @@ std::string MakeBinary(const std::vector<Facet>& facets, std::string text = "") 
 
 const std::vector<Facet> kSquare = {{{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}}, {{{0, 0, 0}, {1, 1, 0}, {0, 1, 0}}}};
 
+/// Two tetrahedra with a common corner.
+std::vector<Facet> MakeHourglass() {
+    std::vector<Facet> facets;
+    for (const float size : {1.0f, -1.0f}) {
+        const C3DTPoint<float> o(0, 0, 0), x(size, 0, 0), y(0, size, 0), z(0, 0, size);
+        facets.insert(facets.end(), {{{o, y, x}}, {{o, x, z}}, {{o, z, y}}, {{x, y, z}}});
+    }
+    return facets;
+}
+
 constexpr const char* kFacet =
     "facet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1 0 0\nvertex 0 1 0\nendloop\nendfacet\n";
 
@@ -51,6 +61,7 @@ TEST_F(StlIo, ReadsEveryFormThatIsAround) {
         {"binary that begins like text", solid, "Object", 2, 4},
         {"binary with a padded end", square + std::string(20, '\0'), "Object", 2, 4},
         {"binary cut within a facet", square.substr(0, square.size() - 10), "Object", 1, 3, false},
+        {"surfaces that touch in a point", MakeBinary(MakeHourglass()), "Object", 8, 8},
         {"text", "solid Ding\n" + facet + "endsolid Ding\n", "Ding", 1, 3},
         {"text with a byte-order mark", "\xEF\xBB\xBFsolid Ding\n" + facet + "endsolid Ding\n", "Ding", 1, 3},
         {"binary that begins like one", MakeBinary(kSquare, "\xFF\xFE"), "Object", 2, 4},
