@@ -47,6 +47,7 @@ struct Texture {
 struct Description {
     CString name = L"default"; // of what stands before the first name
     Color ambient{0.2f, 0.2f, 0.2f}, diffuse{0.8f, 0.8f, 0.8f}, specular{0, 0, 0};
+    bool hasDiffuse = false;
     float shininess = 0;
     std::optional<float> opacity{}; // by "d"
     float opacityByTr = 1;
@@ -136,7 +137,7 @@ void ReadExtra(CWavefrontText& text, const CStdioFileEx& file, Description& mate
 /// False when the statement says nothing that a scene holds of a material.
 bool ReadParameter(CWavefrontText& text, const CStdioFileEx& file, Description& material) {
     if (text.Is("Ka")) return ReadColor(text, material.ambient);
-    if (text.Is("Kd")) return ReadColor(text, material.diffuse);
+    if (text.Is("Kd")) return material.hasDiffuse = ReadColor(text, material.diffuse);
     if (text.Is("Ks")) return ReadColor(text, material.specular);
     if (text.Is("Ns")) return text.ReadNumber(material.shininess);
     if (text.Is("Tr")) return text.ReadNumber(material.opacityByTr);
@@ -188,8 +189,10 @@ uint32_t AddMaterial(C3DScene& scene, const Description& description) {
         map.SetScale(0, scale);
         map.SetTranslation(0, {offset.x, TurnOffset(offset.y, scale.y), offset.z});
     }
-    if (CMaterialMap* const texture = material->GetDiffuseMaps()) // only "map_d" makes holes
-        texture->SetFlag(MAP_IGNORE_ALPHA, !material->GetTransparencyMaps());
+    if (CMaterialMap* const texture = material->GetDiffuseMaps()) {
+        texture->SetFlag(MAP_IGNORE_ALPHA, !material->GetTransparencyMaps()); // only "map_d" makes holes
+        material->SetFlag(MATERIAL_UNTINTED, !description.hasDiffuse);
+    }
     material->SetExtras({kWavefrontClass, description.extras});
     return material->GetMaterialID();
 }

@@ -46,6 +46,13 @@ TEST_F(WriterTools, SaysWhatOfTexturesGetsLost) {
         ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
         EXPECT_GE(options.GetLogText(IoLogInfo::warning).Find(CString(FromUtf8(warning))), 0) << name;
     }
+
+    folder.Write("model.mtl", "newmtl paint\nmap_Kd a.png\n"); // no color, so no tint
+    CSceneExportOptions options;
+    const CRef<C3DScene> untinted = Read(folder.File("model.obj"));
+    ASSERT_TRUE(
+        C3DIo(CFileNameSpec(folder.File("a.lwo"), 0), FILE_PARSER_SILENT).Save(false, untinted.Get(), &options));
+    EXPECT_LT(options.GetLogText(IoLogInfo::warning).Find(L"tints"), 0);
 }
 
 TEST_F(WriterTools, KeepsWhatTexturesShow) {
