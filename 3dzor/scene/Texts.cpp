@@ -54,7 +54,6 @@ constexpr TextEntry kTexts[] = {
      L"Nettoyage de %s : %d faces sans surface supprimées"},
     {TEXT_NO_TEXTURE_FOLDER, L"Can't create the texture folder %s", L"Impossible de créer le dossier de textures %s"},
     {TEXT_FORMAT_CANNOT_HOLD, L"The format can't hold %s", L"Le format ne peut pas contenir : %s"},
-    {TEXT_LIGHTS_AND_CAMERAS, L"Lights and cameras left out: %d", L"Lumières et caméras omises : %d"},
     {TEXT_TINTS, L"tints of textures", L"teintes des textures"},
     {TEXT_PICTURES_NOT_FOUND, L"Pictures of textures that were not found: %d, such as %s",
      L"Images de textures introuvables : %d, par exemple %s"},

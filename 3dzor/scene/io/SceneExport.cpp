@@ -397,9 +397,10 @@ void CExportPreparation::Rename(Named& owner, const CString& name, unsigned text
     const CString old = owner.GetName();
     if (name == old) return;
     Log(text, old, name);
-    if (LosesLetters(rule, old)) m_losses.Note(ELoss::OfNames, old);
-    if (!old.IsEmpty() && !isMadeUp) m_losses.Note(ELoss::OfOldFile, TEXT_NAMES);
     owner.SetName(name);
+    if (old.IsEmpty() || isMadeUp) return; // nobody misses it
+    if (LosesLetters(rule, old)) m_losses.Note(ELoss::OfNames, old);
+    m_losses.Note(ELoss::OfOldFile, TEXT_NAMES);
 }
 
 void CExportPreparation::ChangeNames() {

@@ -65,6 +65,7 @@ CModelView::CModelView() : m_top(new QHBoxLayout), m_caption(new QLabel) {
     SetControlId(m_caption, kCaption);
     ScaleFont(*m_caption, 1, true);
     auto* hint = new QLabel(Text(TEXT_VIEW_HINT));
+    hint->setWordWrap(true);
     Mute(*hint);
 
     m_top->addWidget(buttons, 0, Qt::AlignLeft);
@@ -73,7 +74,7 @@ CModelView::CModelView() : m_top(new QHBoxLayout), m_caption(new QLabel) {
     layout->setContentsMargins(line * 3 / 4, line * 3 / 4, line * 3 / 4, line / 2);
     layout->addLayout(m_top);
     layout->addStretch();
-    layout->addWidget(hint, 0, Qt::AlignLeft);
+    layout->addWidget(hint);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* focus) {
         // There a letter leads to the item that begins with it.
         const bool isList = qobject_cast<const QAbstractItemView*>(focus) || qobject_cast<const QComboBox*>(focus);

@@ -182,12 +182,13 @@ void CSceneReader::ReadShape(CByteReader& in, const C3DTPoint<float>& origin) {
 
 /// Of the objects that are no meshes.
 void CSceneReader::TellOfOthers(std::vector<CByteReader> objects) {
-    int count = 0;
+    bool hasLights = false;
     for (CByteReader& object : objects) {
         object.ZeroEnded();
-        ForChunks(object, [&](StudioChunk id, CByteReader&) { count += id == LIGHT || id == CAMERA; });
+        ForChunks(object, [&](StudioChunk id, CByteReader&) { hasLights |= id == LIGHT || id == CAMERA; });
     }
-    if (count > 0) m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_LIGHTS_AND_CAMERAS, count));
+    if (hasLights)
+        m_options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_PARTS_LEFT_OUT, LoadStringW(TEXT_LIGHTS)));
 }
 
 // --- Meshes

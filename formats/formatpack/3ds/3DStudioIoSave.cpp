@@ -231,8 +231,9 @@ void CSceneWriter::WriteMaterials() {
     CHashTable<CString> used;
     names = GetUniqueNames(used, std::move(names), kMaterialNameLength);
     for (size_t i = 0; i < materials.size(); i++) {
-        std::string& written = m_materialNames[materials[i]->GetMaterialID()] =
-            TakeName(materials[i]->GetName(), names[i], kMaterialNameLength);
+        const unsigned id = materials[i]->GetMaterialID();
+        const CString own = id == 0 ? CString() : materials[i]->GetName(); // that of the default material is made up
+        std::string& written = m_materialNames[id] = TakeName(own, names[i], kMaterialNameLength);
         WriteStudioMaterial(*this, m_scene, *materials[i], written);
     }
 }

@@ -1,4 +1,5 @@
 #include "3dzor/scene/io/FileGaps.h"
+#include "platform/core/TextTable.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -190,7 +191,8 @@ TEST_F(StudioIo, ReadsWhatMaterialsHold) {
     const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(editor + Tetrahedron("A", {0, 0, 0}) + camera)));
     ASSERT_TRUE(scene);
     EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning),
-              L"Lights and cameras left out: 1\nPictures of textures that were not found: 2, such as HOLES.JPG\n");
+              L"These parts of the file were left out: lights and cameras\n"
+              L"Pictures of textures that were not found: 2, such as HOLES.JPG\n");
     const auto get = [&](const wchar_t* name) -> const C3DMaterial& { return *scene->GetMaterialByName(name); };
     EXPECT_EQ(get(L"Plain").GetDiffuseColor(), (CRGBColor{0, 0, 0}));
     EXPECT_FLOAT_EQ(get(L"Plain").GetSpecularFactor(), 0.5f);
@@ -525,4 +527,17 @@ TEST_F(StudioIo, SaysOnceThatNamesAreCut) {
         ToUtf8(options.GetLogText(IoLogInfo::warning)),
         "Names of objects and materials are cut to the format's length, the first from FrontWheel1 to FrontWheel\n");
     EXPECT_EQ(Outline(*Read(folder.File("a.3ds"))), "FrontWhe-0 FrontWheel Short");
+}
+
+TEST_F(StudioIo, NobodyMissesTheNameOfTheDefaultMaterial) {
+    SetTextLanguage(TextLanguage::French); // in which it is too long, and has accents
+    const CRef<C3DScene> scene(C3DScene::Create());
+    scene->CreateNewMaterial(0);
+    AddNode(*scene, L"Square", MakeSquare());
+    for (const char* file : {"a.3ds", "a.ma"}) {
+        CSceneExportOptions options;
+        EXPECT_TRUE(C3DIo(CFileNameSpec(folder.File(file), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), "") << file;
+    }
+    SetTextLanguage(TextLanguage::English);
 }
