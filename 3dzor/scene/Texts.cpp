@@ -117,7 +117,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_SPECIFIED_NORMALS, L"specified normals", L"normales spécifiées"},
     {TEXT_TEXTURE_COORDINATES, L"texture coordinates", L"coordonnées de texture"},
     {TEXT_VERTEX_COLORS, L"vertex colors", L"couleurs des sommets"},
-    {TEXT_WEIGHT, L"Weight", L"Poids"},
+    {TEXT_WEIGHT, L"weights", L"poids"},
     {TEXT_CURVE, L"Curve", L"Courbe"},
     {TEXT_DEFAULT_MATERIAL, L"Default material", L"Matériau par défaut"},
     {TEXT_OBJECTS_GROUP, L"Objects group", L"Groupe d'objets"},

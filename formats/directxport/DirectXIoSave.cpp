@@ -90,7 +90,7 @@ void CSceneWriter::AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& fra
     constexpr int kDeepest = 200; // readers allow some more, for the blocks within a mesh
     for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
         const unsigned kind = node->GetObjectKindOf();
-        if (kind == OBJECT_CURVE) m_options.m_losses.Note(ELoss::OfScene, node->GetBaseObject()->GetTypeString());
+        if (kind == OBJECT_CURVE) m_options.m_losses.Note(ELoss::OfScene, TEXT_CURVES);
         if (!(kind & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) {
             AddNodes(node, frames, depth);
             continue;

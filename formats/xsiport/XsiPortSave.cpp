@@ -38,7 +38,7 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
     std::unordered_map<const C3DSceneNode*, Entry> entries{{nullptr, {}}}; // null stands for the top level
     std::vector<const C3DSceneNode*> order;
     for (const auto& [node, object] : WalkNodes(scene)) {
-        if (object->GetKindOf() == OBJECT_CURVE) options.m_losses.Note(ELoss::OfScene, object->GetTypeString());
+        if (object->GetKindOf() == OBJECT_CURVE) options.m_losses.Note(ELoss::OfScene, TEXT_CURVES);
         if (!(object->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) continue;
         XsiModel model;
         model.name = ToUtf8(node->GetName());

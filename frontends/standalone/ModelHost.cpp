@@ -80,10 +80,8 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_fileName = fileName;
     ++m_models;
     if (!CanReadModel(fileName, errorText)) return nullptr; // a mistyped name has no kind to complain of
-    const CString extension =
-        m_line.settings.extension.IsEmpty() ? fileGetExtension(fileName) : m_line.settings.extension;
-    if (!fileFindParser(extension, FILE_WRITABLE)) {
-        errorText = FormatString(TEXT_CANNOT_BE_WRITTEN, extension);
+    if (m_line.settings.extension.IsEmpty() && !CanWriteModel(fileName)) {
+        errorText = FormatString(TEXT_NEEDS_FORMAT, fileGetExtension(fileName));
         return nullptr;
     }
     CIoOptions log(true);

@@ -96,6 +96,8 @@ Ecrit : %s
      L"le résultat %s contredit --format %s ; si c'est aussi un modèle, indiquez un dossier : --to DOSSIER"},
     {TEXT_FAILED, L"failed: %s", L"échec : %s"},
     {TEXT_MODELS_FAILED, L"%d of %d models failed", L"%d modèles sur %d ont échoué"},
+    {TEXT_NEEDS_FORMAT, L"files of the kind \"%s\" can be read but not written; choose a format, as in --format obj",
+     L"les fichiers du genre « %s » peuvent être lus mais pas écrits ; choisissez un format, comme --format obj"},
 };
 
 const CTextTable g_texts(kTexts);

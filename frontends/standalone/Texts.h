@@ -25,4 +25,5 @@ enum : unsigned {
     TEXT_CONTRADICTS_FORMAT,
     TEXT_FAILED,
     TEXT_MODELS_FAILED,
+    TEXT_NEEDS_FORMAT,
 };

@@ -208,7 +208,7 @@ void CExportPreparation::RemoveObjects() {
         if (!IsLeftOut(*node)) continue;
         Log(TEXT_REMOVING_OBJECT, node->GetName());
         if (!object->IsFlagSet(OBJECT_EMPTY)) {
-            if (object->GetKindOf() == OBJECT_CURVE) NoteLoss(EXPORT_REMOVE_CURVES, object->GetTypeString());
+            if (object->GetKindOf() == OBJECT_CURVE) NoteLoss(EXPORT_REMOVE_CURVES, LoadStringW(TEXT_CURVES));
             if (node->IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfOldFile, TEXT_HIDDEN);
         }
         // As a group it still places the nodes below it; without any it goes with the empty groups.
@@ -346,13 +346,9 @@ void CExportPreparation::Concatenate() {
         node.SetFlag(NODE_HIDDEN, false);
     });
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
-    CString curve; // one mesh has no place for lines
-    ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
-        if (object.GetKindOf() == OBJECT_CURVE) curve = object.GetTypeString();
-    });
-    if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) &&
-        !curve.IsEmpty())
-        m_losses.Note(ELoss::OfScene, curve);
+    const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
+    if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) && hasCurves)
+        m_losses.Note(ELoss::OfScene, TEXT_CURVES);
     Log(TEXT_CONCATENATING);
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels(); // those of the objects may have had different numbers
 }
@@ -486,7 +482,8 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_UNIQUE_NAMES) || m_options.m_objectNameRule || m_options.m_materialNameRule) ChangeNames();
     NoteLostExtras();
     if (HasGeometry(m_scene)) return true; // some objects are empty in the source
-    m_options.AddLogInfo(IoLogInfo::error, LoadStringW(TEXT_NO_OBJECT_TO_SAVE));
+    m_options.AddLogInfo(IoLogInfo::error, // and what it had, which tells why
+                         Join({LoadStringW(TEXT_NO_OBJECT_TO_SAVE), m_losses.GetSentence(false)}, L" "));
     return false;
 }
 

@@ -290,7 +290,7 @@ TEST_F(DirectXIo, ObjectsAndGroupsComeBackAndLostCurvesAreTold) {
     AddNode(*scene, L"Line", curve);
     CSceneExportOptions options;
     ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.x"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
-    EXPECT_THAT(ToUtf8(options.GetLogText(IoLogInfo::warning)), HasSubstr("can't hold Curve"));
+    EXPECT_THAT(ToUtf8(options.GetLogText(IoLogInfo::warning)), HasSubstr("can't hold curves"));
     EXPECT_EQ(Outline(*Read(folder.File("a.x"))), "Car_1(Mesh0 Wheel Wheel0)");
 }
 

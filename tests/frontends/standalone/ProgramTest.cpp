@@ -355,6 +355,15 @@ TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
     EXPECT_THAT(Run({"none", "--to", "light", "--ratio", "1"}).errors, HasSubstr("none: there is no model"));
 }
 
+TEST_F(ProgramTest, AsksForAFormatBeforeItReadsWhatItCannotWrite) {
+    for (const char* name : {"models/a.lws", "models/b.mb"}) folder.Write(name, "no scene");
+    const std::string advice = " can be read but not written; choose a format, as in --format obj\n";
+    EXPECT_EQ(Run({"models", "--to", "out", "--ratio", "0.5,0.1"}).errors,
+              "ombrevax: failed: models/a.lws: files of the kind \".lws\"" + advice +
+                  "ombrevax: failed: models/b.mb: files of the kind \".mb\"" + advice +
+                  "ombrevax: 2 of 2 models failed\n");
+}
+
 TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
     if (user == 0) user = 4001; // root may read everything
     for (const char* name : {"models/a.obj", "models/closed/a.obj"}) folder.Write(name, MakeField(1));

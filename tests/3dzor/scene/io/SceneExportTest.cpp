@@ -101,8 +101,14 @@ TEST(SceneExport, NamesTheCurvesThatTheFormatLacksButNotThoseTheUserLeavesOut) {
         CSceneExportOptions options(EXPORT_REMOVE_CURVES);
         options.m_forcedFlags = forced;
         EXPECT_EQ(Outline(*scene->InitExport(options)), "Square");
-        EXPECT_EQ(ToUtf8(options.m_losses.GetSentence(false)), forced ? "The format can't hold Curve" : "");
+        EXPECT_EQ(ToUtf8(options.m_losses.GetSentence(false)), forced ? "The format can't hold curves" : "");
     }
+    scene->RemoveNode(scene->GetChildNode(nullptr));
+    CSceneExportOptions options(EXPORT_REMOVE_CURVES);
+    options.m_forcedFlags = EXPORT_REMOVE_CURVES;
+    EXPECT_EQ(scene->InitExport(options), nullptr);
+    EXPECT_EQ(LogText(options),
+              "Removing object Line\nThe scene has no object to save. The format can't hold curves\n");
 }
 
 TEST(SceneExport, NamesOnceThatMeshesBecomeCoarseOrLoseWeights) {
@@ -121,7 +127,8 @@ TEST(SceneExport, NamesOnceThatMeshesBecomeCoarseOrLoseWeights) {
         ASSERT_TRUE(scene->InitExport(options));
         EXPECT_EQ(ToUtf8(options.m_losses.GetSentence(false)),
                   isKept ? ""
-                         : "The format can't hold Weight, subdivision surfaces (only their coarse meshes are written)");
+                         : "The format can't hold weights, "
+                           "subdivision surfaces (only their coarse meshes are written)");
     }
 }
 
