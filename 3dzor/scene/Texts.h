@@ -56,6 +56,7 @@ enum CommonText : unsigned {
     TEXT_LINES,
     TEXT_POINTS = 9183,
     TEXT_CURVES,
+    TEXT_WEIGHTS,
     TEXT_SURFACES,
     TEXT_DECIMALS, ///< the largest difference
     TEXT_SURROUNDINGS,

@@ -232,9 +232,8 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
     remove(EXPORT_REMOVE_UV, CHANNEL_UVW, TEXT_REMOVING_UV);
     remove(EXPORT_REMOVE_VERTEX_COLORS, CHANNEL_VC, TEXT_REMOVING_COLORS);
     remove(EXPORT_REMOVE_NORMALS, CHANNEL_SPEC_NORMAL, TEXT_REMOVING_NORMALS);
-    if (const CChannel* weights = object.GetChannels()->GetChannelByIndex(0, CHANNEL_WEIGHT, true);
-        weights && !m_options.m_keepsWeights)
-        m_losses.Note(ELoss::OfScene, weights->GetTypeString());
+    if (object.GetChannels()->GetChannelByIndex(0, CHANNEL_WEIGHT, true) && !m_options.m_keepsWeights)
+        m_losses.Note(ELoss::OfScene, TEXT_WEIGHTS);
     if (!IsSet(EXPORT_KEEP_BACK_MATERIALS | EXPORT_UPDATE) && HasOtherBacks(m_scene, object))
         m_losses.Note(ELoss::OfScene, TEXT_BACKS);
     const auto isSmoother = [](unsigned face) { return (face & FACE_SUBDIVIDED) != 0; };
