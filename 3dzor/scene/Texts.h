@@ -56,7 +56,6 @@ enum CommonText : unsigned {
     TEXT_LINES,
     TEXT_POINTS = 9183,
     TEXT_CURVES,
-    TEXT_WEIGHTS,
     TEXT_SURFACES,
     TEXT_DECIMALS, ///< the largest difference
     TEXT_SURROUNDINGS,
@@ -103,4 +102,5 @@ enum CommonText : unsigned {
     TEXT_KIND_CHANGES, ///< before and after
     TEXT_ONLY_MESHES_STAY,
     TEXT_COPY_WRITTEN_ANEW, ///< what it lacks
+    TEXT_WEIGHTS,
 };
