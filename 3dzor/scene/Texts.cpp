@@ -88,7 +88,6 @@ constexpr TextEntry kTexts[] = {
     {TEXT_LINES, L"lines", L"lignes"},
     {TEXT_POINTS, L"points", L"points"},
     {TEXT_CURVES, L"curves", L"courbes"},
-    {TEXT_WEIGHTS, L"weights", L"poids"},
     {TEXT_SURFACES, L"curved surfaces", L"surfaces courbes"},
     {TEXT_DECIMALS, L"decimals of the coordinates (up to %s)", L"décimales des coordonnées (jusqu'à %s)"},
     {TEXT_SURROUNDINGS, L"background and fog", L"arrière-plan et brouillard"},
@@ -157,6 +156,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_ONLY_MESHES_STAY, L"whatever is no mesh, curve or material, such as lights and cameras",
      L"ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
     {TEXT_COPY_WRITTEN_ANEW, L"The copy is written anew, without %s", L"La copie est réécrite, sans %s"},
+    {TEXT_WEIGHTS, L"weights", L"poids"},
 };
 
 const CTextTable g_texts(kTexts);

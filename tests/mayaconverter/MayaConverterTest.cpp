@@ -114,6 +114,8 @@ TEST_F(MayaConverter, BuildsGroupsOfWhatIsVisible) {
     one->GetCustomData().GetString(kMayaDagPath, path);
     EXPECT_EQ(path, L"|outer|inner|a|one");
     EXPECT_EQ(GetFirstPoint(one), C3DTPoint<float>(1, -3, 2));
+    EXPECT_FALSE(one->IsFlagSet(NODE_HIDDEN));
+    EXPECT_TRUE(GetMeshes(*scene)[1]->IsFlagSet(NODE_HIDDEN)) << "as its own transform";
     EXPECT_THAT(GetLog(), StartsWith("Hidden meshes are left out: unseen."));
 }
 
