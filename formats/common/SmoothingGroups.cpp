@@ -73,11 +73,15 @@ private:
             for (const int face : faces) SetNormal(face, point, normal);
             return;
         }
-        constexpr size_t kMany = 1000; // there a face is too narrow for its edges to be seen
+        constexpr size_t kMany = 1000;    // there a face is too narrow for its edges to be seen
+        constexpr double kBehind = -0.05; // a right-angled corner of a box part leans by 90 degrees
         for (const int face : faces) {
             const C3DTVector<float>& own = m_weights.GetFaceNormal(face);
             const auto isNear = [&](int other) { return IsWithin(other, own, std::cos(kWidestSmoothAngle)); };
-            SetNormal(face, point, joined.size() > kMany ? GetOwnNormal(face) : Add(GetMean(joined, isNear)));
+            const C3DTVector<float> nearMean = joined.size() > kMany ? C3DTVector<float>() : GetMean(joined, isNear);
+            // One from behind would leave the face dark, as where most of its neighbours are turned round.
+            const bool isFlat = joined.size() > kMany || Dot(nearMean, own) < kBehind;
+            SetNormal(face, point, isFlat ? GetOwnNormal(face) : Add(nearMean));
         }
     }
 
