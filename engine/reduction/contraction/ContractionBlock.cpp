@@ -123,7 +123,7 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
         if (mirror == EMirror::Itself) MirroredCoordinate(pair.target) = m_mesh.mirrorPlane;
 
         if (!Admit(pair, mirror, image, edge)) {
-            constexpr size_t kMany = 1000;
+            constexpr size_t kMany = 300;
             if (pair.moving.size() > kMany) PutOffEdges(point, edge);
             Enqueue(point);
             continue;
