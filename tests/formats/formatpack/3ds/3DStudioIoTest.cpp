@@ -471,6 +471,8 @@ TEST_F(StudioIo, TurnsSmoothingGroupsIntoNormalsAndBack) {
         {"points doubled", PointArray(torn), tornFaces, Values(1u, 1u, 1u, 1u), false, 12, 12},
         {"both sides in one group", PointArray(kCorners), faces({{0, 2, 1}, {0, 1, 2}, {1, 2, 3}}), Values(1u, 1u, 2u),
          false, 0, 0},
+        {"a normal from behind", PointArray(kCorners), faces({{0, 2, 1}, {1, 2, 3}, {1, 2, 3}, {0, 1, 3}}),
+         Values(1u, 1u, 1u, 2u), false, 2, 0},
         {"groups of missing faces", PointArray(kCorners), whole, Values(1u, 1u), false, 4, 4},
         {"points that are missing", PointArray(kCorners), faces({{0, 2, 1}, {0, 1, 3}, {0, 3, 900}}),
          Values(1u, 1u, 2u), false, 4, 0}, // then one angle says it all
