@@ -7,6 +7,7 @@
 #include <QLayout>
 #include <QLibraryInfo>
 #include <QScopeGuard>
+#include <QScrollArea>
 #include <QTranslator>
 
 void ActivateLayouts(QWidget& widget) {
@@ -27,6 +28,15 @@ void FitToContents(QWidget& window) {
     if (window.isVisible()) size.setWidth(std::max(window.width(), layout->totalMinimumSize().width()));
     if (layout->hasHeightForWidth()) size.setHeight(layout->totalHeightForWidth(size.width()));
     window.resize(size);
+}
+
+QWidget* MakeScrollArea(QWidget* contents) {
+    auto* area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(contents);
+    return area;
 }
 
 void InstallQtTranslations() {

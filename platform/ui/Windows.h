@@ -12,6 +12,9 @@ void ActivateLayouts(QWidget& widget);
 /// unless it needs more.
 void FitToContents(QWidget& window);
 
+/// An area for what may be taller than the screen.
+QWidget* MakeScrollArea(QWidget* contents);
+
 /// Makes Qt's own buttons and dialogs speak the language of our texts; to be called again when that changes.
 void InstallQtTranslations();
 

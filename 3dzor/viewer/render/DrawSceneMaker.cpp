@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/FetchAhead.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
@@ -38,6 +39,9 @@ public:
         return indices.size() == corners ? indices : std::span<const int>();
     }
     const Value& operator[](int index) const { return m_values[index]; }
+    void FetchAhead(size_t face) const {
+        if (m_values) ::FetchAhead(*m_faces, face, m_values);
+    }
 
 private:
     const CFaceList* m_faces = nullptr;
@@ -137,6 +141,9 @@ public:
         CPolygonTriangulator triangulator;
         ForEachFace([&](size_t face, std::span<const int> corners, Run& run) {
             static constexpr CPolygonTriangulator::Triangle kWhole[] = {{0, 1, 2}};
+            FetchAhead(m_faces, face, m_points.data());
+            mesh.normals.FetchAhead(face);
+            run.textureCoordinates.FetchAhead(face);
             Vertex* const end = run.next + 3 * (corners.size() - 2);
             WriteFace(face, corners, corners.size() == 3 ? kWhole : triangulator.Triangulate(corners, m_points), run);
             // A face that meets itself has fewer triangles; the rest get no area.

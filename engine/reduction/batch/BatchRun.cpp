@@ -194,11 +194,8 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
                                            : (isSpared ? TEXT_FACES_SPARED : TEXT_FACES_LEFT);
         Tell(OmbrevaxProgressInfo::LineWarning, text, result, int64_t(elements.left), int64_t(asked));
     }
-    size_t touching = 0;
-    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(&scene))
-        touching += object->CountNewTouchingEdges();
-    if (touching > 0)
-        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, result, FormatString(TEXT_TOUCHES_ITSELF, touching));
+    if (const CString warning = GetWarningOfResult(optimizer); !warning.IsEmpty())
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, result, warning);
     return true;
 }
 

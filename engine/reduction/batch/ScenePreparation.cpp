@@ -166,3 +166,8 @@ CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& s
         warnings.Add(FormatString(namesOptions ? TEXT_NO_SYMMETRY_OPTION : TEXT_NO_SYMMETRY, names));
     return warnings;
 }
+
+CString GetWarningOfResult(const CSceneOptimizer& optimizer) {
+    const size_t touching = optimizer.CountNewTouchingEdges();
+    return touching > 0 ? FormatString(TEXT_TOUCHES_ITSELF, touching) : CString();
+}

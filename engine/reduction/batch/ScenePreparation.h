@@ -24,3 +24,7 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
 /// What the user should know before the prepared objects are reduced, in whole sentences: two of them share an open
 /// edge where they may crack, or have no symmetry that could be kept. They may name options of the command line.
 CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions = false);
+
+/// What the user should know of the last result, or of the level at hand: that closed surfaces have come to touch
+/// themselves. Empty if they have not.
+CString GetWarningOfResult(const CSceneOptimizer& optimizer);

@@ -1,5 +1,6 @@
 #include "engine/reduction/levels/LeaningNormals.h"
 
+#include "3dzor/mesh/faces/FetchAhead.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -44,9 +45,12 @@ void CLeaningNormals::Replace(const CFaceList& mesh, const C3DPointList& points,
     constexpr double kLeaning = 0.5; // 60 degrees
     constexpr size_t kPiece = 1 << 14;
     CNormalFaceList& faces = *normals.GetNormalFaceList();
+    const C3DTVector<float>* const values = std::as_const(*normals.GetNormalVectorList()).GetPoints().data();
     std::vector<std::vector<CReplaced>> pieces(size_t(mesh.GetSize()) / kPiece + 1);
     ParallelFor(pieces.size(), 1, [&](size_t begin, size_t end) {
         for (size_t face = begin * kPiece; face < std::min(end * kPiece, size_t(mesh.GetSize())); face++) {
+            FetchAhead(mesh, face, points.GetPoints().data());
+            FetchAhead(faces, face, values);
             if (!mesh.IsValid(face) || !faces.IsValid(face) || mesh.GetCorners(face).size() != 3) continue;
             const CTriangle triangle(mesh, points, normals, face);
             for (size_t corner = 0; corner < 3; corner++)

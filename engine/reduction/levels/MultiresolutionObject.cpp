@@ -176,6 +176,7 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
         object->AddChannel(copy);
     }
     object->m_max = object->m_min = object->m_current = {triangles, points->GetSize()};
+    object->m_wasClosed = work.isClosed;
     object->NoteUprightCorners();
     return object.Detach();
 }

@@ -39,6 +39,8 @@ public:
     int SetObjectRatio(double ratio, int count, unsigned sizeMode);
     float GetCurrentRatio() const;
     bool IsReduced() const { return m_done > 0; }
+    /// Whether every edge had two faces before the reduction.
+    bool WasClosed() const { return m_wasClosed; }
     void GetMinSize(int& faces, int& points) const { faces = m_min.faces, points = m_min.points; }
     void GetMaxSize(int& faces, int& points) const { faces = m_max.faces, points = m_max.points; }
     void GetCurrentSize(int& faces, int& points) const { faces = m_current.faces, points = m_current.points; }
@@ -88,6 +90,7 @@ private:
     int m_done = 0; ///< contractions that the present level has behind it
     CSize m_min, m_max, m_current;
     double m_progressiveThreshold = 1;
+    bool m_wasClosed = false;
     unsigned m_properties = 0;
     uint32_t m_source = 0;
 };

@@ -17,7 +17,7 @@ template <class Visit> void ForEachEdge(const C3DGeomObject& object, const Visit
     const C3DFaceList& faces = *object.GetFaceList();
     for (int face = 0, count = faces.GetSize(); face < count; ++face) {
         const std::span<const int> corners = faces.GetCorners(face);
-        if (corners.empty()) continue;
+        if (corners.empty() || !faces.IsValid(size_t(face))) continue;
         int from = corners.back();
         for (const int to : corners) visit(uint32_t(std::exchange(from, to)), uint32_t(to));
     }

@@ -4,6 +4,7 @@
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "engine/reduction/scene/OpenBorders.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -174,6 +175,14 @@ int CSceneOptimizer::GetMultiresolutionInfo(_MultiresolutionInfo what, const C3D
         sum += GetInfo(*entry.object, what);
     }
     return object ? 0 : sum;
+}
+
+size_t CSceneOptimizer::CountNewTouchingEdges() const {
+    size_t touching = 0;
+    for (const CEntry& entry : GetObjects()) touching += entry.object->CountNewTouchingEdges();
+    for (const CLevelEntry& entry : GetLevelObjects())
+        if (entry.object->WasClosed()) touching += CountTouchingEdges(*entry.object);
+    return touching;
 }
 
 int CSceneOptimizer::GetPlacedLevelInfo(_MultiresolutionInfo what) const {

@@ -126,9 +126,12 @@ void CBatchListDlg::ShowProgress() {
         lines.swap(m_lines);
     }
     const QScrollBar* const bar = m_list->verticalScrollBar();
-    const bool follows = bar->value() == bar->maximum();
+    const bool follows = bar->value() >= std::min(m_bottom, bar->maximum()); // else the user has scrolled up
     for (const OmbrevaxProgressInfo& line : lines) AddLine(line);
-    if (follows && !lines.empty()) m_list->scrollToBottom();
+    if (follows && !lines.empty()) {
+        m_list->scrollToBottom();
+        m_bottom = bar->value(); // the list may still grow, as its lines wrap anew beside a scroll bar
+    }
     if (const int files = m_monitor.GetFileCount()) // else they are being searched, and the list tells where
         SetText(kStatus, FormatString(TEXT_AT_FILE, m_monitor.GetFilesBegun(), files));
     m_progress->setValue(int(100 * m_monitor.GetShareDone()));

@@ -39,6 +39,7 @@ private:
     std::vector<OmbrevaxProgressInfo> m_lines; ///< not shown yet, under the mutex
     QListWidget* m_list = nullptr;
     QProgressBar* m_progress = nullptr;
+    int m_bottom = 0; ///< how far the list was scrolled to show its last line
     QTimer m_timer;
     CBackgroundWork m_work;
 };

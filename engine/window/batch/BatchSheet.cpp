@@ -10,7 +10,6 @@
 
 #include <QBoxLayout>
 #include <QScreen>
-#include <QScrollArea>
 
 namespace {
 
@@ -21,14 +20,9 @@ constexpr uint32_t kProposedFolderKey = "PRFO"_4cc;
 void MakeScroll(QWizardPage& page) {
     auto* contents = new QWidget;
     contents->setLayout(page.layout());
-    auto* area = new QScrollArea;
-    area->setFrameShape(QFrame::NoFrame);
-    area->setFocusPolicy(Qt::NoFocus);
-    area->setWidgetResizable(true);
-    area->setWidget(contents);
     auto* layout = new QVBoxLayout(&page);
     layout->setContentsMargins({});
-    layout->addWidget(area);
+    layout->addWidget(MakeScrollArea(contents));
 }
 
 /// What the user chose last, and what the wizard proposes otherwise.

@@ -86,7 +86,11 @@ void CSettingsPanel::AddKeepSection(CDialogBuilder& b, const CModelFeatures& mod
     AddModes(b, kNormals, TEXT_NORMALS,
              GetStrengths(OPTIMIZE_KEEP_NORMALS, OPTIMIZE_PROTECT_NORMALS, OPTIMIZE_EXCLUDE_NORMALS), model.normals);
     AddModes(b, kSymmetry, TEXT_SYMMETRY, {0, OPTIMIZE_SYMETRY_YZ, OPTIMIZE_SYMETRY_XZ, OPTIMIZE_SYMETRY_XY}, true);
-    b.Row().Gap().Text({}, kSymetricEdges).Hidden().As(m_symetricEdges);
+    b.Row().Gap().Text({}, kSymetricEdges).As(m_symetricEdges);
+    QSizePolicy policy = m_symetricEdges->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // while they are counted, or the rows below would jump
+    m_symetricEdges->setSizePolicy(policy);
+    m_symetricEdges->parentWidget()->hide();
 }
 
 void CSettingsPanel::AddQualitySection(CDialogBuilder& b) {
@@ -209,9 +213,7 @@ const CBatchSettings& CSettingsPanel::GetSettings() {
 }
 
 void CSettingsPanel::ShowSymetricEdges(std::optional<int> count) {
-    QSizePolicy policy = m_symetricEdges->sizePolicy();
-    policy.setRetainSizeWhenHidden(m_settings.optimizeMode & kSymetryModes); // or the rows below would jump
-    m_symetricEdges->setSizePolicy(policy);
+    m_symetricEdges->parentWidget()->setVisible(m_settings.optimizeMode & kSymetryModes);
     m_symetricEdges->setVisible(count.has_value());
     if (count) m_symetricEdges->setText(ToQString(FormatString(TEXT_SYMMETRIC_EDGES, *count)));
 }

@@ -5,6 +5,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
 #include "engine/reduction/batch/ModelFiles.h"
+#include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/MainMenu.h"
 #include "engine/window/common/NumberField.h"
@@ -340,7 +341,10 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
         return false;
     {
         const CExWaitCursor wait;
-        losses = Join({m_sheet->GetLevels().ListDropped(), TryWriting(file, result, options.m_flags)}, L"\n");
+        CModelLevels& levels = m_sheet->GetLevels();
+        losses = Join({levels.ListDropped(), GetWarningOfResult(levels.GetOptimizer()),
+                       TryWriting(file, result, options.m_flags)},
+                      L"\n");
     }
     return losses.IsEmpty() ||
            CMessageBox(FormatString(TEXT_REPLACING_COSTS, fileStripPath(file), losses), kQuestion) == IDYES;
@@ -379,7 +383,7 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    CString remarks = GetRemarks(options);
+    CString remarks = Join({GetWarningOfResult(levels.GetOptimizer()), GetRemarks(options)}, L"\n");
     if (losses.Find(remarks) >= 0) remarks.Empty(); // they were accepted
     if (m_level.sizeMode == (SIZE_POINTS | SIZE_BY_COUNT) && options.m_writtenPoints > int64_t(m_level.size))
         remarks =

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr int kPositions = 1000;
-constexpr double kMarkedShares[] = {0.01, 0.05, 0.1, 0.25, 0.5, 0.75, 1};
+constexpr double kMarkedShares[] = {1, 0.75, 0.5, 0.25, 0.1, 0.05, 0.01};
 
 double ToWay(double share) { return std::sqrt(std::clamp(share, 0.0, 1.0)); }
 double ToShare(double way) { return QString::number(way * way, 'g', 2).toDouble(); }
@@ -60,11 +60,15 @@ void CShareSlider::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(fade(ink, 0.68f));
+    double room = 2 * width(); // where the number to the right begins
     for (const double share : kMarkedShares) {
         const QPointF mark = track.pointAt(ToWay(share));
         painter.fillRect(QRectF(std::round(mark.x()), mark.y() + 0.45 * line, 1, 0.3 * line), fade(ink, 0.4f));
-        painter.drawText(QRectF(mark.x() - 2 * line, mark.y() + 0.8 * line, 4 * line, line), Qt::AlignCenter,
-                         FormatShare(share));
+        const QString number = FormatShare(share);
+        const double half = fontMetrics().horizontalAdvance(number) / 2.0;
+        if (mark.x() + half + 0.3 * line > room) continue;
+        painter.drawText(QRectF(mark.x() - 2 * line, mark.y() + 0.8 * line, 4 * line, line), Qt::AlignCenter, number);
+        room = mark.x() - half;
     }
     painter.setPen(QPen(fade(ink, 0.2f), 0.4 * line, Qt::SolidLine, Qt::RoundCap));
     painter.drawLine(track);

@@ -8,10 +8,10 @@ constexpr TextEntry kTexts[] = {
     {TEXT_SETTINGS_TAB, L"S&ettings", L"&Réglages"},
     {TEXT_PARTS_TAB, L"&Objects and Materials", L"O&bjets et matériaux"},
     {TEXT_PARTS_HINT,
-     L"Uncheck what must stay as it is. It is hatched in blue in the view.\nA double click on a material shows its "
-     L"textures.",
-     L"Décochez ce qui doit rester tel quel. Ces parties sont hachurées de bleu dans la vue.\nUn double clic sur un "
-     L"matériau montre ses textures."},
+     L"Uncheck what must stay as it is. Until you compute, it is hatched in blue in the view.\nA double click on a "
+     L"material shows its textures.",
+     L"Décochez ce qui doit rester tel quel. Jusqu'au calcul, ces parties sont hachurées de bleu dans la vue.\nUn "
+     L"double clic sur un matériau montre ses textures."},
     {TEXT_PARTS_NAME, L"What is reduced", L"Ce qui est réduit"},
     {TEXT_ALL_OBJECTS, L"Objects", L"Objets"},
     {TEXT_ALL_MATERIALS, L"Materials", L"Matériaux"},

@@ -7,6 +7,8 @@
 #include <QBoxLayout>
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QScreen>
+#include <QStyle>
 #include <QTabBar>
 #include <QTabWidget>
 
@@ -83,9 +85,14 @@ void CCustomPropertySheet::done(int result) {
 }
 
 void CCustomPropertySheet::UpdateSheetSize() {
+    constexpr int kLinesAround = 10; // the title bar, the tabs and the buttons
+    const int room = screen()->availableSize().height() - kLinesAround * fontMetrics().height();
     for (int i = m_tabs->count(); CCustomPropertyPage* page = GetPage(i); i++) {
         page->BuildControls();
-        m_tabs->addTab(page, page->windowTitle());
+        const QSize size = page->sizeHint();
+        QWidget* const tab = size.height() > room ? MakeScrollArea(page) : page;
+        if (tab != page) tab->setMinimumSize(size.width() + style()->pixelMetric(QStyle::PM_ScrollBarExtent), room);
+        m_tabs->addTab(tab, page->windowTitle());
     }
     FitToContents(*this);
 }

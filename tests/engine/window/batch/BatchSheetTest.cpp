@@ -18,6 +18,7 @@
 #include <bit>
 #include <filesystem>
 #include <fstream>
+#include <semaphore>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -129,6 +130,33 @@ TEST_F(BatchSheetTest, ShowsTheLogWhereNoProgramOpensIt) {
         ReadList(list);
     });
     EXPECT_TRUE(DoBatchOptimization(options));
+}
+
+TEST_F(BatchSheetTest, TheListFollowsTheRunAlsoWhenItGetsSmaller) {
+    constexpr int kShown = 20, kFiles = 40;
+    std::binary_semaphore isSmaller(0);
+    options.flags |= BATCH_WITHOUT_WIZARD;
+    for (int i = 0; i < kFiles; ++i) options.files.Add(folder.File(i == kShown ? "next" : std::to_string(i)));
+    options.userData = &isSmaller;
+    options.load = [](bool, const CString& file, CString& reason, void* isSmaller) -> C3DScene* {
+        if (file.Right(4) == L"next") static_cast<std::binary_semaphore*>(isSmaller)->acquire();
+        reason = L"not there";
+        return nullptr;
+    };
+    CModalAnswers answers;
+    answers.Then([&](QWidget& window) {
+        const QSize size = window.size();
+        window.resize(size * 2);
+        const auto* const list = FindControl<QListWidget>(&window, CBatchListDlg::kMessages);
+        EXPECT_TRUE(WaitFor([&] { return list->count() >= kShown; }));
+        window.resize(size);
+        Settle();
+        EXPECT_GT(list->verticalScrollBar()->maximum(), 0);
+        isSmaller.release();
+        ReadList(window);
+    });
+    DoBatchOptimization(options);
+    EXPECT_EQ(lines.size(), size_t(kFiles));
 }
 
 TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {

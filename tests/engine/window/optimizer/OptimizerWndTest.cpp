@@ -30,6 +30,9 @@
 
 #include <bit>
 #include <cmath>
+#include <numbers>
+#include <regex>
+#include <sstream>
 
 using testing::AllOf;
 using testing::EndsWith;
@@ -375,6 +378,42 @@ TEST_F(OptimizerWndTest, ReplacingAModelAlsoTellsWhatTheSettingsLeaveOut) {
     Click(Apply());
     EXPECT_THAT(answers.GetMessages().first().toStdString(),
                 AllOf(HasSubstr("hidden objects"), HasSubstr("texture coordinates"), Not(HasSubstr("colors"))));
+}
+
+TEST_F(OptimizerWndTest, SavingTellsLikeARunWhereAClosedSurfaceHasComeToTouchItself) {
+    std::ostringstream ring;
+    constexpr int kSide = 12;
+    const auto corner = [](int i, int j) { return i % kSide * kSide + j % kSide + 1; };
+    for (int i = 0; i < kSide; ++i)
+        for (int j = 0; j < kSide; ++j) {
+            const double around = 2 * std::numbers::pi * i / kSide, across = 2 * std::numbers::pi * j / kSide;
+            const double radius = 1 + std::cos(across) / 2;
+            ring << "v " << radius * std::cos(around) << ' ' << radius * std::sin(around) << ' ' << std::sin(across) / 2
+                 << "\nf " << corner(i, j) << ' ' << corner(i + 1, j) << ' ' << corner(i + 1, j + 1) << ' '
+                 << corner(i, j + 1) << '\n';
+        }
+    folder.Write("ring.obj", ring.str());
+    ASSERT_TRUE(folder.RunCommandLine("ring.obj theirs.obj --ratio 0.05 2>log"));
+    std::smatch told;
+    const std::string log = folder.Read("log");
+    ASSERT_TRUE(std::regex_search(log, told, std::regex("touches itself at [0-9]+ edges"))) << log;
+
+    Open("ring.obj");
+    Compute();
+    Enter(CLevelPanel::kShare, "5");
+    CModalAnswers answers;
+    answers.Then([](QWidget& dialog) {
+        Click(FindControl(&dialog, CSaveResultDlg::kReplace));
+        Click(FindControl(&dialog, IDOK));
+    });
+    answers.Press(IDNO).Then([](QWidget& dialog) {
+        Click(FindControl(&dialog, CSaveResultDlg::kCopy));
+        Click(FindControl(&dialog, IDOK));
+    });
+    answers.Press(IDOK);
+    Click(Apply());
+    ASSERT_EQ(answers.GetMessages().size(), 2);
+    for (const QString& message : answers.GetMessages()) EXPECT_THAT(message.toStdString(), HasSubstr(told.str()));
 }
 
 TEST_F(OptimizerWndTest, AnOpenModelFollowsThePreferences) {

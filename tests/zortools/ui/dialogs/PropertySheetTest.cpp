@@ -4,6 +4,7 @@
 #include "tests/windows/Driver.h"
 #include "zortools/ui/dialogs/CustomPropertyPage.h"
 
+#include <QScreen>
 #include <QTabBar>
 #include <gtest/gtest.h>
 
@@ -22,6 +23,14 @@ public:
 private:
     uint32_t m_key;
     int m_value = 0;
+};
+
+struct CTallPage : CValuePage {
+    using CValuePage::CValuePage;
+    void BuildDialog(CDialogBuilder& b) override {
+        CValuePage::BuildDialog(b);
+        for (unsigned row = 1; row < 50; ++row) b.Row().Check(kValue + row, L"Choice");
+    }
 };
 
 struct CSheet : CCustomPropertySheet {
@@ -103,4 +112,13 @@ TEST(PropertySheet, LeavesItsPagesToTheirOwner) {
         Show(sheet);
     }
     EXPECT_FALSE(page.GetPropertySheet() || page.parentWidget());
+}
+
+TEST(PropertySheet, ScrollsAPageThatIsTallerThanTheScreen) {
+    CTallPage page(1);
+    CCustomPropertySheet sheet;
+    sheet.AddPage(&page);
+    Show(sheet);
+    EXPECT_LT(sheet.height(), sheet.screen()->availableSize().height());
+    EXPECT_GT(page.height(), sheet.height());
 }
