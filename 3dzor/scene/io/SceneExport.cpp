@@ -6,7 +6,6 @@
 #include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
-#include "3dzor/scene/io/CustomaryUnit.h"
 #include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
@@ -185,9 +184,8 @@ private:
 };
 
 void CExportPreparation::ConvertUnit() {
-    const double centimetres = GetCustomaryScaleFactor(m_scene);
-    if (m_options.m_unit == UNIT_UNDEFINED || centimetres == 0) return;
-    const double scale = centimetres / C3DScene::GetUnitFactor(m_options.m_unit);
+    if (m_options.m_unit == UNIT_UNDEFINED || !m_scene.IsUnitDefined()) return;
+    const double scale = m_scene.GetScaleFactor() / C3DScene::GetUnitFactor(m_options.m_unit);
     if (std::abs(scale - 1) <= 0.005) return;
     auto& key = m_scene.GetRoot()->CreateKey<C3DMatrixKey>(0, kMatrixKey);
     C4x4TMatrix<float> matrix = key.ToMatrix();

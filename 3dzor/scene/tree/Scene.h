@@ -131,8 +131,8 @@ public:
     double GetScaleFactor() const;
     void SetScaleFactor(double factor);
     bool IsUnitDefined() const;
-    /// Whether the source itself tells how large things are. Many files don't heed the unit that their format is said
-    /// to have; such a unit serves for what needs one, and changes no numbers for what has none.
+    /// Whether the source itself tells how large things are. The unit that a format is said to have, or that programs
+    /// take its numbers for, serves for what needs one, and changes no numbers for what has none.
     bool IsUnitCertain() const;
     void SetUnitUncertain();
     /// Centimetres per unit.
