@@ -7,8 +7,6 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "zortools/foundation/threads/Parallel.h"
 
-#include <numeric>
-
 namespace {
 
 /// The unit normals of all valid faces.
@@ -140,4 +138,19 @@ int C3DPointList::Set3DCornerPointsStatus(CFaceList* faces, double angle) {
     }
     faces->DeletePointToFaceGraph();
     return corners;
+}
+
+void CPointList::SetBorderPointsStatus(const CEdgeGraph& edges, bool nearBorder) {
+    SetPointsFlags(POINT_BORDER | POINT_SHARED_EDGE | POINT_NEAR_BORDER, false);
+    for (const auto& [edge, faces] : edges) {
+        const _POINT_PROPERTIES status = faces.size() == 1 ? POINT_BORDER : POINT_SHARED_EDGE;
+        ElementAt(edge.first)->SetFlag(status, true);
+        ElementAt(edge.second)->SetFlag(status, true);
+    }
+    if (!nearBorder) return;
+    for (const auto& [edge, faces] : edges) {
+        CPt *a = ElementAt(edge.first), *b = ElementAt(edge.second);
+        if (a->IsFlagSet(POINT_BORDER) != b->IsFlagSet(POINT_BORDER))
+            (a->IsFlagSet(POINT_BORDER) ? b : a)->SetFlag(POINT_NEAR_BORDER, true);
+    }
 }

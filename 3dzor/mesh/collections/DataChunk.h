@@ -22,7 +22,7 @@ public:
     void SaveIndices(uint32_t id);
     /// 0xFFFFFFFF when none was saved.
     uint32_t GetSavedIndex(uint32_t id, uint32_t i) const;
-    bool RemoveDataChunk(uint32_t id);
+    bool RemoveDataChunk(uint32_t id) { return DetachDataChunk(id) != nullptr; }
     /// Takes a block out of the set; null when there is none.
     std::unique_ptr<CElementArray> DetachDataChunk(uint32_t id);
     bool HasDataChunk(uint32_t id) const { return Find(id) != nullptr; }
@@ -44,7 +44,7 @@ public:
     /// Empties the blocks.
     void RemoveAll() { SetDataSize(0); }
     /// Removes the blocks.
-    void DeleteAll();
+    void DeleteAll() { *this = {}; }
 
     /// Takes over the other set's layout, with `size` new elements in each block.
     void InitDataChunks(const CDataChunk& other, uint32_t size);

@@ -63,8 +63,8 @@ public:
 
     /// Existing corners stay, new ones are 0. Up to 2 corners make the face invalid, more make it valid.
     void SetSize(int corners);
-    void SetTriangle(int a, int b, int c);
-    void SetQuadrangle(int a, int b, int c, int d);
+    void SetTriangle(int a, int b, int c) { SetCorners(std::initializer_list<int>{a, b, c}); }
+    void SetQuadrangle(int a, int b, int c, int d) { SetCorners(std::initializer_list<int>{a, b, c, d}); }
     void SetCorners(std::span<const int> corners);
     /// Returns the new number of corners; two are enough here for a valid face.
     int AddIndex(int point);

@@ -32,10 +32,6 @@ bool SwapAll(std::span<C3DTPoint<float>> points, unsigned code) {
 
 }
 
-C3DPointList::C3DPointList(const C3DPointList* layoutFrom) : CTypedPointList(layoutFrom) {}
-C3DVectorList::C3DVectorList(const C3DVectorList* layoutFrom) : CTypedPointList(layoutFrom) {}
-C2DPointList::C2DPointList(const CPointList* layoutFrom) : CTypedPointList(layoutFrom) {}
-
 C3DPointList& C3DPointList::operator=(const CPointList& other) {
     CPointList::operator=(other);
     m_materials.RemoveAll();

@@ -6,7 +6,6 @@
 
 #include <bit>
 #include <deque>
-#include <memory>
 #include <numbers>
 
 CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, double distance)

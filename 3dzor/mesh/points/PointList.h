@@ -102,17 +102,18 @@ private:
 };
 
 /// The element kinds of point lists: plain values whose bytes in memory are those in streams.
-template <class Point> class CPointMethods : public CElementMethods {
+template <class Point, uint32_t type> class CPointMethods : public CElementMethods {
     static_assert(std::is_trivially_copyable_v<Point> && std::is_base_of_v<CPt, Point>);
 
 public:
     size_t GetSizeof() const override { return sizeof(Point); }
+    uint32_t GetType() const override { return type; }
     uint32_t GetBaseType() const override { return "PNTS"_4cc; }
     void ConstructElement(void* element) const override { new (element) Point(); }
 };
 
 /// A point list of one kind. Point brings To4DPoint(C4DPoint&) and assignment from a C4DPoint, Methods derives from
-/// CPointMethods<Point>.
+/// CPointMethods.
 template <class Point, class Methods> class CTypedPointList : public CPointList {
 public:
     using CPointList::operator=;

@@ -2,7 +2,6 @@
 
 #include "3dzor/scene/io/SaveLosses.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
-#include "3dzor/scene/materials/MaterialMap.h"
 #include "zortools/foundation/text/Units.h"
 
 #include <functional>
@@ -55,7 +54,7 @@ enum NAME_RULE : unsigned {
 /// it proposes (m_defaultFlags) and the limits of the format.
 class CSceneExportSettings {
 public:
-    explicit CSceneExportSettings(unsigned flags) : m_flags(flags) {}
+    explicit CSceneExportSettings(unsigned flags);
 
     CCustomData& GetData() { return m_data; }
     const CCustomData& GetData() const { return m_data; }
@@ -79,7 +78,7 @@ public:
     CString m_textureFolder;          ///< relative to the written file
     unsigned m_extrasFormat = 0;      ///< the writer keeps the CMaterialExtras of this format class
     /// A bit for each MapType whose picture the writer names, and bit 0 if it names one of its own for the alpha.
-    unsigned m_namedPictures = 1 << MAP_DIFFUSE;
+    unsigned m_namedPictures;
     /// Called for each file that a writer is going to put beside the one it was given: makes the name its own, or
     /// returns false, and it has to choose another one.
     std::function<bool(const CString& path)> m_claimName;

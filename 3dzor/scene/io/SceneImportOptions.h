@@ -1,14 +1,8 @@
 #pragma once
 
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "zortools/foundation/io/IoOptions.h"
 #include "zortools/foundation/records/CustomData.h"
-
-/// Turns a scene whose up axis is not y upright on import, and back on export.
-enum _UP_AXIS_MODE : unsigned {
-    UP_AXIS_KEEP = 0,
-    UP_AXIS_Z = 1, ///< a quarter turn about x
-    UP_AXIS_X = 2, ///< a quarter turn about y, then one about x
-};
 
 /// What C3DScene::CheckoutImport does with a scene that was just read.
 enum IMPORT_FLAGS : unsigned {
