@@ -12,9 +12,8 @@ namespace {
 /// The unit normals of all valid faces.
 std::vector<C3DTVector<float>> GetFaceNormals(const CFaceList& faces, const C3DPointList& points) {
     std::vector<C3DTVector<float>> normals(size_t(faces.GetSize()));
-    ParallelFor(normals.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            if (faces.IsValid(i)) normals[i] = GetPolygonNormal(faces.GetCorners(i), points.GetPoints(), true);
+    ParallelForEach(normals.size(), 1 << 14, [&](size_t i) {
+        if (faces.IsValid(i)) normals[i] = GetPolygonNormal(faces.GetCorners(i), points.GetPoints(), true);
     });
     return normals;
 }
@@ -83,14 +82,12 @@ void C3DPointList::InitShareCoplanarFacesFlag(const CGeomInfo* info, double angl
     // The distance of unit vectors, since cosines near 1 tell small angles badly; the rest is rounding.
     const double limit = 2 * std::sin((angle == 0 ? 1.7453292519943294e-6 : angle) / 2) + 2e-7;
     const std::span<C3DTPoint<float>> points = GetPoints();
-    ParallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) {
-            const std::span<const int> around = faces.GetFacesConnectedToPoint(int(i));
-            const bool flat = around.size() > 1 && std::all_of(around.begin(), around.end(), [&](int face) {
-                                  return Distance(normals[size_t(around[0])], normals[size_t(face)]) <= limit;
-                              });
-            points[i].SetFlag(POINT_SHARE_COPLANAR_FACES, flat);
-        }
+    ParallelForEach(points.size(), 1 << 14, [&](size_t i) {
+        const std::span<const int> around = faces.GetFacesConnectedToPoint(int(i));
+        const bool flat = around.size() > 1 && std::all_of(around.begin(), around.end(), [&](int face) {
+                              return Distance(normals[size_t(around[0])], normals[size_t(face)]) <= limit;
+                          });
+        points[i].SetFlag(POINT_SHARE_COPLANAR_FACES, flat);
     });
 }
 

@@ -91,13 +91,11 @@ void JoinBlocks(std::span<const CVectorIndices> blocks, const CFaceList& meshFac
         std::vector<int>& indices = newIndex.emplace_back();
         for (const C3DTVector<float>& normal : block.GetVectors()) indices.push_back(all.Add(normal));
     }
-    ParallelFor(meshFaces.GetSize(), 20000, [&](size_t begin, size_t end) {
-        for (size_t face = begin; face < end; face++) {
-            if (!meshFaces.IsValid(face)) continue;
-            const std::span<const int> corners = meshFaces.GetCorners(face);
-            const std::span<int> normals = channel.GetNormalFaceList()->GetCorners(face);
-            for (size_t i = 0; i < corners.size(); i++) normals[i] = newIndex[corners[i] / kBlock][normals[i]];
-        }
+    ParallelForEach(meshFaces.GetSize(), 20000, [&](size_t face) {
+        if (!meshFaces.IsValid(face)) return;
+        const std::span<const int> corners = meshFaces.GetCorners(face);
+        const std::span<int> normals = channel.GetNormalFaceList()->GetCorners(face);
+        for (size_t i = 0; i < corners.size(); i++) normals[i] = newIndex[corners[i] / kBlock][normals[i]];
     });
     channel.GetNormalVectorList()->SetSize(int(all.GetVectors().size()));
     std::ranges::copy(all.GetVectors(), channel.GetNormalVectorList()->GetPoints().begin());
@@ -125,9 +123,8 @@ void CFaceNormalChannel::InitNormals(const CGeomInfo* geom) {
     GetNormalVectorList()->SetSize(faces->GetSize());
     const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
     const std::span<const C3DTPoint<float>> points = geom->GetSrc3DPointList()->GetPoints();
-    ParallelFor(normals.size(), 20000, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            if (faces->IsValid(i)) normals[i] = GetPolygonNormal(faces->GetCorners(i), points, true);
+    ParallelForEach(normals.size(), 20000, [&](size_t i) {
+        if (faces->IsValid(i)) normals[i] = GetPolygonNormal(faces->GetCorners(i), points, true);
     });
 }
 

@@ -12,9 +12,8 @@ CFaceNormalContributionInfo::CFaceNormalContributionInfo(const CGeomInfo* geom,
                                                          std::span<const C3DTVector<float>> unitNormals)
     : m_faces(*geom->GetSrcFaceList()), m_points(geom->GetSrc3DPointList()->GetPoints()), m_unitNormals(unitNormals),
       m_areas(m_faces.GetSize(), 0), m_mode(geom->GetSmoothMode()) {
-    ParallelFor(m_areas.size(), 20000, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            if (m_faces.IsValid(i)) m_areas[i] = float(GetPolygonAreaVector(m_faces.GetCorners(i), m_points).Length());
+    ParallelForEach(m_areas.size(), 20000, [&](size_t i) {
+        if (m_faces.IsValid(i)) m_areas[i] = float(GetPolygonAreaVector(m_faces.GetCorners(i), m_points).Length());
     });
 }
 

@@ -73,3 +73,25 @@ private:
     std::vector<CBlock> m_blocks; // a handful at most
     uint32_t m_dataSize = 0;
 };
+
+/// What lists of points and of faces have in common: further data of their elements, and a count of their changes.
+class CListWithData {
+public:
+    uint32_t AddDataChunk(uint32_t id, CElementMethods* methods) {
+        return m_data.AddDataChunk(id, methods, CDataChunk::kLayout);
+    }
+    void AppendDataChunks(const CListWithData* other, bool layoutOnly) {
+        if (other) m_data.AppendDataChunks(other->m_data, layoutOnly);
+    }
+    bool RemoveDataChunk(uint32_t id) { return m_data.RemoveDataChunk(id); }
+    uint32_t GetDataChunkNbr() const { return m_data.GetChunksNbr(); }
+    const CDataChunk& GetDataChunks() const { return m_data; }
+    void* GetData(uint32_t id, uint32_t i) { return m_data.GetData(id, i); }
+    const void* GetData(uint32_t id, uint32_t i) const { return m_data.GetData(id, i); }
+    size_t GetSizeOfData(uint32_t id) const { return m_data.GetSizeOfDataChunk(id); }
+    uint32_t GetChangedStamp() const { return m_changeStamp; }
+
+protected:
+    CDataChunk m_data;
+    uint32_t m_changeStamp = 0;
+};

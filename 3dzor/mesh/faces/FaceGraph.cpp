@@ -66,12 +66,10 @@ void CFaceList::CreatePointToFaceGraph(const CGeomInfo* info) {
             if (size_t(corner) < points) put(size_t(corner), int(face));
     });
     CLargeArray<CSimpleCollection<int>::CRun> runs(points);
-    ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) {
-            const auto first = faces.values.begin() + faces.first[i];
-            const auto last = std::unique(first, faces.values.begin() + faces.first[i + 1]); // a face may come back
-            runs[i] = {faces.first[i], uint32_t(last - first)};
-        }
+    ParallelForEach(points, kLightGrain, [&](size_t i) {
+        const auto first = faces.values.begin() + faces.first[i];
+        const auto last = std::unique(first, faces.values.begin() + faces.first[i + 1]); // a face may come back
+        runs[i] = {faces.first[i], uint32_t(last - first)};
     });
     m_pointGraph = CSimpleCollection<int>(std::move(faces.values), std::move(runs));
 }

@@ -18,9 +18,7 @@ namespace {
 constexpr size_t kGrain = 1 << 16;
 
 void TransformAll(std::span<C3DTPoint<float>> points, const C4x4TMatrix<float>& m) {
-    ParallelFor(points.size(), kGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) points[i].MatrixTransform(m);
-    });
+    ParallelForEach(points.size(), kGrain, [&](size_t i) { points[i].MatrixTransform(m); });
 }
 
 bool SwapAll(std::span<C3DTPoint<float>> points, unsigned code) {

@@ -65,14 +65,6 @@ bool CPointList::Reorder(const uint32_t* order, uint32_t count, bool inverse) {
     return m_points.Reorder(order, count, inverse);
 }
 
-uint32_t CPointList::AddDataChunk(uint32_t id, CElementMethods* methods) {
-    return m_data.AddDataChunk(id, methods, CDataChunk::kLayout);
-}
-
-void CPointList::AppendDataChunks(const CPointList* other, bool layoutOnly) {
-    if (other) m_data.AppendDataChunks(other->m_data, layoutOnly);
-}
-
 void CPointList::SetFlag(_POINTLIST_PROPERTIES bits, bool on) {
     m_flags = on ? m_flags | bits : m_flags & ~bits;
     if (on && bits == POINTLIST_CHANGED) m_changeStamp++;

@@ -50,25 +50,16 @@ enum NAME_RULE : unsigned {
     NAME_RULE_IDENTIFIER = 0x04000000, ///< only ASCII letters, digits and underscores
 };
 
-/// What a caller chooses for a save. In SaveDefaultOptions a parser states what its format needs (m_forcedFlags), what
-/// it proposes (m_defaultFlags) and the limits of the format.
-class CSceneExportSettings {
+/// SaveDefaultOptions also states the limits of the format here.
+class CSceneExportSettings : public CSceneSettings {
 public:
     explicit CSceneExportSettings(unsigned flags);
-
-    CCustomData& GetData() { return m_data; }
-    const CCustomData& GetData() const { return m_data; }
 
     /// Takes over a stored record, with the flags and the texture folder in it.
     void InitFromData(const CCustomData& data);
     /// Writes the flags and the texture folder into the record, for storing.
     CCustomData& SaveToData();
 
-    unsigned m_flags;
-    int m_swap = 0; ///< axis-swap code
-    _UP_AXIS_MODE m_upAxis = UP_AXIS_KEEP;
-    unsigned m_forcedFlags = 0;
-    unsigned m_defaultFlags = 0;
     _UNIT_MODE m_unit{};  ///< length unit of the file; 0 keeps the scene's
     int m_maxPoints = -1; ///< for each object; -1: any number
     int m_maxFaces = -1;
@@ -93,9 +84,6 @@ public:
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
     bool m_keepsSceneName = false;      ///< the scene does not take the written file's name
     CString m_trialFolder; ///< unless empty, the file goes there, and the log says what the true save would lose
-
-private:
-    CCustomData m_data;
 };
 
 /// Travels from C3DIo through the preparation of the scene to the writer. It serves one file after another: C3DIo

@@ -24,7 +24,7 @@ bool CSceneExportOptions::Delete() {
     return true;
 }
 
-CSceneExportSettings::CSceneExportSettings(unsigned flags) : m_flags(flags), m_namedPictures(1 << MAP_DIFFUSE) {}
+CSceneExportSettings::CSceneExportSettings(unsigned flags) : CSceneSettings(flags), m_namedPictures(1 << MAP_DIFFUSE) {}
 
 void CSceneExportSettings::InitFromData(const CCustomData& data) {
     m_data = data;
