@@ -7,4 +7,5 @@ check() {
     grep -rE '^#include "' "$@" | sed -E 's|^(\./)?(.*)/[^/]*:#include "(.*)/[^/]*".*|\2 \3|' | tsort >/dev/null
 }
 check --include='*.h' --exclude-dir=build .
-check --include='*.h' --include='*.cpp' engine/*/*/ formats frontends mayaconverter platform zortools/shell
+check --include='*.h' --include='*.cpp' 3dzor/mesh/*/ 3dzor/scene/*/ engine/*/*/ \
+    formats frontends mayaconverter platform zortools/shell

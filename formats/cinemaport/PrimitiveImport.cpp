@@ -2,7 +2,7 @@
 
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Primitives.h"
 #include "3dzor/scene/tree/SceneNode.h"
 #include "formats/cinemaport/Conversions.h"
 #include "platform/c4d/Node.h"

@@ -1,6 +1,5 @@
 #include "formats/cinemaport/SceneExport.h"
 
-#include "3dzor/scene/io/CustomaryUnit.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/cinemaport/Conversions.h"
@@ -89,9 +88,8 @@ private:
 };
 
 void ExportUnits(const C3DScene& scene, c4d::Document& document) {
-    const double customary = GetCustomaryScaleFactor(scene);
-    const double centimetres = customary == 0 ? scene.GetScaleFactor() : customary;
-    document.SetUnitScale({centimetres / C3DScene::GetUnitFactor(scene.GetUnit()), ToDocumentUnit(scene.GetUnit())});
+    document.SetUnitScale(
+        {scene.GetScaleFactor() / C3DScene::GetUnitFactor(scene.GetUnit()), ToDocumentUnit(scene.GetUnit())});
 }
 
 /// The object keeps its matrix. Where the node has got another one since, as by a change to global coordinates, this is

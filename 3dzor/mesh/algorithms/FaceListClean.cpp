@@ -113,3 +113,35 @@ bool CFaceList::Clean(const CGeomInfo* info) {
         changed |= channels->CleanChannels(info, &faceMap, &pointMap) != 0;
     return changed;
 }
+
+bool CPointList::Clean(const CFaceList* faces, CUIntArray* map) {
+    if (faces) SetInvalidPoints(*faces, false); // a point in use stays, whatever its flag says
+    const int size = GetSize(), kept = GetNumberOfPoints(POINT_REMOVED, false);
+    if (map) map->assign(kept < size ? size_t(size) : 0, 0xFFFFFFFF);
+    if (kept == size) return false;
+    if (kept == 0) {
+        RemoveAll();
+        MarkChanged();
+        return true;
+    }
+    int to = 0;
+    for (int from = 0; from < size; from++) {
+        if (ElementAt(from)->IsFlagSet(POINT_REMOVED)) continue;
+        if (map) (*map)[size_t(from)] = uint32_t(to);
+        CopyPoint(to++, from);
+    }
+    SetSize(kept);
+    FreeExtra();
+    return true;
+}
+
+void CPointList::SetInvalidPoints(const CFaceList& faces, bool keep) {
+    std::vector<bool> used(static_cast<size_t>(GetSize()));
+    for (size_t i = 0; i < size_t(faces.GetSize()); i++) {
+        if (!faces.IsValid(i)) continue;
+        for (int point : faces.GetCorners(i))
+            if (size_t(point) < used.size()) used[size_t(point)] = true;
+    }
+    for (size_t i = 0; i < used.size(); i++)
+        if (!keep || !used[i]) ElementAt(int(i))->SetFlag(POINT_REMOVED, !used[i]);
+}

@@ -15,7 +15,6 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
-#include <numeric>
 
 namespace {
 
@@ -229,27 +228,25 @@ void CPatches::FindNeighbours(const CGeomInfo* geom, const CEdgeGraph& edges) {
         m_firstSide[i + 1] = m_firstSide[i] + uint32_t(m_list.GetCorners(i).size());
     m_across.resize(m_firstSide.back());
 
-    ParallelFor(m_list.GetSize(), kGrain, [&](size_t begin, size_t end) {
-        for (int face = int(begin); face < int(end); face++) {
-            if (!m_list.IsValid(face)) continue;
-            for (int corner = 0; corner < int(m_list.GetCorners(face).size()); corner++) {
-                const CSide side = {face, corner};
-                const int from = GetPoint(side), to = GetPoint(GetNext(side));
-                const C3DEdge edge = C3DEdge::Ordered(from, to);
-                const std::span<const int> around = edges.GetFaces(edge);
-                if (around.size() != 2 || around[0] == around[1]) continue; // a border, or no plain surface
-                const int other = around[around[0] == face];
-                if (other < face) continue; // it has asked for both
-                if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other]) continue;
-                if ((m_list.GetFlags()[face] | m_list.GetFlags()[other]) & FACE_LEFT_OUT) continue;
-                if (!IsCoplanar(face, other) && !LiesInPlaneOf(other, face)) continue;
-                if (IsSeam(geom, edge, face, other) || !IsEven(geom, std::array{face, other})) continue;
-                for (CSide across = {other, 0}; across.corner < int(m_list.GetCorners(other).size()); across.corner++)
-                    if (GetPoint(across) == to && GetPoint(GetNext(across)) == from) {
-                        m_across[m_firstSide[face] + corner] = across;
-                        m_across[m_firstSide[other] + across.corner] = side;
-                    }
-            }
+    ParallelForEach(m_list.GetSize(), kGrain, [&](int face) {
+        if (!m_list.IsValid(face)) return;
+        for (int corner = 0; corner < int(m_list.GetCorners(face).size()); corner++) {
+            const CSide side = {face, corner};
+            const int from = GetPoint(side), to = GetPoint(GetNext(side));
+            const C3DEdge edge = C3DEdge::Ordered(from, to);
+            const std::span<const int> around = edges.GetFaces(edge);
+            if (around.size() != 2 || around[0] == around[1]) continue; // a border, or no plain surface
+            const int other = around[around[0] == face];
+            if (other < face) continue; // it has asked for both
+            if (m_list.GetMaterials()[face] != m_list.GetMaterials()[other]) continue;
+            if ((m_list.GetFlags()[face] | m_list.GetFlags()[other]) & FACE_LEFT_OUT) continue;
+            if (!IsCoplanar(face, other) && !LiesInPlaneOf(other, face)) continue;
+            if (IsSeam(geom, edge, face, other) || !IsEven(geom, std::array{face, other})) continue;
+            for (CSide across = {other, 0}; across.corner < int(m_list.GetCorners(other).size()); across.corner++)
+                if (GetPoint(across) == to && GetPoint(GetNext(across)) == from) {
+                    m_across[m_firstSide[face] + corner] = across;
+                    m_across[m_firstSide[other] + across.corner] = side;
+                }
         }
     });
 }
@@ -304,25 +301,21 @@ template <class Body> void CPatches::ForEachBorderSide(const CPatch& patch, Body
 
 /// Finds which patches become one polygon, and the points that faces keep.
 void CPatches::TraceOutlines(const CGeomInfo* geom) {
-    ParallelFor(m_patches.size(), kGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            if (m_patches[i].faceCount > 1) ForEachBorderSide(m_patches[i], [&](CSide) { m_patches[i].sideCount++; });
+    ParallelForEach(m_patches.size(), kGrain, [&](size_t i) {
+        if (m_patches[i].faceCount > 1) ForEachBorderSide(m_patches[i], [&](CSide) { m_patches[i].sideCount++; });
     });
     size_t sides = 0;
     for (CPatch& patch : m_patches) patch.firstSide = std::exchange(sides, sides + patch.sideCount);
     m_outlines.resize(sides);
 
-    ParallelFor(m_patches.size(), kGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) {
-            CPatch& patch = m_patches[i];
-            patch.isMerged = patch.sideCount >= 3 && TraceOutline(patch) && IsFlat(patch) &&
-                             IsEven(geom, std::span(&m_faces[patch.firstFace], patch.faceCount)) &&
-                             MarkTurns(patch) >= 3;
-            if (patch.isMerged) continue;
-            for (size_t face = patch.firstFace; face < patch.firstFace + patch.faceCount; face++)
-                if (m_list.IsValid(m_faces[face]))
-                    for (const int point : m_list.GetCorners(m_faces[face])) Keep(point);
-        }
+    ParallelForEach(m_patches.size(), kGrain, [&](size_t i) {
+        CPatch& patch = m_patches[i];
+        patch.isMerged = patch.sideCount >= 3 && TraceOutline(patch) && IsFlat(patch) &&
+                         IsEven(geom, std::span(&m_faces[patch.firstFace], patch.faceCount)) && MarkTurns(patch) >= 3;
+        if (patch.isMerged) return;
+        for (size_t face = patch.firstFace; face < patch.firstFace + patch.faceCount; face++)
+            if (m_list.IsValid(m_faces[face]))
+                for (const int point : m_list.GetCorners(m_faces[face])) Keep(point);
     });
 }
 
@@ -426,23 +419,19 @@ int CPatches::Write(const CGeomInfo* geom) const {
             }
             return true;
         };
-        ParallelFor(newFaces.size(), kGrain, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; i++) {
-                counts[i] = 0;
-                if (!forEachCorner(newFaces[i], [&](int) { counts[i]++; })) counts[i] = 0;
-            }
+        ParallelForEach(newFaces.size(), kGrain, [&](size_t i) {
+            counts[i] = 0;
+            if (!forEachCorner(newFaces[i], [&](int) { counts[i]++; })) counts[i] = 0;
         });
         to->SetCornerCounts(counts);
-        ParallelFor(newFaces.size(), kGrain, [&, from = from, to = to](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; i++) {
-                to->CopyFace(unsigned(i), unsigned(newFaces[i]), *from, true);
-                const std::span<int> corners = to->GetCorners(i);
-                size_t next = 0;
-                const bool hasAll = forEachCorner(newFaces[i], [&](int corner) {
-                    if (next < corners.size()) corners[next++] = corner;
-                });
-                if (!hasAll) to->SetFaceFlag(unsigned(i), FACE_SKIPPED, true);
-            }
+        ParallelForEach(newFaces.size(), kGrain, [&, from = from, to = to](size_t i) {
+            to->CopyFace(unsigned(i), unsigned(newFaces[i]), *from, true);
+            const std::span<int> corners = to->GetCorners(i);
+            size_t next = 0;
+            const bool hasAll = forEachCorner(newFaces[i], [&](int corner) {
+                if (next < corners.size()) corners[next++] = corner;
+            });
+            if (!hasAll) to->SetFaceFlag(unsigned(i), FACE_SKIPPED, true);
         });
     }
     return int(newFaces.size());

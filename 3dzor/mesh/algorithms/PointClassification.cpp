@@ -7,16 +7,13 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "zortools/foundation/threads/Parallel.h"
 
-#include <numeric>
-
 namespace {
 
 /// The unit normals of all valid faces.
 std::vector<C3DTVector<float>> GetFaceNormals(const CFaceList& faces, const C3DPointList& points) {
     std::vector<C3DTVector<float>> normals(size_t(faces.GetSize()));
-    ParallelFor(normals.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            if (faces.IsValid(i)) normals[i] = GetPolygonNormal(faces.GetCorners(i), points.GetPoints(), true);
+    ParallelForEach(normals.size(), 1 << 14, [&](size_t i) {
+        if (faces.IsValid(i)) normals[i] = GetPolygonNormal(faces.GetCorners(i), points.GetPoints(), true);
     });
     return normals;
 }
@@ -85,14 +82,12 @@ void C3DPointList::InitShareCoplanarFacesFlag(const CGeomInfo* info, double angl
     // The distance of unit vectors, since cosines near 1 tell small angles badly; the rest is rounding.
     const double limit = 2 * std::sin((angle == 0 ? 1.7453292519943294e-6 : angle) / 2) + 2e-7;
     const std::span<C3DTPoint<float>> points = GetPoints();
-    ParallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) {
-            const std::span<const int> around = faces.GetFacesConnectedToPoint(int(i));
-            const bool flat = around.size() > 1 && std::all_of(around.begin(), around.end(), [&](int face) {
-                                  return Distance(normals[size_t(around[0])], normals[size_t(face)]) <= limit;
-                              });
-            points[i].SetFlag(POINT_SHARE_COPLANAR_FACES, flat);
-        }
+    ParallelForEach(points.size(), 1 << 14, [&](size_t i) {
+        const std::span<const int> around = faces.GetFacesConnectedToPoint(int(i));
+        const bool flat = around.size() > 1 && std::all_of(around.begin(), around.end(), [&](int face) {
+                              return Distance(normals[size_t(around[0])], normals[size_t(face)]) <= limit;
+                          });
+        points[i].SetFlag(POINT_SHARE_COPLANAR_FACES, flat);
     });
 }
 
@@ -140,4 +135,19 @@ int C3DPointList::Set3DCornerPointsStatus(CFaceList* faces, double angle) {
     }
     faces->DeletePointToFaceGraph();
     return corners;
+}
+
+void CPointList::SetBorderPointsStatus(const CEdgeGraph& edges, bool nearBorder) {
+    SetPointsFlags(POINT_BORDER | POINT_SHARED_EDGE | POINT_NEAR_BORDER, false);
+    for (const auto& [edge, faces] : edges) {
+        const _POINT_PROPERTIES status = faces.size() == 1 ? POINT_BORDER : POINT_SHARED_EDGE;
+        ElementAt(edge.first)->SetFlag(status, true);
+        ElementAt(edge.second)->SetFlag(status, true);
+    }
+    if (!nearBorder) return;
+    for (const auto& [edge, faces] : edges) {
+        CPt *a = ElementAt(edge.first), *b = ElementAt(edge.second);
+        if (a->IsFlagSet(POINT_BORDER) != b->IsFlagSet(POINT_BORDER))
+            (a->IsFlagSet(POINT_BORDER) ? b : a)->SetFlag(POINT_NEAR_BORDER, true);
+    }
 }

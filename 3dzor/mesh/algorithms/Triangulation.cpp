@@ -47,11 +47,9 @@ public:
     void SetSizes(std::span<const uint32_t> starts, auto isSplit) {
         CLargeArray<uint32_t> counts(starts.back());
         for (const CListPair& list : m_lists) {
-            ParallelFor(starts.size() - 1, kGrain, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; i++) {
-                    const size_t corners = !isSplit(i) ? GetCorners(list, i).size() : HasAllCorners(list, i) ? 3 : 0;
-                    std::fill(counts.begin() + starts[i], counts.begin() + starts[i + 1], uint32_t(corners));
-                }
+            ParallelForEach(starts.size() - 1, kGrain, [&](size_t i) {
+                const size_t corners = !isSplit(i) ? GetCorners(list, i).size() : HasAllCorners(list, i) ? 3 : 0;
+                std::fill(counts.begin() + starts[i], counts.begin() + starts[i + 1], uint32_t(corners));
             });
             list.to->SetCornerCounts(counts);
         }

@@ -261,11 +261,10 @@ void CChannel::CreateGraph(const CGeomInfo* geom) {
         });
 
     m_cornerCounts.assign(meshPoints->GetSize(), 0);
-    ParallelFor(meshFaces->GetSize(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t face = begin; face < end; face++)
-            if (meshFaces->IsValid(face))
-                for (const int point : meshFaces->GetCorners(face))
-                    std::atomic_ref(m_cornerCounts[point]).fetch_add(1, std::memory_order_relaxed);
+    ParallelForEach(meshFaces->GetSize(), 1 << 14, [&](size_t face) {
+        if (meshFaces->IsValid(face))
+            for (const int point : meshFaces->GetCorners(face))
+                std::atomic_ref(m_cornerCounts[point]).fetch_add(1, std::memory_order_relaxed);
     });
 }
 

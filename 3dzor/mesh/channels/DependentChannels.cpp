@@ -9,9 +9,11 @@ namespace {
 
 bool IsValid(const CChannel& channel) { return !channel.IsFlagSet(CHANNEL_INVALID); }
 
-template <class Faces, class Points> void GetLists(const CChannel* channel, Faces*& faces, Points*& points) {
+/// The channel as its own class, with its lists.
+template <class Channel, class Faces, class Points> Channel* Open(CChannel* channel, Faces*& faces, Points*& points) {
     faces = channel ? static_cast<Faces*>(channel->GetFaceList()) : nullptr;
     points = channel ? static_cast<Points*>(channel->GetPointList()) : nullptr;
+    return static_cast<Channel*>(channel);
 }
 
 }
@@ -76,17 +78,13 @@ CChannel* CDependentChannels::GetChannelByID(uint32_t id, _Channel3DType type) c
 
 CChannel* CDependentChannels::GetChannelByID(uint32_t id, CFaceList*& faces, CPointList*& points,
                                              _Channel3DType type) const {
-    CChannel* channel = GetChannelByID(id, type);
-    GetLists(channel, faces, points);
-    return channel;
+    return Open<CChannel>(GetChannelByID(id, type), faces, points);
 }
 
 CChannel* CDependentChannels::GetChannelByIndex(int index, CFaceList*& faces, CPointList*& points,
                                                 _Channel3DType mask) const {
     const bool isFound = unsigned(index) < m_channels.size() && (mask == 0 || GetChannelType(index) & mask);
-    CChannel* channel = isFound ? GetAt(index) : nullptr;
-    GetLists(channel, faces, points);
-    return channel;
+    return Open<CChannel>(isFound ? GetAt(index) : nullptr, faces, points);
 }
 
 CChannel* CDependentChannels::GetChannelByIndex(int rank, uint32_t typeMask, bool validOnly) const {
@@ -120,27 +118,19 @@ int CDependentChannels::GetChannelsNumber(uint32_t typeMask, bool validOnly) con
 }
 
 CUVWChannel* CDependentChannels::GetUVWChannelByID(uint32_t id, CUVWFaceList*& faces, CUVWPointList*& points) const {
-    CChannel* channel = GetChannelByID(id, CHANNEL_UVW);
-    GetLists(channel, faces, points);
-    return static_cast<CUVWChannel*>(channel);
+    return Open<CUVWChannel>(GetChannelByID(id, CHANNEL_UVW), faces, points);
 }
 
 CVCChannel* CDependentChannels::GetVCChannelByID(uint32_t id, CVCFaceList*& faces, CVCPointList*& points) const {
-    CChannel* channel = GetChannelByID(id, CHANNEL_VC);
-    GetLists(channel, faces, points);
-    return static_cast<CVCChannel*>(channel);
+    return Open<CVCChannel>(GetChannelByID(id, CHANNEL_VC), faces, points);
 }
 
 CUVWChannel* CDependentChannels::GetUVWChannelByIndex(int rank, CUVWFaceList*& faces, CUVWPointList*& points) const {
-    CChannel* channel = GetChannelByIndex(rank, CHANNEL_UVW, true);
-    GetLists(channel, faces, points);
-    return static_cast<CUVWChannel*>(channel);
+    return Open<CUVWChannel>(GetChannelByIndex(rank, CHANNEL_UVW, true), faces, points);
 }
 
 CVCChannel* CDependentChannels::GetVCChannelByIndex(int rank, CVCFaceList*& faces, CVCPointList*& points) const {
-    CChannel* channel = GetChannelByIndex(rank, CHANNEL_VC, true);
-    GetLists(channel, faces, points);
-    return static_cast<CVCChannel*>(channel);
+    return Open<CVCChannel>(GetChannelByIndex(rank, CHANNEL_VC, true), faces, points);
 }
 
 CSpecNormalChannel* CDependentChannels::GetSpecNormalChannel() const {
@@ -148,25 +138,19 @@ CSpecNormalChannel* CDependentChannels::GetSpecNormalChannel() const {
 }
 
 CSpecNormalChannel* CDependentChannels::GetSpecNormalChannel(CNormalFaceList*& faces, C3DVectorList*& normals) const {
-    CSpecNormalChannel* channel = GetSpecNormalChannel();
-    GetLists(channel, faces, normals);
-    return channel;
+    return Open<CSpecNormalChannel>(GetSpecNormalChannel(), faces, normals);
 }
 
 CFaceNormalChannel* CDependentChannels::GetFaceNormalChannel() {
-    if (CChannel* channel = GetChannelByIndex(0, CHANNEL_FACE_NORMAL, true))
-        return static_cast<CFaceNormalChannel*>(channel);
-    auto* channel = new CFaceNormalChannel;
-    AddChannel(channel);
-    return channel;
+    CChannel* channel = GetChannelByIndex(0, CHANNEL_FACE_NORMAL, true);
+    if (!channel) AddChannel(channel = new CFaceNormalChannel);
+    return static_cast<CFaceNormalChannel*>(channel);
 }
 
 CPointNormalChannel* CDependentChannels::GetPointNormalChannel() {
-    if (CChannel* channel = GetChannelByIndex(0, CHANNEL_POINT_NORMAL, true))
-        return static_cast<CPointNormalChannel*>(channel);
-    auto* channel = new CPointNormalChannel;
-    AddChannel(channel);
-    return channel;
+    CChannel* channel = GetChannelByIndex(0, CHANNEL_POINT_NORMAL, true);
+    if (!channel) AddChannel(channel = new CPointNormalChannel);
+    return static_cast<CPointNormalChannel*>(channel);
 }
 
 int CDependentChannels::CleanChannels(const CGeomInfo* geom, const CUIntArray* faceMap, const CUIntArray* pointMap) {

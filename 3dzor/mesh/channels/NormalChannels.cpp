@@ -7,7 +7,6 @@
 #include "zortools/foundation/containers/LargeArray.h"
 #include "zortools/foundation/threads/Parallel.h"
 
-#include <atomic>
 #include <bit>
 #include <cmath>
 
@@ -72,6 +71,36 @@ C3DTVector<float> TakeSmoothGroup(std::vector<int>& open, std::vector<int>& grou
     return sum.LengthSquared() > 0.5 ? C3DTVector<float>(sum) : reference;
 }
 
+/// Every normal face looks like its mesh face.
+void TakeShape(CNormalFaceList& faces, const CFaceList& meshFaces) {
+    CLargeArray<uint32_t> counts(meshFaces.GetSize(), 0);
+    for (size_t i = 0; i < counts.size(); i++)
+        if (meshFaces.IsValid(i)) counts[i] = uint32_t(meshFaces.GetCorners(i).size());
+    faces.SetCornerCounts(counts);
+    for (size_t i = 0; i < counts.size(); i++)
+        if (!meshFaces.IsValid(i)) faces.GetFlags()[i] = FACE_SKIPPED;
+}
+
+constexpr size_t kBlock = 8192; // mesh points that number their normals apart from the others
+
+/// Brings equal normals of all blocks together.
+void JoinBlocks(std::span<const CVectorIndices> blocks, const CFaceList& meshFaces, CPointNormalChannel& channel) {
+    CVectorIndices all;
+    std::vector<std::vector<int>> newIndex;
+    for (const CVectorIndices& block : blocks) {
+        std::vector<int>& indices = newIndex.emplace_back();
+        for (const C3DTVector<float>& normal : block.GetVectors()) indices.push_back(all.Add(normal));
+    }
+    ParallelForEach(meshFaces.GetSize(), 20000, [&](size_t face) {
+        if (!meshFaces.IsValid(face)) return;
+        const std::span<const int> corners = meshFaces.GetCorners(face);
+        const std::span<int> normals = channel.GetNormalFaceList()->GetCorners(face);
+        for (size_t i = 0; i < corners.size(); i++) normals[i] = newIndex[corners[i] / kBlock][normals[i]];
+    });
+    channel.GetNormalVectorList()->SetSize(int(all.GetVectors().size()));
+    std::ranges::copy(all.GetVectors(), channel.GetNormalVectorList()->GetPoints().begin());
+}
+
 }
 
 CRef<CFaceNormalChannel> CFaceNormalChannel::GetNormalsOf(const CGeomInfo* geom) {
@@ -94,9 +123,8 @@ void CFaceNormalChannel::InitNormals(const CGeomInfo* geom) {
     GetNormalVectorList()->SetSize(faces->GetSize());
     const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
     const std::span<const C3DTPoint<float>> points = geom->GetSrc3DPointList()->GetPoints();
-    ParallelFor(normals.size(), 20000, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            if (faces->IsValid(i)) normals[i] = GetPolygonNormal(faces->GetCorners(i), points, true);
+    ParallelForEach(normals.size(), 20000, [&](size_t i) {
+        if (faces->IsValid(i)) normals[i] = GetPolygonNormal(faces->GetCorners(i), points, true);
     });
 }
 
@@ -119,15 +147,9 @@ void CPointNormalChannel::InitNormals(const CGeomInfo* geom, float angle) {
     m_angle = angle;
     SetFlag(CHANNEL_TO_RECOMPUTE, false);
 
-    // Every normal face looks like its mesh face.
     const CFaceList& readFaces = *meshFaces;
-    CLargeArray<uint32_t> counts(readFaces.GetSize(), 0);
-    for (size_t i = 0; i < counts.size(); i++)
-        if (readFaces.IsValid(i)) counts[i] = uint32_t(readFaces.GetCorners(i).size());
     CNormalFaceList& faces = *GetNormalFaceList();
-    faces.SetCornerCounts(counts);
-    for (size_t i = 0; i < counts.size(); i++)
-        if (!readFaces.IsValid(i)) faces.GetFlags()[i] = FACE_SKIPPED;
+    TakeShape(faces, readFaces);
 
     meshPoints->SetPointsFlags(POINT_SMOOTH_SPLIT, false);
     meshFaces->InitPointToFaceGraph(geom);
@@ -135,8 +157,6 @@ void CPointNormalChannel::InitNormals(const CGeomInfo* geom, float angle) {
     const CFaceNormalContributionInfo weights(geom, faceNormals->GetNormalVectorList()->GetPoints());
     const double cosine = std::cos(double(angle));
 
-    // Blocks of points number their normals apart from each other; then equal ones come together.
-    constexpr size_t kBlock = 8192;
     const size_t points = meshPoints->GetSize();
     std::vector<CVectorIndices> blocks((points - 1) / kBlock + 1);
     ParallelFor(blocks.size(), 1, [&](size_t begin, size_t end) {
@@ -157,23 +177,7 @@ void CPointNormalChannel::InitNormals(const CGeomInfo* geom, float angle) {
         }
     });
     meshFaces->DeletePointToFaceGraph();
-
-    CVectorIndices all;
-    std::vector<std::vector<int>> newIndex;
-    for (const CVectorIndices& block : blocks) {
-        std::vector<int>& indices = newIndex.emplace_back();
-        for (const C3DTVector<float>& normal : block.GetVectors()) indices.push_back(all.Add(normal));
-    }
-    ParallelFor(counts.size(), 20000, [&](size_t begin, size_t end) {
-        for (size_t face = begin; face < end; face++) {
-            if (!readFaces.IsValid(face)) continue;
-            const std::span<const int> corners = readFaces.GetCorners(face);
-            const std::span<int> normals = faces.GetCorners(face);
-            for (size_t i = 0; i < corners.size(); i++) normals[i] = newIndex[corners[i] / kBlock][normals[i]];
-        }
-    });
-    GetNormalVectorList()->SetSize(int(all.GetVectors().size()));
-    std::ranges::copy(all.GetVectors(), GetNormalVectorList()->GetPoints().begin());
+    JoinBlocks(blocks, readFaces, *this);
     FreeExtra();
 }
 

@@ -3,28 +3,17 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/objects/GeomObject.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-_NormalSmoothMode GetSmoothMode(const CGeomInfo* geom) {
-    const C3DGeomObject* object = geom->GetGeomObject();
-    return object ? object->GetSmoothMode() : NORMAL_SMOOTH_AREA;
-}
-
-}
-
 CFaceNormalContributionInfo::CFaceNormalContributionInfo(const CGeomInfo* geom,
                                                          std::span<const C3DTVector<float>> unitNormals)
     : m_faces(*geom->GetSrcFaceList()), m_points(geom->GetSrc3DPointList()->GetPoints()), m_unitNormals(unitNormals),
-      m_areas(m_faces.GetSize(), 0), m_mode(GetSmoothMode(geom)) {
-    ParallelFor(m_areas.size(), 20000, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++)
-            if (m_faces.IsValid(i)) m_areas[i] = float(GetPolygonAreaVector(m_faces.GetCorners(i), m_points).Length());
+      m_areas(m_faces.GetSize(), 0), m_mode(geom->GetSmoothMode()) {
+    ParallelForEach(m_areas.size(), 20000, [&](size_t i) {
+        if (m_faces.IsValid(i)) m_areas[i] = float(GetPolygonAreaVector(m_faces.GetCorners(i), m_points).Length());
     });
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 IMPLEMENT_SERIAL(CSpecNormalChannel, CChannel, 1)
 
@@ -16,6 +17,69 @@ bool Differ(const C3DTVector<float>& a, const C3DTVector<float>& b, double cosin
     if (IsUnset(a) || IsUnset(b)) return IsUnset(a) != IsUnset(b);
     return Dot(a, b) < cosine;
 }
+
+/// Makes normals for the corners that lack them, with indices from `first` on.
+class CNormalMaker {
+public:
+    CNormalMaker(const CGeomInfo* geom, unsigned flags, double angle, int first)
+        : m_faces(*geom->GetSrcFaceList()), m_faceNormals(CFaceNormalChannel::GetNormalsOf(geom)),
+          m_weights(geom, m_faceNormals->GetNormalVectorList()->GetPoints()), m_cosine(std::cos(angle)),
+          m_isFlat(flags & CSpecNormalChannel::GENERATE_FLAT), m_first(first) {
+        if (m_isFlat) return;
+        m_faces.InitPointToFaceGraph(geom);
+        if (flags & CSpecNormalChannel::GENERATE_SHARED) m_shared.assign(geom->GetSrcPointList()->GetSize(), kNone);
+    }
+    ~CNormalMaker() {
+        if (!m_isFlat) m_faces.DeletePointToFaceGraph();
+    }
+
+    /// For a corner of a mesh face, which lies at that mesh point. Faces are asked for one after the other.
+    int GetNormal(int face, int corner, int point) {
+        if (!m_isFlat) return GetSmoothNormal(face, corner, point);
+        if (std::exchange(m_lastFace, face) != face) m_flatNormal = Add(m_weights.GetFaceNormal(face));
+        return m_flatNormal;
+    }
+    const std::vector<C3DTVector<float>>& GetMade() const { return m_made; }
+
+private:
+    int Add(C3DTVector<float> normal) {
+        normal.SetFlags(0);
+        m_made.push_back(normal);
+        return m_first + int(m_made.size()) - 1;
+    }
+    int GetSmoothNormal(int face, int corner, int point) {
+        constexpr size_t kMany = 1000;
+        const int shared = m_shared.empty() ? kNone : m_shared[point];
+        if (shared == kOwn) return Add(m_weights.GetFaceNormal(face));
+        if (shared != kNone) return shared;
+        C3DTVector<double> sum = m_weights.GetContribution(face, corner);
+        bool isSmooth = true;
+        const std::span<const int> around = m_faces.GetFacesConnectedToPoint(point);
+        for (const int other : around) {
+            if (other == face) continue;
+            if (Dot(m_weights.GetFaceNormal(face), m_weights.GetFaceNormal(other)) >= m_cosine)
+                sum += m_weights.GetContributionAt(other, point);
+            else
+                isSmooth = false;
+        }
+        sum.Normalize();
+        const int normal = Add(sum.Length() > 0.5 ? C3DTVector<float>(sum) : m_weights.GetFaceNormal(face));
+        if (!m_shared.empty()) m_shared[point] = isSmooth ? normal : around.size() > kMany ? kOwn : kNone;
+        return normal;
+    }
+
+    static constexpr int kNone = -1, kOwn = -2; // the second one where so many narrow faces meet that no edge is seen
+
+    CFaceList& m_faces;
+    const CRef<CFaceNormalChannel> m_faceNormals;
+    const CFaceNormalContributionInfo m_weights;
+    const double m_cosine;
+    const bool m_isFlat;
+    const int m_first;
+    std::vector<int> m_shared; // normals of mesh points
+    int m_lastFace = -1, m_flatNormal = -1;
+    std::vector<C3DTVector<float>> m_made;
+};
 
 }
 
@@ -66,46 +130,9 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
         (unset == 0 && (flags & GENERATE_IF_UNSET || !fillFaces)))
         return;
 
-    CFaceList& meshFaces = *geom->GetSrcFaceList();
-    const CRef<CFaceNormalChannel> faceNormals = CFaceNormalChannel::GetNormalsOf(geom);
-    const CFaceNormalContributionInfo weights(geom, faceNormals->GetNormalVectorList()->GetPoints());
-    const double cosine = std::cos(angle);
-    const bool isFlat = flags & GENERATE_FLAT;
-    constexpr int kNone = -1, kOwn = -2; // the second one where so many narrow faces meet that no edge is seen
-    constexpr size_t kMany = 1000;
-    std::vector<int> sharedNormals; // of mesh points
-    if (!isFlat) {
-        meshFaces.InitPointToFaceGraph(geom);
-        if (flags & GENERATE_SHARED) sharedNormals.assign(geom->GetSrcPointList()->GetSize(), kNone);
-    }
-
-    std::vector<C3DTVector<float>> added;
+    const CFaceList& meshFaces = *geom->GetSrcFaceList();
     const int old = normals.GetSize();
-    const auto addNormal = [&](C3DTVector<float> normal) {
-        normal.SetFlags(0);
-        added.push_back(normal);
-        return old + int(added.size()) - 1;
-    };
-    const auto smoothNormal = [&](int face, int corner, int point) {
-        const int shared = sharedNormals.empty() ? kNone : sharedNormals[point];
-        if (shared == kOwn) return addNormal(weights.GetFaceNormal(face));
-        if (shared != kNone) return shared;
-        C3DTVector<double> sum = weights.GetContribution(face, corner);
-        bool isSmooth = true;
-        const std::span<const int> around = meshFaces.GetFacesConnectedToPoint(point);
-        for (const int other : around) {
-            if (other == face) continue;
-            if (Dot(weights.GetFaceNormal(face), weights.GetFaceNormal(other)) >= cosine)
-                sum += weights.GetContributionAt(other, point);
-            else
-                isSmooth = false;
-        }
-        sum.Normalize();
-        const int normal = addNormal(sum.Length() > 0.5 ? C3DTVector<float>(sum) : weights.GetFaceNormal(face));
-        if (!sharedNormals.empty()) sharedNormals[point] = isSmooth ? normal : around.size() > kMany ? kOwn : kNone;
-        return normal;
-    };
-
+    CNormalMaker maker(geom, flags, angle, old);
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
         CFace face;
         faces.GetFace(i, face);
@@ -115,26 +142,19 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
             face.SetFlags(FACE_SKIPPED, true);
             continue;
         }
-        const std::span<const int> points = std::as_const(meshFaces).GetCorners(i);
+        const std::span<const int> points = meshFaces.GetCorners(i);
         const bool fillAll = !faces.IsValid(i);
         if (fillAll) {
             if (!(flags & GENERATE_EMPTY_FACES)) continue;
             face.SetSize(int(points.size()));
             face.SetFlags(FACE_INVALID | FACE_SKIPPED, false);
         }
-        int flatNormal = -1;
-        for (int j = 0; j < std::min(face.GetSize(), int(points.size())); j++) {
-            if (!fillAll && !(face[j] < old && IsUnset(*normals[face[j]]))) continue;
-            if (!isFlat)
-                face.SetAt(j, smoothNormal(i, j, points[j]));
-            else
-                face.SetAt(j, flatNormal >= 0 ? flatNormal : flatNormal = addNormal(weights.GetFaceNormal(i)));
-        }
+        for (int j = 0; j < std::min(face.GetSize(), int(points.size())); j++)
+            if (fillAll || (face[j] < old && IsUnset(*normals[face[j]])))
+                face.SetAt(j, maker.GetNormal(i, j, points[j]));
     }
-    if (!isFlat) meshFaces.DeletePointToFaceGraph();
-
-    normals.SetSize(old + int(added.size()));
-    std::ranges::copy(added, normals.GetPoints().begin() + old);
+    normals.SetSize(old + int(maker.GetMade().size()));
+    std::ranges::copy(maker.GetMade(), normals.GetPoints().begin() + old);
     faces.SetFlag(FACELIST_CHANGED, true);
     FreeExtra();
     if (unset > 0) Clean(geom, nullptr, nullptr);

@@ -35,9 +35,8 @@ struct CUVWPoint : CPt {
     }
 };
 
-class CUVWPointMethods : public CPointMethods<CUVWPoint> {
+class CUVWPointMethods : public CPointMethods<CUVWPoint, "UVWP"_4cc> {
     DECLARE_SERIAL(CUVWPointMethods)
-    uint32_t GetType() const override { return "UVWP"_4cc; }
 };
 
 class CUVWPointList : public CTypedPointList<CUVWPoint, CUVWPointMethods> {

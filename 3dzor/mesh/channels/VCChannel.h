@@ -28,9 +28,8 @@ struct CVCPoint : CPt {
     CVCPoint& operator=(const C4DPoint& p);
 };
 
-class CVCPointMethods : public CPointMethods<CVCPoint> {
+class CVCPointMethods : public CPointMethods<CVCPoint, "VCPT"_4cc> {
     DECLARE_SERIAL(CVCPointMethods)
-    uint32_t GetType() const override { return "VCPT"_4cc; }
 };
 
 class CVCPointList : public CTypedPointList<CVCPoint, CVCPointMethods> {

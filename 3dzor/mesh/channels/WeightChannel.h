@@ -20,9 +20,8 @@ struct CWeightPoint : CPt {
     CWeightPoint& operator=(const C4DPoint& p) { return weight = float(p.v[0]), *this; }
 };
 
-class CWeightPointMethods : public CPointMethods<CWeightPoint> {
+class CWeightPointMethods : public CPointMethods<CWeightPoint, "WGPT"_4cc> {
     DECLARE_SERIAL(CWeightPointMethods)
-    uint32_t GetType() const override { return "WGPT"_4cc; }
 };
 
 class CWeightPointList : public CTypedPointList<CWeightPoint, CWeightPointMethods> {

@@ -42,11 +42,9 @@ template <class Value, class Emit> CBuckets<Value> SortIntoBuckets(size_t items,
     std::move_backward(first.begin(), first.end() - 1, first.end());
     first[0] = 0;
 
-    ParallelFor(buckets, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) {
-            const auto from = sorted.values.begin() + first[i], to = sorted.values.begin() + first[i + 1];
-            if (!std::is_sorted(from, to)) std::sort(from, to);
-        }
+    ParallelForEach(buckets, kLightGrain, [&](size_t i) {
+        const auto from = sorted.values.begin() + first[i], to = sorted.values.begin() + first[i + 1];
+        if (!std::is_sorted(from, to)) std::sort(from, to);
     });
     return sorted;
 }

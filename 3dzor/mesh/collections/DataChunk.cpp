@@ -35,8 +35,6 @@ uint32_t CDataChunk::GetSavedIndex(uint32_t id, uint32_t i) const {
     return index ? *static_cast<const uint32_t*>(index) : 0xFFFFFFFF;
 }
 
-bool CDataChunk::RemoveDataChunk(uint32_t id) { return DetachDataChunk(id) != nullptr; }
-
 std::unique_ptr<CElementArray> CDataChunk::DetachDataChunk(uint32_t id) {
     std::unique_ptr<CElementArray> array;
     std::erase_if(m_blocks, [&](CBlock& block) {
@@ -70,8 +68,6 @@ void CDataChunk::PreAllocate(int size) {
 void CDataChunk::FreeExtra() {
     for (CBlock& block : m_blocks) block.array->FreeExtra();
 }
-
-void CDataChunk::DeleteAll() { *this = {}; }
 
 void CDataChunk::InitDataChunks(const CDataChunk& other, uint32_t size) {
     if (&other != this) {

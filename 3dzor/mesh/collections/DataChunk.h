@@ -22,7 +22,7 @@ public:
     void SaveIndices(uint32_t id);
     /// 0xFFFFFFFF when none was saved.
     uint32_t GetSavedIndex(uint32_t id, uint32_t i) const;
-    bool RemoveDataChunk(uint32_t id);
+    bool RemoveDataChunk(uint32_t id) { return DetachDataChunk(id) != nullptr; }
     /// Takes a block out of the set; null when there is none.
     std::unique_ptr<CElementArray> DetachDataChunk(uint32_t id);
     bool HasDataChunk(uint32_t id) const { return Find(id) != nullptr; }
@@ -44,7 +44,7 @@ public:
     /// Empties the blocks.
     void RemoveAll() { SetDataSize(0); }
     /// Removes the blocks.
-    void DeleteAll();
+    void DeleteAll() { *this = {}; }
 
     /// Takes over the other set's layout, with `size` new elements in each block.
     void InitDataChunks(const CDataChunk& other, uint32_t size);
@@ -72,4 +72,26 @@ private:
 
     std::vector<CBlock> m_blocks; // a handful at most
     uint32_t m_dataSize = 0;
+};
+
+/// What lists of points and of faces have in common: further data of their elements, and a count of their changes.
+class CListWithData {
+public:
+    uint32_t AddDataChunk(uint32_t id, CElementMethods* methods) {
+        return m_data.AddDataChunk(id, methods, CDataChunk::kLayout);
+    }
+    void AppendDataChunks(const CListWithData* other, bool layoutOnly) {
+        if (other) m_data.AppendDataChunks(other->m_data, layoutOnly);
+    }
+    bool RemoveDataChunk(uint32_t id) { return m_data.RemoveDataChunk(id); }
+    uint32_t GetDataChunkNbr() const { return m_data.GetChunksNbr(); }
+    const CDataChunk& GetDataChunks() const { return m_data; }
+    void* GetData(uint32_t id, uint32_t i) { return m_data.GetData(id, i); }
+    const void* GetData(uint32_t id, uint32_t i) const { return m_data.GetData(id, i); }
+    size_t GetSizeOfData(uint32_t id) const { return m_data.GetSizeOfDataChunk(id); }
+    uint32_t GetChangedStamp() const { return m_changeStamp; }
+
+protected:
+    CDataChunk m_data;
+    uint32_t m_changeStamp = 0;
 };

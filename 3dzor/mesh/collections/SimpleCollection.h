@@ -3,7 +3,6 @@
 #include "zortools/foundation/containers/LargeArray.h"
 
 #include <algorithm>
-#include <cassert>
 #include <cstdint>
 #include <limits>
 #include <span>

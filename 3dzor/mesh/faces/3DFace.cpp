@@ -11,10 +11,6 @@ std::span<const C3DTPoint<float>> GetPoints(const CGeomInfo* geom) {
 
 }
 
-unsigned C3DFace::GetMaterialID() const { return m_list->GetMaterials()[m_index]; }
-
-void C3DFace::SetMaterialID(unsigned id) { m_list->GetMaterials()[m_index] = id; }
-
 double C3DFace::Area(const CGeomInfo* geom) const {
     if (GetSize() < 3) return 0;
     return GetPolygonAreaVector(GetCorners().first(3), GetPoints(geom)).Length() / 2;

@@ -9,8 +9,8 @@ class CGeomInfo;
 /// A cursor onto one polygon of a mesh. Positions come from the source point list of the bundle.
 class C3DFace : public CFace {
 public:
-    unsigned GetMaterialID() const;
-    void SetMaterialID(unsigned id);
+    unsigned GetMaterialID() const { return m_list->GetMaterials()[m_index]; }
+    void SetMaterialID(unsigned id) { m_list->GetMaterials()[m_index] = id; }
     void SetInvalidFlag(bool invalid) { SetFlag(FACE_INVALID, invalid); }
 
     /// Of the triangle on the first three corners.

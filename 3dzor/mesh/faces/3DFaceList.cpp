@@ -1,12 +1,10 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/collections/ElementKinds.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
 
 #include <algorithm>
-#include <numeric>
 
 IMPLEMENT_SERIAL(C3DFaceList, CFaceList, 1)
 
@@ -15,8 +13,6 @@ namespace {
 constexpr uint32_t kBackMaterials = "BKMT"_4cc;
 
 }
-
-C3DFaceList::C3DFaceList(const C3DFaceList* layoutFrom) : CFaceList(layoutFrom, true) {}
 
 C3DFaceList& C3DFaceList::operator=(const CFaceList& other) {
     CFaceList::operator=(other);
@@ -99,31 +95,6 @@ bool C3DFaceList::RemoveBackFaceMaterials() {
     return true;
 }
 
-// Order
-
-std::vector<unsigned> C3DFaceList::Sort(_FACE_SORT_MODE mode, bool& changed) const {
-    std::vector<unsigned> order(GetSize());
-    std::iota(order.begin(), order.end(), 0u);
-    const auto material = [&](unsigned face) { return GetMaterials()[face]; };
-    changed =
-        (mode == FACE_SORT_MATERIAL || mode == FACE_SORT_MATERIAL_ID) && !std::ranges::is_sorted(order, {}, material);
-    if (changed) std::ranges::stable_sort(order, {}, material);
-    return order;
-}
-
-bool C3DFaceList::Sort(const CGeomInfo* geom, _FACE_SORT_MODE mode) {
-    bool changed;
-    const std::vector<unsigned> order = Sort(mode, changed);
-    if (!changed) return false;
-    ReorderFaces(order.data(), uint32_t(order.size()));
-    for (CChannel* channel : WalkChannels(geom->GetSrcChannels())) {
-        if (channel->IsFlagSet(CHANNEL_INVALID)) continue;
-        if (channel->GetFaceList()) channel->GetFaceList()->ReorderFaces(order.data(), uint32_t(order.size()));
-        if (channel->GetType() == CHANNEL_FACE_NORMAL) channel->SetFlag(CHANNEL_TO_RECOMPUTE, true);
-    }
-    return true;
-}
-
 // Geometry
 
 bool C3DFaceList::GetBoundingBox(const CGeomInfo* geom, C3DTPoint<float>& min, C3DTPoint<float>& max, unsigned mask,
@@ -137,13 +108,4 @@ bool C3DFaceList::GetBoundingBox(const CGeomInfo* geom, C3DTPoint<float>& min, C
     min = box.min;
     max = box.max;
     return !box.isEmpty;
-}
-
-void C3DFaceList::Flip(const CGeomInfo* geom, int face) {
-    if (unsigned(face) >= GetFlags().size() || !IsValid(face)) return;
-    std::ranges::reverse(GetCorners(face));
-    for (const CChannel* channel : WalkChannels(geom->GetSrcChannels())) {
-        CFaceList* faces = channel->GetFaceList();
-        if (faces && face < faces->GetSize() && faces->IsValid(face)) std::ranges::reverse(faces->GetCorners(face));
-    }
 }

@@ -29,7 +29,7 @@ public:
     using CMaterialCounts = CHashMap<unsigned, unsigned>;
 
     /// Empty, with the per-face data of another list when one is given.
-    explicit C3DFaceList(const C3DFaceList* layoutFrom = nullptr);
+    explicit C3DFaceList(const C3DFaceList* layoutFrom = nullptr) : CFaceList(layoutFrom, true) {}
     static C3DFaceList* Create(const C3DFaceList* layoutFrom = nullptr) { return new C3DFaceList(layoutFrom); }
 
     C3DFaceList& operator=(const CFaceList& other) override;

@@ -51,9 +51,8 @@ void CEdgeGraph::Build(const CFaceList& faces) {
         for (uint32_t i = begin; i < end; i++)
             if (i == begin || uses.values[i].second != uses.values[i - 1].second) body(i);
     };
-    ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t point = begin; point < end; point++) forAllEdges(point, [&](uint32_t) { m_firstEdge[point]++; });
-    });
+    ParallelForEach(points, kLightGrain,
+                    [&](size_t point) { forAllEdges(point, [&](uint32_t) { m_firstEdge[point]++; }); });
     uint32_t edges = 0;
     for (uint32_t& first : m_firstEdge) {
         const uint32_t count = first;
@@ -64,15 +63,13 @@ void CEdgeGraph::Build(const CFaceList& faces) {
     m_firstFace.resize(edges + 1);
     m_firstFace[edges] = uint32_t(uses.values.size());
     m_faces.resize(uses.values.size());
-    ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t point = begin; point < end; point++) {
-            uint32_t edge = m_firstEdge[point];
-            forAllEdges(point, [&](uint32_t use) {
-                m_second[edge] = uses.values[use].second;
-                m_firstFace[edge++] = use;
-            });
-            for (uint32_t i = uses.first[point]; i < uses.first[point + 1]; i++) m_faces[i] = uses.values[i].face;
-        }
+    ParallelForEach(points, kLightGrain, [&](size_t point) {
+        uint32_t edge = m_firstEdge[point];
+        forAllEdges(point, [&](uint32_t use) {
+            m_second[edge] = uses.values[use].second;
+            m_firstFace[edge++] = use;
+        });
+        for (uint32_t i = uses.first[point]; i < uses.first[point + 1]; i++) m_faces[i] = uses.values[i].face;
     });
 }
 

@@ -12,10 +12,6 @@ void CFace::SetCorners(std::span<const int> corners) {
     std::copy(corners.begin(), corners.end(), m_corners);
 }
 
-void CFace::SetTriangle(int a, int b, int c) { SetCorners(std::initializer_list<int>{a, b, c}); }
-
-void CFace::SetQuadrangle(int a, int b, int c, int d) { SetCorners(std::initializer_list<int>{a, b, c, d}); }
-
 int CFace::AddIndex(int point) {
     Bind(m_list->m_corners.SetCornerCount(m_index, size_t(m_count) + 1));
     m_corners[m_count - 1] = point;

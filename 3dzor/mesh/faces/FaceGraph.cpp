@@ -4,6 +4,7 @@
 #include "3dzor/mesh/faces/FaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/mesh/points/PointSymetryMap.h"
 
 #include <iterator>
 
@@ -65,12 +66,10 @@ void CFaceList::CreatePointToFaceGraph(const CGeomInfo* info) {
             if (size_t(corner) < points) put(size_t(corner), int(face));
     });
     CLargeArray<CSimpleCollection<int>::CRun> runs(points);
-    ParallelFor(points, kLightGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) {
-            const auto first = faces.values.begin() + faces.first[i];
-            const auto last = std::unique(first, faces.values.begin() + faces.first[i + 1]); // a face may come back
-            runs[i] = {faces.first[i], uint32_t(last - first)};
-        }
+    ParallelForEach(points, kLightGrain, [&](size_t i) {
+        const auto first = faces.values.begin() + faces.first[i];
+        const auto last = std::unique(first, faces.values.begin() + faces.first[i + 1]); // a face may come back
+        runs[i] = {faces.first[i], uint32_t(last - first)};
     });
     m_pointGraph = CSimpleCollection<int>(std::move(faces.values), std::move(runs));
 }
@@ -243,4 +242,15 @@ void CFaceList::GetEdgesOnBorder(CAssociationMap<C3DEdge, int>& out, std::span<c
 void CFaceList::SetBorderFacesStatus() {
     for (const auto& [edge, faces] : m_edgeGraph)
         if (faces.size() == 1) m_flagsOfFaces[size_t(faces[0])] |= FACE_BORDER;
+}
+
+SymetricEdgeInfo C3DPointSymetryMap::GetSymetricEdge(const CFaceList* faces, const C3DEdge& edge, C3DEdge& mirror,
+                                                     bool keepOrder) const {
+    const int a = GetMirror(edge.first), b = GetMirror(edge.second);
+    if (a < 0 || b < 0) return EDGE_WITHOUT_MIRROR;
+    mirror = C3DEdge::Ordered(a, b);
+    if (!faces->DoesEdgeExists(mirror)) return EDGE_WITHOUT_MIRROR;
+    if (mirror == edge) return EDGE_OWN_MIRROR;
+    if (keepOrder) mirror = {a, b};
+    return EDGE_MIRRORED;
 }

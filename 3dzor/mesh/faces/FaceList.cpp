@@ -241,9 +241,3 @@ bool CFaceList::UpdateIndex(const uint32_t* map, uint32_t count, bool validOnly)
     }
     return changed;
 }
-
-// Further data
-
-void CFaceList::AppendDataChunks(const CFaceList* other, bool layoutOnly) {
-    if (other) m_data.AppendDataChunks(other->m_data, layoutOnly);
-}

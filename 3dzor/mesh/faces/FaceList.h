@@ -63,8 +63,8 @@ public:
 
     /// Existing corners stay, new ones are 0. Up to 2 corners make the face invalid, more make it valid.
     void SetSize(int corners);
-    void SetTriangle(int a, int b, int c);
-    void SetQuadrangle(int a, int b, int c, int d);
+    void SetTriangle(int a, int b, int c) { SetCorners(std::initializer_list<int>{a, b, c}); }
+    void SetQuadrangle(int a, int b, int c, int d) { SetCorners(std::initializer_list<int>{a, b, c, d}); }
     void SetCorners(std::span<const int> corners);
     /// Returns the new number of corners; two are enough here for a valid face.
     int AddIndex(int point);
@@ -139,7 +139,7 @@ class CFaceGraphHelper {
 
 /// Polygons of any number of corners: the faces of a mesh, or those of a channel, whose corners are value indices. A
 /// face is valid while it has neither FACE_INVALID nor FACE_SKIPPED. Owners share a list by reference count.
-class CFaceList : public CObjectEx, public CInstanciatedObject {
+class CFaceList : public CObjectEx, public CInstanciatedObject, public CListWithData {
     DECLARE_SERIAL(CFaceList)
 public:
     /// Empty, with the further per-face data of another list.
@@ -233,16 +233,6 @@ public:
         return map && UpdateIndex(map->data(), uint32_t(map->size()), validOnly);
     }
 
-    uint32_t AddDataChunk(uint32_t id, CElementMethods* methods) {
-        return m_data.AddDataChunk(id, methods, CDataChunk::kLayout);
-    }
-    bool RemoveDataChunk(uint32_t id) { return m_data.RemoveDataChunk(id); }
-    uint32_t GetDataChunkNbr() const { return m_data.GetChunksNbr(); }
-    void AppendDataChunks(const CFaceList* other, bool layoutOnly);
-    const CDataChunk& GetDataChunks() const { return m_data; }
-    void* GetData(uint32_t id, uint32_t i) { return m_data.GetData(id, i); }
-    const void* GetData(uint32_t id, uint32_t i) const { return m_data.GetData(id, i); }
-    size_t GetSizeOfData(uint32_t id) const { return m_data.GetSizeOfDataChunk(id); }
     /// Lets every face remember its present index, whatever happens to the list later.
     void SaveFacesIndex() { m_data.SaveIndices("FAOI"_4cc); }
     /// 0xFFFFFFFF when none was saved.
@@ -250,7 +240,6 @@ public:
 
     void SetFlag(_FACELIST_PROPERTIES bits, bool on);
     bool IsFlagSet(_FACELIST_PROPERTIES all) const { return (m_flags & all) == unsigned(all); }
-    uint32_t GetChangedStamp() const { return m_changeStamp; }
     /// Drops what was derived from the list when it has changed; true when it had. Changes of single faces don't mark
     /// the list: whoever makes them does, with SetFlag(FACELIST_CHANGED, true).
     virtual bool UpdateList(const CGeomInfo* info);
@@ -342,12 +331,10 @@ private:
     CLargeArray<unsigned> m_flagsOfFaces;
     CLargeArray<uint32_t> m_materials;
     bool m_withMaterials;
-    CDataChunk m_data;
 
     CSimpleCollection<int> m_pointGraph;
     CEdgeGraph m_edgeGraph;
     int m_pointGraphUsers = 0, m_edgeGraphUsers = 0;
     std::vector<int> m_mergedFaces; // memory of GraphMergePointConnectivity
-    uint32_t m_changeStamp = 0;
     unsigned m_flags = 0;
 };

@@ -17,6 +17,7 @@ class CVCFaceList;
 class CVCPointList;
 class CWeightFaceList;
 class CWeightPointList;
+enum _NormalSmoothMode : unsigned;
 
 /// What a mesh algorithm works on: the lists it reads (source), the lists it writes (destination) and where they come
 /// from. A view: it releases at its end only the lists it was told to own. Getters with `detach` hand that reference to
@@ -44,14 +45,16 @@ public:
     C3DBaseObject* GetBaseObject() const { return m_object; }
     /// Null when the object has no geometry.
     C3DGeomObject* GetGeomObject() const;
+    /// How its faces weigh in normals: by their area without an object.
+    _NormalSmoothMode GetSmoothMode() const;
 
-    CPointList* GetSrcPointList(bool detach = false) const { return Take(m_srcPoints, detach); }
+    CPointList* GetSrcPointList(bool detach = false) const { return Take<CPointList>(m_srcPoints, detach); }
     C3DPointList* GetSrc3DPointList(bool detach = false) const;
     C3DVectorList* GetSrcNormalPointList(bool detach = false) const;
     CUVWPointList* GetSrcUVWPointList(bool detach = false) const;
     CVCPointList* GetSrcVCPointList(bool detach = false) const;
     CWeightPointList* GetSrcWeightPointList(bool detach = false) const;
-    CFaceList* GetSrcFaceList(bool detach = false) const { return Take(m_srcFaces, detach); }
+    CFaceList* GetSrcFaceList(bool detach = false) const { return Take<CFaceList>(m_srcFaces, detach); }
     C3DFaceList* GetSrc3DFaceList(bool detach = false) const;
     CNormalFaceList* GetSrcNormalFaceList(bool detach = false) const;
     CUVWFaceList* GetSrcUVWFaceList(bool detach = false) const;
@@ -59,8 +62,12 @@ public:
     CWeightFaceList* GetSrcWeightFaceList(bool detach = false) const;
     C3DPointList* GetDst3DPointList(bool detach = false) const;
     C3DFaceList* GetDst3DFaceList(bool detach = false) const;
-    CDependentChannels* GetSrcChannels(bool detach = false) const { return Take(m_srcChannels, detach); }
-    CDependentChannels* GetDstChannels(bool detach = false) const { return Take(m_dstChannels, detach); }
+    CDependentChannels* GetSrcChannels(bool detach = false) const {
+        return Take<CDependentChannels>(m_srcChannels, detach);
+    }
+    CDependentChannels* GetDstChannels(bool detach = false) const {
+        return Take<CDependentChannels>(m_dstChannels, detach);
+    }
 
     /// Channels of the source set.
     int GetChannelSize() const;
@@ -69,8 +76,8 @@ public:
     void GetChannelPointList(int i, CPointList*& src, CPointList*& dst) const;
 
 private:
-    template <class List> static List* Take(List*& slot, bool detach) {
-        List* list = slot;
+    template <class Wanted, class List> static Wanted* Take(List*& slot, bool detach) {
+        auto* list = static_cast<Wanted*>(slot);
         if (detach) slot = nullptr;
         return list;
     }

@@ -11,3 +11,10 @@ enum AxisSwap : int {
     SWAP_Y_UP_TO_Z_UP = SWAP_YZ | SWAP_NEGATE_Y, ///< (x, y, z) becomes (x, -z, y)
     SWAP_Z_UP_TO_Y_UP = SWAP_YZ | SWAP_NEGATE_Z, ///< (x, y, z) becomes (x, z, -y)
 };
+
+/// Turns a scene whose up axis is not y upright on import, and back on export.
+enum _UP_AXIS_MODE : unsigned {
+    UP_AXIS_KEEP = 0,
+    UP_AXIS_Z = 1, ///< a quarter turn about x
+    UP_AXIS_X = 2, ///< a quarter turn about y, then one about x
+};

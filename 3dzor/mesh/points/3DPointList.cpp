@@ -18,9 +18,7 @@ namespace {
 constexpr size_t kGrain = 1 << 16;
 
 void TransformAll(std::span<C3DTPoint<float>> points, const C4x4TMatrix<float>& m) {
-    ParallelFor(points.size(), kGrain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; i++) points[i].MatrixTransform(m);
-    });
+    ParallelForEach(points.size(), kGrain, [&](size_t i) { points[i].MatrixTransform(m); });
 }
 
 bool SwapAll(std::span<C3DTPoint<float>> points, unsigned code) {
@@ -31,10 +29,6 @@ bool SwapAll(std::span<C3DTPoint<float>> points, unsigned code) {
 }
 
 }
-
-C3DPointList::C3DPointList(const C3DPointList* layoutFrom) : CTypedPointList(layoutFrom) {}
-C3DVectorList::C3DVectorList(const C3DVectorList* layoutFrom) : CTypedPointList(layoutFrom) {}
-C2DPointList::C2DPointList(const CPointList* layoutFrom) : CTypedPointList(layoutFrom) {}
 
 C3DPointList& C3DPointList::operator=(const CPointList& other) {
     CPointList::operator=(other);

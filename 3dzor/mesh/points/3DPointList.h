@@ -8,24 +8,21 @@ class C3DPointSymetryMap;
 enum _AXIS_INFO : int;
 
 /// The element kinds of the lists below, as streams name them.
-class C3DPointMethods : public CPointMethods<C3DTPoint<float>> {
+class C3DPointMethods : public CPointMethods<C3DTPoint<float>, "3DPT"_4cc> {
     DECLARE_SERIAL(C3DPointMethods)
-    uint32_t GetType() const override { return "3DPT"_4cc; }
 };
-class C3DVectorMethods : public CPointMethods<C3DTVector<float>> {
+class C3DVectorMethods : public CPointMethods<C3DTVector<float>, "3DVE"_4cc> {
     DECLARE_SERIAL(C3DVectorMethods)
-    uint32_t GetType() const override { return "3DVE"_4cc; }
 };
-class C2DPointMethods : public CPointMethods<C2DTPoint<float>> {
+class C2DPointMethods : public CPointMethods<C2DTPoint<float>, "2DPT"_4cc> {
     DECLARE_SERIAL(C2DPointMethods)
-    uint32_t GetType() const override { return "2DPT"_4cc; }
 };
 
 /// The vertices of a mesh.
 class C3DPointList : public CTypedPointList<C3DTPoint<float>, C3DPointMethods> {
     DECLARE_SERIAL(C3DPointList)
 public:
-    explicit C3DPointList(const C3DPointList* layoutFrom = nullptr);
+    explicit C3DPointList(const C3DPointList* layoutFrom = nullptr) : CTypedPointList(layoutFrom) {}
     static C3DPointList* Create(const C3DPointList* layoutFrom = nullptr) { return new C3DPointList(layoutFrom); }
     C3DPointList& operator=(const CPointList& other) override;
     C3DPointList& operator=(const C3DPointList& other) { return *this = static_cast<const CPointList&>(other); }
@@ -86,7 +83,7 @@ private:
 class C3DVectorList : public CTypedPointList<C3DTVector<float>, C3DVectorMethods> {
     DECLARE_SERIAL(C3DVectorList)
 public:
-    explicit C3DVectorList(const C3DVectorList* layoutFrom = nullptr);
+    explicit C3DVectorList(const C3DVectorList* layoutFrom = nullptr) : CTypedPointList(layoutFrom) {}
     static C3DVectorList* Create(const C3DVectorList* layoutFrom = nullptr) { return new C3DVectorList(layoutFrom); }
     using CTypedPointList::operator=;
     C3DVectorList& operator=(const C3DVectorList& other) { return CPointList::operator=(other), *this; }
@@ -100,7 +97,7 @@ public:
 class C2DPointList : public CTypedPointList<C2DTPoint<float>, C2DPointMethods> {
     DECLARE_SERIAL(C2DPointList)
 public:
-    explicit C2DPointList(const CPointList* layoutFrom = nullptr);
+    explicit C2DPointList(const CPointList* layoutFrom = nullptr) : CTypedPointList(layoutFrom) {}
     using CTypedPointList::operator=;
     C2DPointList& operator=(const C2DPointList& other) { return CPointList::operator=(other), *this; }
 };

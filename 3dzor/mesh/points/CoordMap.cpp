@@ -6,7 +6,6 @@
 
 #include <bit>
 #include <deque>
-#include <memory>
 #include <numbers>
 
 CIntCoordMap::CIntCoordMap(std::span<const C3DTPoint<float>> points, double distance)
@@ -94,15 +93,13 @@ std::vector<int> C3DPointList::Get3DProximityPoints(int i, const CIntCoordMap& m
 CSimpleCollection<int> C3DPointList::Get3DProximityPoints(const CIntCoordMap& map) const {
     const auto points = GetPoints();
     std::vector<uint32_t> counts(points.size());
-    const auto forAll = [&](auto body) {
-        ParallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; i++) body(i);
-        });
-    };
-    forAll([&](size_t i) { map.ForAllNear(points[i], points, [&](int p, double) { counts[i] += size_t(p) != i; }); });
+    constexpr size_t kGrain = 1 << 10;
+    ParallelForEach(points.size(), kGrain, [&](size_t i) {
+        map.ForAllNear(points[i], points, [&](int p, double) { counts[i] += size_t(p) != i; });
+    });
     CSimpleCollection<int> near;
     near.SetSizes(counts);
-    forAll([&](size_t i) {
+    ParallelForEach(points.size(), kGrain, [&](size_t i) {
         int* next = near[i].data();
         map.ForAllNear(points[i], points, [&](int p, double) {
             if (size_t(p) != i) *next++ = p;

@@ -1,8 +1,5 @@
 #include "3dzor/mesh/points/PointList.h"
 
-#include "3dzor/mesh/faces/EdgeGraph.h"
-#include "3dzor/mesh/faces/FaceList.h"
-
 CPointList::CPointList(CElementMethods* methods, const CPointList* layoutFrom) : m_points(methods) {
     if (layoutFrom) m_data.InitDataChunks(layoutFrom->m_data, 0);
 }
@@ -68,14 +65,6 @@ bool CPointList::Reorder(const uint32_t* order, uint32_t count, bool inverse) {
     return m_points.Reorder(order, count, inverse);
 }
 
-uint32_t CPointList::AddDataChunk(uint32_t id, CElementMethods* methods) {
-    return m_data.AddDataChunk(id, methods, CDataChunk::kLayout);
-}
-
-void CPointList::AppendDataChunks(const CPointList* other, bool layoutOnly) {
-    if (other) m_data.AppendDataChunks(other->m_data, layoutOnly);
-}
-
 void CPointList::SetFlag(_POINTLIST_PROPERTIES bits, bool on) {
     m_flags = on ? m_flags | bits : m_flags & ~bits;
     if (on && bits == POINTLIST_CHANGED) m_changeStamp++;
@@ -102,56 +91,6 @@ int CPointList::GetNumberOfPoints(_POINT_PROPERTIES mask, bool value) const {
     const_cast<CPointList*>(this)->ForAllFlags(
         [&](unsigned flags) { count += ((flags & mask) == unsigned(mask)) == value; });
     return count;
-}
-
-bool CPointList::Clean(const CFaceList* faces, CUIntArray* map) {
-    if (faces) SetInvalidPoints(*faces, false); // a point in use stays, whatever its flag says
-    const int size = GetSize(), kept = GetNumberOfPoints(POINT_REMOVED, false);
-    if (map) map->assign(kept < size ? size_t(size) : 0, 0xFFFFFFFF);
-    if (kept == size) return false;
-    if (kept == 0) {
-        RemoveAll();
-        MarkChanged();
-        return true;
-    }
-    int to = 0;
-    for (int from = 0; from < size; from++) {
-        if (ElementAt(from)->IsFlagSet(POINT_REMOVED)) continue;
-        if (map) (*map)[size_t(from)] = uint32_t(to);
-        CopyPoint(to++, from);
-    }
-    SetSize(kept);
-    FreeExtra();
-    return true;
-}
-
-void CPointList::SetInvalidPoints(const CFaceList& faces, bool keep) {
-    std::vector<bool> used(static_cast<size_t>(GetSize()));
-    for (size_t i = 0; i < size_t(faces.GetSize()); i++) {
-        if (!faces.IsValid(i)) continue;
-        for (int point : faces.GetCorners(i))
-            if (size_t(point) < used.size()) used[size_t(point)] = true;
-    }
-    size_t i = 0;
-    ForAllFlags([&](unsigned& flags) {
-        if (!keep) flags &= ~unsigned(POINT_REMOVED);
-        if (!used[i++]) flags |= POINT_REMOVED;
-    });
-}
-
-void CPointList::SetBorderPointsStatus(const CEdgeGraph& edges, bool nearBorder) {
-    SetPointsFlags(POINT_BORDER | POINT_SHARED_EDGE | POINT_NEAR_BORDER, false);
-    for (const auto& [edge, faces] : edges) {
-        const _POINT_PROPERTIES status = faces.size() == 1 ? POINT_BORDER : POINT_SHARED_EDGE;
-        ElementAt(edge.first)->SetFlag(status, true);
-        ElementAt(edge.second)->SetFlag(status, true);
-    }
-    if (!nearBorder) return;
-    for (const auto& [edge, faces] : edges) {
-        CPt *a = ElementAt(edge.first), *b = ElementAt(edge.second);
-        if (a->IsFlagSet(POINT_BORDER) != b->IsFlagSet(POINT_BORDER))
-            (a->IsFlagSet(POINT_BORDER) ? b : a)->SetFlag(POINT_NEAR_BORDER, true);
-    }
 }
 
 void CPointList::Serialize(CArchiveEx& ar) {

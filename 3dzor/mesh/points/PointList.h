@@ -18,7 +18,7 @@ enum _POINTLIST_PROPERTIES : unsigned {
 /// Points or channel values of any one kind, as plain values in one block, with further data of their own. Owners share
 /// a list by reference count. What is derived from a list is rebuilt when UpdateList or the change stamp tells of a
 /// change; code that writes points in place and wants this says SetFlag(POINTLIST_CHANGED, true).
-class CPointList : public CObjectEx, public CInstanciatedObject {
+class CPointList : public CObjectEx, public CInstanciatedObject, public CListWithData {
 public:
     int GetSize() const { return m_points.GetSize(); }
     /// Null past the end.
@@ -48,21 +48,11 @@ public:
     /// See CElementArray::Reorder.
     bool Reorder(const uint32_t* order, uint32_t count, bool inverse = false);
 
-    uint32_t AddDataChunk(uint32_t id, CElementMethods* methods);
-    void AppendDataChunks(const CPointList* other, bool layoutOnly);
-    bool RemoveDataChunk(uint32_t id) { return m_data.RemoveDataChunk(id); }
-    uint32_t GetDataChunkNbr() const { return m_data.GetChunksNbr(); }
-    const CDataChunk& GetDataChunks() const { return m_data; }
-    void* GetData(uint32_t id, uint32_t i) { return m_data.GetData(id, i); }
-    const void* GetData(uint32_t id, uint32_t i) const { return m_data.GetData(id, i); }
-    size_t GetSizeOfData(uint32_t id) const { return m_data.GetSizeOfDataChunk(id); }
-
     /// Lets every point remember its present index, whatever happens to the list later.
     void SavePointsIndex() { m_data.SaveIndices("POOI"_4cc); }
     /// 0xFFFFFFFF when none was saved.
     uint32_t GetOriginalIndex(uint32_t i) const { return m_data.GetSavedIndex("POOI"_4cc, i); }
 
-    uint32_t GetChangedStamp() const { return m_changeStamp; }
     bool IsFlagSet(_POINTLIST_PROPERTIES all) const { return (m_flags & all) == unsigned(all); }
     void SetFlag(_POINTLIST_PROPERTIES bits, bool on);
     /// Drops what was derived from the list when it has changed; true when it had.
@@ -96,23 +86,22 @@ private:
     template <class Body> void ForAllFlags(Body body);
     void MarkChanged();
 
-    CDataChunk m_data;
-    uint32_t m_changeStamp = 0;
     unsigned m_flags = 0;
 };
 
 /// The element kinds of point lists: plain values whose bytes in memory are those in streams.
-template <class Point> class CPointMethods : public CElementMethods {
+template <class Point, uint32_t type> class CPointMethods : public CElementMethods {
     static_assert(std::is_trivially_copyable_v<Point> && std::is_base_of_v<CPt, Point>);
 
 public:
     size_t GetSizeof() const override { return sizeof(Point); }
+    uint32_t GetType() const override { return type; }
     uint32_t GetBaseType() const override { return "PNTS"_4cc; }
     void ConstructElement(void* element) const override { new (element) Point(); }
 };
 
 /// A point list of one kind. Point brings To4DPoint(C4DPoint&) and assignment from a C4DPoint, Methods derives from
-/// CPointMethods<Point>.
+/// CPointMethods.
 template <class Point, class Methods> class CTypedPointList : public CPointList {
 public:
     using CPointList::operator=;

@@ -3,6 +3,7 @@
 #include "3dzor/mesh/collections/Edge.h"
 #include "zortools/foundation/containers/InstanciatedObject.h"
 
+#include <algorithm>
 #include <vector>
 
 class CFaceList;
@@ -26,7 +27,9 @@ public:
         m_mirror[mirror] = point;
     }
     /// Points that have a mirror image.
-    int GetCount() const;
+    int GetCount() const {
+        return int(std::ranges::count_if(m_mirror, [](int mirror) { return mirror >= 0; }));
+    }
 
     /// The mirror image of an edge given with its smaller point first, if the list has such an edge (its point-to-face
     /// graph must be in use). It comes smaller point first too, or with `keepOrder` as the images of the edge's points.

@@ -11,8 +11,6 @@ template <class Key> const Key* Match(const Key& key, const C3DKeyframe& other) 
     return other.GetClassID() == key.GetClassID() ? dynamic_cast<const Key*>(&other) : nullptr;
 }
 
-double GetWeight(int t, const CTimeRange& range) { return (double(t) - range.GetStart()) / range.GetLength(); }
-
 template <class T> T Interpolate(T from, T to, double weight) { return T(from + (double(to) - from) * weight); }
 CRGBColor Interpolate(const CRGBColor& from, const CRGBColor& to, double weight) {
     return {Interpolate(from.r, to.r, weight), Interpolate(from.g, to.g, weight), Interpolate(from.b, to.b, weight),
@@ -80,13 +78,9 @@ bool C3DKeyframe::Assign(const C3DKeyframe& other) {
     return true;
 }
 
-bool C3DKeyframe::CanEvaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t,
-                              const CTimeRange& range) const {
-    return range.IsInInterval(t) && previous.m_id == m_id && next.m_id == m_id;
-}
-
 bool C3DKeyframe::Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) {
-    return CanEvaluate(previous, next, t, range);
+    return range.IsInInterval(t) && previous.m_id == m_id && next.m_id == m_id &&
+           Mix(previous, next, (double(t) - range.GetStart()) / range.GetLength());
 }
 
 void C3DKeyframe::Serialize(CArchiveEx& archive) {
@@ -113,13 +107,10 @@ template <class T> bool C3DTypeKey<T>::Assign(const C3DKeyframe& other) {
     return true;
 }
 
-template <class T>
-bool C3DTypeKey<T>::Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) {
-    const auto* from = Match(*this, previous);
-    const auto* to = Match(*this, next);
-    if (!from || !to || !CanEvaluate(previous, next, t, range)) return false;
-    m_value = Interpolate(from->m_value, to->m_value, GetWeight(t, range));
-    return true;
+template <class T> bool C3DTypeKey<T>::Mix(const C3DKeyframe& previous, const C3DKeyframe& next, double weight) {
+    const auto *from = Match(*this, previous), *to = Match(*this, next);
+    if (from && to) m_value = Interpolate(from->m_value, to->m_value, weight);
+    return from && to;
 }
 
 template <class T> bool C3DTypeKey<T>::operator==(const C3DKeyframe& other) const {
@@ -147,10 +138,6 @@ bool C3DMatrixKey::Assign(const C3DKeyframe& other) {
     if (!key || !C3DKeyframe::Assign(other)) return false;
     m_matrix = key->m_matrix;
     return true;
-}
-
-bool C3DMatrixKey::Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) {
-    return CanEvaluate(previous, next, t, range) && Assign(previous);
 }
 
 bool C3DMatrixKey::operator==(const C3DKeyframe& other) const {
@@ -196,12 +183,10 @@ bool C3DRotateKey::Assign(const C3DKeyframe& other) {
     return true;
 }
 
-bool C3DRotateKey::Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) {
-    const auto* from = Match(*this, previous);
-    const auto* to = Match(*this, next);
-    if (!from || !to || !CanEvaluate(previous, next, t, range)) return false;
-    SetQuaternion(CQuaternion::Slerp(from->GetQuaternion(), to->GetQuaternion(), float(GetWeight(t, range))));
-    return true;
+bool C3DRotateKey::Mix(const C3DKeyframe& previous, const C3DKeyframe& next, double weight) {
+    const auto *from = Match(*this, previous), *to = Match(*this, next);
+    if (from && to) SetQuaternion(CQuaternion::Slerp(from->GetQuaternion(), to->GetQuaternion(), float(weight)));
+    return from && to;
 }
 
 void C3DRotateKey::Serialize(CArchiveEx& archive) {
@@ -231,11 +216,9 @@ bool C3DVectorKey::Assign(const C3DKeyframe& other) {
     return true;
 }
 
-bool C3DVectorKey::Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) {
-    const auto* from = Match(*this, previous);
-    const auto* to = Match(*this, next);
-    if (!from || !to || !CanEvaluate(previous, next, t, range)) return false;
-    const double weight = GetWeight(t, range);
+bool C3DVectorKey::Mix(const C3DKeyframe& previous, const C3DKeyframe& next, double weight) {
+    const auto *from = Match(*this, previous), *to = Match(*this, next);
+    if (!from || !to) return false;
     C3DTVector<float> vector;
     for (int i = 0; i < 3; i++) vector[i] = Interpolate(from->m_vector[i], to->m_vector[i], weight);
     SetVector(vector);

@@ -68,15 +68,15 @@ public:
     /// Takes the other key's value and curve; false, and nothing changes, when it belongs to another parameter.
     virtual bool Assign(const C3DKeyframe& other);
     /// Takes the value at `t` between two keys that lie at the ends of `range`; false when there is none.
-    virtual bool Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range);
+    bool Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range);
     /// Same parameter, same value; curves and user data may differ.
     virtual bool operator==(const C3DKeyframe& other) const { return m_id == other.m_id; }
     virtual void Serialize(CArchiveEx& archive);
 
-protected:
-    bool CanEvaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) const;
-
 private:
+    /// Takes what lies between two keys of the same parameter, `weight` of the way; false when one is of another class.
+    virtual bool Mix(const C3DKeyframe& /*previous*/, const C3DKeyframe& /*next*/, double /*weight*/) { return true; }
+
     uint64_t m_id = 0;
     CCustomData m_data;
     std::unique_ptr<C3DKeyCurve> m_curve;
@@ -91,11 +91,12 @@ public:
     void SetValue(const T& value) { m_value = value; }
 
     bool Assign(const C3DKeyframe& other) override;
-    bool Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) override;
     bool operator==(const C3DKeyframe& other) const override;
     void Serialize(CArchiveEx& archive) override;
 
 private:
+    bool Mix(const C3DKeyframe& previous, const C3DKeyframe& next, double weight) override;
+
     T m_value;
 };
 
@@ -111,13 +112,15 @@ public:
     void SwapCoordinates(unsigned code, bool adjust);
 
     bool Assign(const C3DKeyframe& other) override;
-    /// Matrices are not interpolated: the previous one holds until the next.
-    bool Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) override;
     bool operator==(const C3DKeyframe& other) const override;
     void Serialize(CArchiveEx& archive) override;
 
 protected:
     C4x4TMatrix<float> m_matrix;
+
+private:
+    /// Matrices are not interpolated: the previous one holds until the next.
+    bool Mix(const C3DKeyframe& previous, const C3DKeyframe&, double) override { return Assign(previous); }
 };
 
 /// An angle in radians about an axis.
@@ -137,10 +140,11 @@ public:
     void SwapCoordinates(unsigned code);
 
     bool Assign(const C3DKeyframe& other) override;
-    bool Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) override;
     void Serialize(CArchiveEx& archive) override;
 
 private:
+    bool Mix(const C3DKeyframe& previous, const C3DKeyframe& next, double weight) override;
+
     double m_angle = 0;
     C3DTVector<float> m_axis{1.0f, 0.0f, 0.0f};
 };
@@ -157,12 +161,14 @@ public:
     void SwapCoordinates(unsigned code);
 
     bool Assign(const C3DKeyframe& other) override;
-    bool Evaluate(const C3DKeyframe& previous, const C3DKeyframe& next, int t, const CTimeRange& range) override;
     void Serialize(CArchiveEx& archive) override;
 
 protected:
     virtual void UpdateMatrix();
     C3DTVector<float> m_vector{0.0f, 0.0f, 0.0f};
+
+private:
+    bool Mix(const C3DKeyframe& previous, const C3DKeyframe& next, double weight) override;
 };
 
 class C3DTranslateKey : public C3DVectorKey {

@@ -1,6 +1,6 @@
-#include "3dzor/scene/io/ParserSceneInfo.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
 #include "3dzor/scene/tree/NodeTransforms.h"
+#include "3dzor/scene/tree/ParserSceneInfo.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 
 #include <optional>

@@ -5,6 +5,7 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -16,6 +17,20 @@
 #include <numeric>
 #include <utility>
 #include <vector>
+
+float C3DGeomObject::GetSmoothAngle(bool* inherited) const {
+    const bool inherits = m_smoothAngle == -1;
+    if (inherited) *inherited = inherits;
+    if (!inherits) return m_smoothAngle;
+    return GetScene() ? GetScene()->GetSmoothAngle() : C3DPreferences::Get3DPreferences().GetSmoothAngle();
+}
+
+_NormalSmoothMode C3DGeomObject::GetSmoothMode(bool* inherited) const {
+    const bool inherits = m_smoothMode == NORMAL_SMOOTH_DEFAULT;
+    if (inherited) *inherited = inherits;
+    if (!inherits) return m_smoothMode;
+    return GetScene() ? GetScene()->GetSmoothMode() : C3DPreferences::Get3DPreferences().GetSmoothMode();
+}
 
 bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
     bool isInherited;

@@ -4,6 +4,7 @@
 #include "3dzor/scene/exchange/DynExServerWindow.h"
 #include "3dzor/scene/exchange/MayaIo.h"
 #include "3dzor/scene/exchange/Texts.h"
+#include "3dzor/scene/io/3DIo.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "platform/core/SafeFile.h"
@@ -54,10 +55,17 @@ bool IsOnlyReadByBridge(const CString& fileName) {
            type.m_saver == FILE_BY_LIBRARY;
 }
 
-std::unique_ptr<C3DParser> CreateBridge(CFileIo& io) {
-    if (io.GetClass() == kMayaClass) return std::make_unique<CMayaIo>(io);
-    if (io.GetClass() == kMaxClass) return std::make_unique<C3DSMaxIo>(io);
-    return nullptr;
+CFileParser* C3DIo::InitParser() {
+    if (CFileParser* ofPlugin = CFileIo::InitParser()) return ofPlugin;
+    if (GetClass() == kMayaClass)
+        m_parser = std::make_unique<CMayaIo>(*this);
+    else if (GetClass() == kMaxClass)
+        m_parser = std::make_unique<C3DSMaxIo>(*this);
+    else
+        return nullptr;
+    SetIoError(IO_SUCCESS);
+    LoadIoParameters(IsLoading(), GetCustomData(), GetClass());
+    return m_parser.get();
 }
 
 bool CBridgeIo::CanAsk() { return !IsSilentThread() && !GetIoMgr().IsSilentMode(); }

@@ -40,5 +40,3 @@ private:
 void RegisterBridges();
 /// True for a binary Maya file, although its format is registered for writing.
 bool IsOnlyReadByBridge(const CString& fileName);
-/// Null for other classes.
-std::unique_ptr<C3DParser> CreateBridge(CFileIo& io);

@@ -5,7 +5,6 @@
 
 #include <chrono>
 #include <functional>
-#include <memory>
 
 class CArchiveEx;
 class CMemFile;

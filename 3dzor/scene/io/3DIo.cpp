@@ -1,10 +1,10 @@
 #include "3dzor/scene/io/3DIo.h"
 
 #include "3dzor/scene/Texts.h"
-#include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/io/StoredMeshes.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
+#include "3dzor/scene/tree/ParserSceneInfo.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/Exceptions.h"
@@ -103,21 +103,6 @@ bool GivesAllInUpdate(const C3DScene& scene, unsigned exportFlags) {
 
 }
 
-C3DIo::C3DIo(const CFileNameSpec& file, unsigned flags, CWnd* parent) : CFileIo(file, flags, parent) {}
-
-C3DIo::C3DIo(unsigned classCode, unsigned flags, CWnd* parent) : CFileIo(classCode, flags, parent) {}
-
-C3DParser* C3DIo::GetParser() const { return static_cast<C3DParser*>(m_parser.get()); }
-
-CFileParser* C3DIo::InitParser() {
-    if (CFileParser* ofPlugin = CFileIo::InitParser()) return ofPlugin;
-    m_parser = CreateBridge(*this);
-    if (!m_parser) return nullptr;
-    SetIoError(IO_SUCCESS);
-    LoadIoParameters(IsLoading(), GetCustomData(), GetClass());
-    return m_parser.get();
-}
-
 void C3DIo::CloseParser() {
     CFileIo::CloseParser();
     m_prepared = false;
@@ -132,8 +117,6 @@ bool C3DIo::PrepareReading() {
     }
     return ChooseParser();
 }
-
-bool C3DIo::PrepareSaving() { return m_prepared || ChooseParser(); }
 
 bool C3DIo::ChooseParser() {
     // Of several formats with one extension, some are only read or only written.
@@ -427,6 +410,10 @@ bool C3DIo::CanUpdate(unsigned classCode, C3DScene* scene) {
 bool C3DIo::ReleaseParser(bool loading, unsigned classCode, void* parserData) {
     C3DIo io(classCode, loading ? unsigned(FILE_PARSER_LOADING) : 0u);
     return io.PrepareSaving() && io.GetParser()->ReleaseParser(loading, parserData);
+}
+
+CParserSceneInfo::~CParserSceneInfo() {
+    if (m_data) C3DIo::ReleaseParser(m_loading, m_parserClass, m_data);
 }
 
 CString C3DIo::GetParametersInfo(const CCustomData& data, unsigned classCode, bool loading) {

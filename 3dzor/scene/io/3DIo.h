@@ -18,9 +18,9 @@ enum class ESaving {
 ///     C3DScene* scene = io.Read(false, nullptr); // null: io.GetIoErrorTxt() says why
 class C3DIo : public CFileIo {
 public:
-    C3DIo(const CFileNameSpec& file, unsigned flags, CWnd* parent = nullptr);
+    C3DIo(const CFileNameSpec& file, unsigned flags, CWnd* parent = nullptr) : CFileIo(file, flags, parent) {}
     /// On a format instead of a file.
-    C3DIo(unsigned classCode, unsigned flags, CWnd* parent = nullptr);
+    C3DIo(unsigned classCode, unsigned flags, CWnd* parent = nullptr) : CFileIo(classCode, flags, parent) {}
 
     /// Reads the file with the first parser of its extension that can, and checks what came in, so that the rest of
     /// the system can trust it. Returns a new scene that the caller owns, or null with the reason in GetIoError.
@@ -34,8 +34,8 @@ public:
 
     /// Chooses the parser, once.
     bool PrepareReading();
-    bool PrepareSaving();
-    C3DParser* GetParser() const;
+    bool PrepareSaving() { return m_prepared || ChooseParser(); }
+    C3DParser* GetParser() const { return static_cast<C3DParser*>(m_parser.get()); }
 
     /// What C3DScene::GetCompanionFiles would say of the file's scene, without making it.
     static CStringArray GetCompanionFiles(const CString& fileName);

@@ -9,17 +9,9 @@ C3DParser::SaveOptionsHook g_saveOptionsDialog = nullptr;
 
 void C3DParser::SetSaveOptionsDialog(SaveOptionsHook hook) { g_saveOptionsDialog = hook; }
 
-void C3DParser::LoadDefaultOptions(CSceneImportOptions&) {}
-
-bool C3DParser::LoadOptionsDialog(CSceneImportOptions&) { return true; }
-
 CString C3DParser::GetLoadParametersInfo(CSceneImportOptions&) {
     return LoadStringW(TEXT_NO_PARAMETERS, L"No parameters\n");
 }
-
-C3DScene* C3DParser::Read(const CString&, CSceneImportOptions&) { return nullptr; }
-
-void C3DParser::SaveDefaultOptions(CSceneExportOptions&) {}
 
 bool C3DParser::SaveOptionsDialog(CSceneExportOptions& options) {
     return !g_saveOptionsDialog || g_saveOptionsDialog(*this, options);

@@ -19,19 +19,19 @@ public:
     virtual IoShowDialog MustShowDialog() { return CFileParser::MustShowDialog(); }
 
     /// Sets what the format needs of the check after reading: forced and default flags, axes.
-    virtual void LoadDefaultOptions(CSceneImportOptions& options);
+    virtual void LoadDefaultOptions(CSceneImportOptions& /*options*/) {}
     /// False: the user cancelled.
-    virtual bool LoadOptionsDialog(CSceneImportOptions& options);
+    virtual bool LoadOptionsDialog(CSceneImportOptions& /*options*/) { return true; }
     virtual CString GetLoadParametersInfo(CSceneImportOptions& options);
     /// Returns a new scene that the caller owns, or null after setting the result code.
-    virtual C3DScene* Read(const CString& fileName, CSceneImportOptions& options);
+    virtual C3DScene* Read(const CString& /*fileName*/, CSceneImportOptions& /*options*/) { return nullptr; }
     /// Whether the last `Read` found the file to be of this format. Its failure then stands: no other parser is tried.
     virtual bool HasRecognizedFile() const { return false; }
     /// The other files that reading this one would read, see C3DScene::GetCompanionFiles.
     virtual CStringArray GetCompanionFiles(const CString& /*fileName*/) { return {}; }
 
     /// Sets what the format needs of the scene: forced and default flags, axes, limits, name rules.
-    virtual void SaveDefaultOptions(CSceneExportOptions& options);
+    virtual void SaveDefaultOptions(CSceneExportOptions& /*options*/) {}
     /// Shows the export options through the hook of SetSaveOptionsDialog; without one it accepts them as they are.
     virtual bool SaveOptionsDialog(CSceneExportOptions& options);
     virtual CString GetSaveParametersInfo(CSceneExportOptions& options);

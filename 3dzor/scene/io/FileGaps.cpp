@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/FileGaps.h"
 
 #include "3dzor/scene/Texts.h"
+#include "3dzor/scene/tree/SceneStream.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -14,7 +15,7 @@ constexpr unsigned kFile = "FILE"_4cc, kRemarks = "REMA"_4cc, kFailure = "FAIL"_
 CFileGaps CFileGaps::Of(const C3DScene& scene) {
     CFileGaps gaps;
     CCustomData record;
-    if (!scene.GetCustomData().GetCustomData(kKey, record)) return gaps;
+    if (!scene.GetCustomData().GetCustomData(kUnstreamedRecord, record)) return gaps;
     record.GetString(kFile, gaps.file);
     record.GetString(kRemarks, gaps.remarks);
     record.GetString(kFailure, gaps.failure);
@@ -36,7 +37,7 @@ void CFileGaps::NoteIn(C3DScene& scene) const {
         record.SetStringArray(kParts, texts);
         record.SetBool(kHasAccount, true);
     }
-    scene.GetCustomData().SetCustomData(kKey, record);
+    scene.GetCustomData().SetCustomData(kUnstreamedRecord, record);
 }
 
 void NoteLeftOut(C3DScene& scene, const std::set<CString>& parts) {

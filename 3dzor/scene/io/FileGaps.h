@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/core/Numbers.h"
 #include "platform/core/Text.h"
 
 #include <optional>
@@ -11,8 +10,6 @@ class C3DScene;
 /// What a scene lacks of the file that it was read from, and what that file would lose if a new one replaced it. The
 /// scene and its copies keep that among their settings; streams leave it out.
 struct CFileGaps {
-    static constexpr unsigned kKey = "SNFG"_4cc;
-
     CString file{};
     CString remarks{}; ///< the warnings of the reader, one a line
     CString failure{}; ///< why a part that scenes have a place for could not be read: nothing may replace the file then

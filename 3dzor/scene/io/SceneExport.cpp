@@ -6,7 +6,6 @@
 #include "3dzor/scene/editing/ProjectedTextures.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
-#include "3dzor/scene/io/CustomaryUnit.h"
 #include "3dzor/scene/io/NodeNames.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
@@ -146,15 +145,8 @@ private:
     template <class... Arguments> void Log(unsigned text, const Arguments&... arguments) {
         m_options.AddLogInfo(IoLogInfo::information, FormatString(text, arguments...));
     }
-    /// Calls body(node, object) for every mesh, curve and patch, once for an object that several nodes show.
-    template <class Body> void ForEachObject(const Body& body) {
-        for (const auto& [node, object] : WalkGeometry(m_scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE))
-            body(*node, *object);
-    }
-
-    template <class Body> void ForEachNode(const Body& body) {
-        for (const auto& [node, object] : WalkNodes(m_scene)) body(*node);
-    }
+    /// Every mesh, curve and patch with its node, once for an object that several nodes show.
+    auto WalkObjects() const { return WalkGeometry(m_scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); }
 
     void ConvertUnit();
     /// Notes what goes because of the flag, if that is the format's doing and not the user's choice.
@@ -185,9 +177,8 @@ private:
 };
 
 void CExportPreparation::ConvertUnit() {
-    const double centimetres = GetCustomaryScaleFactor(m_scene);
-    if (m_options.m_unit == UNIT_UNDEFINED || centimetres == 0) return;
-    const double scale = centimetres / C3DScene::GetUnitFactor(m_options.m_unit);
+    if (m_options.m_unit == UNIT_UNDEFINED || !m_scene.IsUnitDefined()) return;
+    const double scale = m_scene.GetScaleFactor() / C3DScene::GetUnitFactor(m_options.m_unit);
     if (std::abs(scale - 1) <= 0.005) return;
     auto& key = m_scene.GetRoot()->CreateKey<C3DMatrixKey>(0, kMatrixKey);
     C4x4TMatrix<float> matrix = key.ToMatrix();
@@ -276,12 +267,12 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
     const C3DTVector<float> origin = m_scene.GetRoot()->GetKeyNbr() > 0 ? C3DTVector<float>() : GetFarOrigin(m_scene);
     MoveScene(m_scene, -origin);
     bool isMoved = m_scene.GetRoot()->GetKeyNbr() > 0;
-    ForEachNode([&](const C3DSceneNode& node) {
-        isMoved |= node.GetKeyNbr() > 0;
+    for (const auto& [node, object] : WalkNodes(m_scene)) {
+        isMoved |= node->GetKeyNbr() > 0;
         C4x4TMatrix<float> matrix;
-        node.GetNodeLocalTM(0, matrix);
+        node->GetNodeLocalTM(0, matrix);
         if (!matrix.IsIdentity()) m_losses.Note(ELoss::OfOldFile, TEXT_PIVOTS);
-    });
+    }
     if (!isMoved) return;
     const bool addsOrigin = m_options.m_addsFarOrigin && origin != C3DTVector<float>();
     if (!addsOrigin) {
@@ -295,23 +286,23 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
 }
 
 void CExportPreparation::CutFaces() {
-    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-        if (!object.GetFaceList() || object.IsTriangular()) return;
+    for (const auto& [node, object] : WalkObjects()) {
+        if (!object->GetFaceList() || object->IsTriangular()) continue;
         bool cut = false;
         if (IsSet(EXPORT_TRIANGULATE)) {
-            cut = object.Triangulate(CHANNEL_ALL);
+            cut = object->Triangulate(CHANNEL_ALL);
         } else {
             std::vector<unsigned> large;
-            for (int face = 0; face < object.GetFaceNbr(); face++)
-                if (std::as_const(*object.GetFaceList()).GetCorners(face).size() > 4) large.push_back(face);
-            if (large.empty()) return;
-            object.OwnContent();
-            object.GetFaceList()->SetFacesFlags(kToBeCut, false);
-            for (const unsigned face : large) object.GetFaceList()->SetFaceFlags(face, kToBeCut, true);
-            cut = object.Triangulate(CHANNEL_ALL, kToBeCut);
+            for (int face = 0; face < object->GetFaceNbr(); face++)
+                if (std::as_const(*object->GetFaceList()).GetCorners(face).size() > 4) large.push_back(face);
+            if (large.empty()) continue;
+            object->OwnContent();
+            object->GetFaceList()->SetFacesFlags(kToBeCut, false);
+            for (const unsigned face : large) object->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
+            cut = object->Triangulate(CHANNEL_ALL, kToBeCut);
         }
-        if (cut) Log(TEXT_TRIANGULATING, node.GetName());
-    });
+        if (cut) Log(TEXT_TRIANGULATING, node->GetName());
+    }
 }
 
 /// Whether textures of one material have different coordinates.
@@ -332,18 +323,18 @@ bool CExportPreparation::UsesSeveralSets(const C3DGeomObject& object) const {
 }
 
 void CExportPreparation::UnifyChannels() {
-    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-        if (UsesSeveralSets(object)) m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
-        if (object.GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(TEXT_UNIFYING_UV, node.GetName());
-    });
+    for (const auto& [node, object] : WalkObjects()) {
+        if (UsesSeveralSets(*object)) m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
+        if (object->GlobalizeChannels(&m_scene, true) != unsigned(-1)) Log(TEXT_UNIFYING_UV, node->GetName());
+    }
 }
 
 void CExportPreparation::Concatenate() {
     // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
-    ForEachNode([&](C3DSceneNode& node) {
-        if (node.IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
-        node.SetFlag(NODE_HIDDEN, false);
-    });
+    for (const auto& [node, object] : WalkNodes(m_scene)) {
+        if (node->IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
+        node->SetFlag(NODE_HIDDEN, false);
+    }
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
     const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
     if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) && hasCurves)
@@ -354,23 +345,22 @@ void CExportPreparation::Concatenate() {
 
 bool CExportPreparation::FitsLimits() {
     const auto exceeds = [](int count, int limit) { return limit != -1 && count > limit; };
-    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-        const bool points = exceeds(object.GetPointNbr(), m_options.m_maxPoints);
-        if (!points && !exceeds(object.GetFaceNbr(), m_options.m_maxFaces)) return;
+    for (const auto& [node, object] : WalkObjects()) {
+        const bool points = exceeds(object->GetPointNbr(), m_options.m_maxPoints);
+        if (!points && !exceeds(object->GetFaceNbr(), m_options.m_maxFaces)) continue;
         m_options.m_exceedsLimits = true;
         m_options.AddLogInfo(IoLogInfo::error,
-                             FormatString(points ? TEXT_TOO_MANY_POINTS : TEXT_TOO_MANY_FACES, node.GetName(),
+                             FormatString(points ? TEXT_TOO_MANY_POINTS : TEXT_TOO_MANY_FACES, node->GetName(),
                                           points ? m_options.m_maxPoints : m_options.m_maxFaces));
-    });
+    }
     return !m_options.m_exceedsLimits;
 }
 
 void CExportPreparation::MatchMaterials() {
     CHashMap<unsigned, unsigned> used;
     m_scene.GetMaterials(nullptr, used);
-    ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
-        if (const auto* curve = ObjectAs<C3DCurve>(&object)) used[curve->GetMaterialID()]++;
-    });
+    for (const auto& [node, object] : WalkObjects())
+        if (const auto* curve = ObjectAs<C3DCurve>(object)) used[curve->GetMaterialID()]++;
     if (!IsSet(EXPORT_KEEP_MATERIALS)) {
         std::vector<unsigned> unused;
         for (const C3DMaterial* material : WalkMaterials(m_scene))
@@ -410,7 +400,8 @@ void CExportPreparation::ChangeNames() {
             return ApplyNameRule(objectRule, node.GetName(), node.GetBaseObject()->GetTypeString());
         },
         int(objectRule & NAME_RULE_LENGTH), true);
-    ForEachNode([&](C3DSceneNode& node) { Rename(node, nodeNames.at(&node), TEXT_OBJECT_RENAMED, objectRule); });
+    for (const auto& [node, object] : WalkNodes(m_scene))
+        Rename(*node, nodeNames.at(node), TEXT_OBJECT_RENAMED, objectRule);
 
     std::vector<C3DMaterial*> materials;
     std::vector<CString> names;
@@ -442,13 +433,13 @@ void CExportPreparation::NoteLostExtras() {
 bool CExportPreparation::Run() {
     ConvertUnit();
     RemoveObjects();
-    ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) { RemoveChannels(node, object); });
+    for (const auto& [node, object] : WalkObjects()) RemoveChannels(*node, *object);
     RemoveTextures();
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
         CPatchConverter converter(!IsSet(EXPORT_UNSUBDIVIDED_PATCHES), m_options);
         m_scene.ConvertToType(nullptr, &converter);
     }
-    ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) { CleanObject(object); });
+    for (const auto& [node, object] : WalkObjects()) CleanObject(*object);
     RemoveObjects(); // cleaning may have left nothing of one
     if (IsSet(EXPORT_GLOBAL_COORDINATES)) ConvertToGlobalCoordinates();
     if (IsSet(EXPORT_GROUP_CHILDREN)) m_scene.MakeGroupForChilds(nullptr);
@@ -458,9 +449,8 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
     // Normals are worked out while the surface is whole, and tear no points themselves. Exchanged axes would turn them.
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
-        ForEachObject([&](C3DSceneNode&, C3DGeomObject& object) {
-            if (object.GetFaceList()) CompleteNormals(object, m_scene);
-        });
+        for (const auto& [node, object] : WalkObjects())
+            if (object->GetFaceList()) CompleteNormals(*object, m_scene);
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);
     if (IsSet(EXPORT_CONCATENATE)) PinProjectedTextures();
@@ -471,10 +461,9 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels();
     if (IsSet(EXPORT_CONCATENATE)) Concatenate();
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
-        ForEachObject([&](C3DSceneNode& node, C3DGeomObject& object) {
-            if (object.DisconnectBorderFaces(CHANNEL_UVW | CHANNEL_VC, kDisconnectedPoint, kDisconnectedFace))
-                Log(TEXT_SPLITTING_UV, node.GetName());
-        });
+        for (const auto& [node, object] : WalkObjects())
+            if (object->DisconnectBorderFaces(CHANNEL_UVW | CHANNEL_VC, kDisconnectedPoint, kDisconnectedFace))
+                Log(TEXT_SPLITTING_UV, node->GetName());
     if (!FitsLimits()) return false;
     MatchMaterials();
     if (IsSet(EXPORT_MOVE_TEXTURES) && !IsSet(EXPORT_UPDATE)) CopyTextures(m_scene, m_options);

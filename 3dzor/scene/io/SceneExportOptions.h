@@ -2,7 +2,6 @@
 
 #include "3dzor/scene/io/SaveLosses.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
-#include "3dzor/scene/materials/MaterialMap.h"
 #include "zortools/foundation/text/Units.h"
 
 #include <functional>
@@ -51,25 +50,16 @@ enum NAME_RULE : unsigned {
     NAME_RULE_IDENTIFIER = 0x04000000, ///< only ASCII letters, digits and underscores
 };
 
-/// What a caller chooses for a save. In SaveDefaultOptions a parser states what its format needs (m_forcedFlags), what
-/// it proposes (m_defaultFlags) and the limits of the format.
-class CSceneExportSettings {
+/// SaveDefaultOptions also states the limits of the format here.
+class CSceneExportSettings : public CSceneSettings {
 public:
-    explicit CSceneExportSettings(unsigned flags) : m_flags(flags) {}
-
-    CCustomData& GetData() { return m_data; }
-    const CCustomData& GetData() const { return m_data; }
+    explicit CSceneExportSettings(unsigned flags);
 
     /// Takes over a stored record, with the flags and the texture folder in it.
     void InitFromData(const CCustomData& data);
     /// Writes the flags and the texture folder into the record, for storing.
     CCustomData& SaveToData();
 
-    unsigned m_flags;
-    int m_swap = 0; ///< axis-swap code
-    _UP_AXIS_MODE m_upAxis = UP_AXIS_KEEP;
-    unsigned m_forcedFlags = 0;
-    unsigned m_defaultFlags = 0;
     _UNIT_MODE m_unit{};  ///< length unit of the file; 0 keeps the scene's
     int m_maxPoints = -1; ///< for each object; -1: any number
     int m_maxFaces = -1;
@@ -79,7 +69,7 @@ public:
     CString m_textureFolder;          ///< relative to the written file
     unsigned m_extrasFormat = 0;      ///< the writer keeps the CMaterialExtras of this format class
     /// A bit for each MapType whose picture the writer names, and bit 0 if it names one of its own for the alpha.
-    unsigned m_namedPictures = 1 << MAP_DIFFUSE;
+    unsigned m_namedPictures;
     /// Called for each file that a writer is going to put beside the one it was given: makes the name its own, or
     /// returns false, and it has to choose another one.
     std::function<bool(const CString& path)> m_claimName;
@@ -94,9 +84,6 @@ public:
     bool m_replacesChangedFile = false; ///< the user gave up what another program has saved in the scene's file
     bool m_keepsSceneName = false;      ///< the scene does not take the written file's name
     CString m_trialFolder; ///< unless empty, the file goes there, and the log says what the true save would lose
-
-private:
-    CCustomData m_data;
 };
 
 /// Travels from C3DIo through the preparation of the scene to the writer. It serves one file after another: C3DIo

@@ -1,14 +1,8 @@
 #pragma once
 
+#include "3dzor/mesh/math/AxisSwap.h"
 #include "zortools/foundation/io/IoOptions.h"
 #include "zortools/foundation/records/CustomData.h"
-
-/// Turns a scene whose up axis is not y upright on import, and back on export.
-enum _UP_AXIS_MODE : unsigned {
-    UP_AXIS_KEEP = 0,
-    UP_AXIS_Z = 1, ///< a quarter turn about x
-    UP_AXIS_X = 2, ///< a quarter turn about y, then one about x
-};
 
 /// What C3DScene::CheckoutImport does with a scene that was just read.
 enum IMPORT_FLAGS : unsigned {
@@ -27,30 +21,35 @@ enum IMPORT_FLAGS : unsigned {
     IMPORT_NO_REDUNDANT_CHANNELS = 0x4000000,
 };
 
-/// What a caller chooses for a read.
+/// What a caller chooses for a read as well as for a save.
 ///
-/// In LoadDefaultOptions a parser sets the bits its format always needs (m_forcedFlags) and those it proposes as long
-/// as the user has stored no options for the format (m_defaultFlags).
-class CSceneImportSettings {
+/// In LoadDefaultOptions or SaveDefaultOptions a parser sets the bits its format always needs (m_forcedFlags) and those
+/// it proposes as long as the user has stored no options for the format (m_defaultFlags).
+class CSceneSettings {
 public:
-    explicit CSceneImportSettings(unsigned flags) : m_flags(flags) {}
+    explicit CSceneSettings(unsigned flags) : m_flags(flags) {}
 
     CCustomData& GetData() { return m_data; }
     const CCustomData& GetData() const { return m_data; }
+
+    unsigned m_flags;
+    int m_swap = 0; ///< axis-swap code applied after reading or before writing
+    _UP_AXIS_MODE m_upAxis = UP_AXIS_KEEP;
+    unsigned m_forcedFlags = 0;
+    unsigned m_defaultFlags = 0;
+
+protected:
+    CCustomData m_data;
+};
+
+class CSceneImportSettings : public CSceneSettings {
+public:
+    using CSceneSettings::CSceneSettings;
 
     /// Takes over a stored record, and the flags in it.
     void InitFromData(const CCustomData& data);
     /// Writes the flags into the record, for storing.
     CCustomData& SaveToData();
-
-    unsigned m_flags;
-    int m_swap = 0; ///< axis-swap code applied after reading
-    _UP_AXIS_MODE m_upAxis = UP_AXIS_KEEP;
-    unsigned m_forcedFlags = 0;
-    unsigned m_defaultFlags = 0;
-
-private:
-    CCustomData m_data;
 };
 
 /// Travels from C3DIo through the parser to the check of the scene that was read. It serves one file after another:

@@ -24,6 +24,8 @@ bool CSceneExportOptions::Delete() {
     return true;
 }
 
+CSceneExportSettings::CSceneExportSettings(unsigned flags) : CSceneSettings(flags), m_namedPictures(1 << MAP_DIFFUSE) {}
+
 void CSceneExportSettings::InitFromData(const CCustomData& data) {
     m_data = data;
     m_data.GetUInt("FLAG"_4cc, m_flags);

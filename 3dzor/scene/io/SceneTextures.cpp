@@ -1,6 +1,7 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/TemporaryTextures.h"
+#include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -85,6 +86,34 @@ void CopyTextures(C3DScene& scene, CSceneExportOptions& options) {
     if (scene.MoveTextures(options.m_fileName, options.m_textureFolder, &options)) return;
     const CString folder = fileMakeAbsolutePath(fileStripName(options.m_fileName), options.m_textureFolder);
     throw std::runtime_error(ToUtf8(FormatString(TEXT_NO_TEXTURE_FOLDER, folder)));
+}
+
+CString CMaterialMap::GetFilePath(const C3DScene* scene, bool alpha) const {
+    const CString& name = alpha ? m_alphaFileName : m_fileName;
+    if (name.IsEmpty()) return {};
+    const CString sceneFolder = scene ? scene->GetFilepath() : CString();
+    CStringArray folders;
+    folders.Add(L"."); // the scene's own
+    if (scene) {
+        // Some programs put the pictures into a folder that they name after the scene.
+        const CString sceneName = fileStripPath(scene->GetFilename().GetFileName(), true);
+        for (const wchar_t* ending : {L".fbm", L""}) folders.Add(sceneName + ending);
+        scene->GetTexturePaths(folders, false);
+    }
+    folders.Append(C3DPreferences::Get3DPreferences().GetTexturePaths());
+
+    // A file of that name in another folder is the last resort: names such as "color.png" are common.
+    for (const bool withFolders : {true, false})
+        for (const CString& folder : folders)
+            if (CString found = fileFindNamed(fileMakeAbsolutePath(sceneFolder, folder), name, withFolders);
+                !found.IsEmpty())
+                return found;
+    return {};
+}
+
+CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
+    CString found = GetFilePath(scene, alpha);
+    return fileIsPicture(found) ? found : CString();
 }
 
 bool C3DScene::AddTexturePath(const CString& folder) {

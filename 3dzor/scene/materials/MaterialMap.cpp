@@ -3,11 +3,7 @@
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/scene/Texts.h"
-#include "3dzor/scene/settings/3DPreferences.h"
-#include "3dzor/scene/tree/Scene.h"
 #include "zortools/foundation/files/FilePath.h"
-#include "zortools/foundation/files/FileSystem.h"
-#include "zortools/foundation/files/PictureFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 namespace {
@@ -137,34 +133,6 @@ void CMaterialMap::SwapCoordinates(unsigned code) {
     if (negated >= 0) exchange.SetColumn(negated, -exchange.GetColumn(negated));
     auto& key = CreateKey<C3DMatrixKey>(0, kAxisExchangeKey);
     key.SetMatrix(key.ToMatrix() * exchange);
-}
-
-CString CMaterialMap::GetFilePath(const C3DScene* scene, bool alpha) const {
-    const CString& name = alpha ? m_alphaFileName : m_fileName;
-    if (name.IsEmpty()) return {};
-    const CString sceneFolder = scene ? scene->GetFilepath() : CString();
-    CStringArray folders;
-    folders.Add(L"."); // the scene's own
-    if (scene) {
-        // Some programs put the pictures into a folder that they name after the scene.
-        const CString sceneName = fileStripPath(scene->GetFilename().GetFileName(), true);
-        for (const wchar_t* ending : {L".fbm", L""}) folders.Add(sceneName + ending);
-        scene->GetTexturePaths(folders, false);
-    }
-    folders.Append(C3DPreferences::Get3DPreferences().GetTexturePaths());
-
-    // A file of that name in another folder is the last resort: names such as "color.png" are common.
-    for (const bool withFolders : {true, false})
-        for (const CString& folder : folders)
-            if (CString found = fileFindNamed(fileMakeAbsolutePath(sceneFolder, folder), name, withFolders);
-                !found.IsEmpty())
-                return found;
-    return {};
-}
-
-CString CMaterialMap::GetBitmapPath(const C3DScene* scene, bool alpha) const {
-    CString found = GetFilePath(scene, alpha);
-    return fileIsPicture(found) ? found : CString();
 }
 
 bool CMaterialMap::operator==(const CMaterialMap& other) const {

@@ -3,10 +3,9 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/math/Matrix.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectCreator.h"
-#include "3dzor/scene/settings/3DPreferences.h"
-#include "3dzor/scene/tree/Scene.h"
 
 #include <numbers>
 
@@ -99,25 +98,11 @@ void C3DGeomObject::SetFaceMode(_faceModeEnum mode) {
     SetInvalidateFlag(INVALID_DISPLAY, true);
 }
 
-float C3DGeomObject::GetSmoothAngle(bool* inherited) const {
-    const bool inherits = m_smoothAngle == -1;
-    if (inherited) *inherited = inherits;
-    if (!inherits) return m_smoothAngle;
-    return GetScene() ? GetScene()->GetSmoothAngle() : C3DPreferences::Get3DPreferences().GetSmoothAngle();
-}
-
 void C3DGeomObject::SetSmoothAngle(float radians) {
     if (radians != -1) radians = std::clamp(radians, 0.0f, std::numbers::pi_v<float>);
     if (radians == m_smoothAngle) return;
     m_smoothAngle = radians;
     m_channels->RemoveChannels(CHANNEL_POINT_NORMAL, 0, true);
-}
-
-_NormalSmoothMode C3DGeomObject::GetSmoothMode(bool* inherited) const {
-    const bool inherits = m_smoothMode == NORMAL_SMOOTH_DEFAULT;
-    if (inherited) *inherited = inherits;
-    if (!inherits) return m_smoothMode;
-    return GetScene() ? GetScene()->GetSmoothMode() : C3DPreferences::Get3DPreferences().GetSmoothMode();
 }
 
 void C3DGeomObject::SetSmoothMode(_NormalSmoothMode mode) {
@@ -303,6 +288,10 @@ CGeomInfo::CGeomInfo(C3DBaseObject* object, C3DSceneNode* node) : m_node(node), 
 }
 
 C3DGeomObject* CGeomInfo::GetGeomObject() const { return ObjectAs<C3DGeomObject>(m_object); }
+
+_NormalSmoothMode CGeomInfo::GetSmoothMode() const {
+    return GetGeomObject() ? GetGeomObject()->GetSmoothMode() : NORMAL_SMOOTH_AREA;
+}
 
 namespace {
 

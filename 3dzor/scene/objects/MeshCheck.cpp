@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
-#include <cmath>
 #include <cstring>
 #include <memory>
 
@@ -216,9 +215,8 @@ size_t RemoveDoubledFaces(C3DGeomObject& object) {
             return;
         }
     };
-    ParallelFor(size, kGrain, [&](size_t begin, size_t end) {
-        for (size_t face = begin; face < end; face++)
-            if (faces->IsValid(face)) enter(face);
+    ParallelForEach(size, kGrain, [&](size_t face) {
+        if (faces->IsValid(face)) enter(face);
     });
     if (doubled > 0) object.Clean();
     return doubled;

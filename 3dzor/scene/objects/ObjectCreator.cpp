@@ -42,11 +42,6 @@ C3DPatch* C3DObjectCreator::GetNewPatchObject() {
     return patch;
 }
 
-C3DGroup* C3DObjectCreator::GetNewGroupObject() { return new C3DGroup; }
-C3DDummy* C3DObjectCreator::GetNewDummy() { return new C3DDummy; }
-C3DCamera* C3DObjectCreator::GetNewCamera() { return new C3DCamera; }
-C3DLight* C3DObjectCreator::GetNewLight() { return new C3DLight; }
-
 C3DBaseObject* C3DObjectCreator::GetCopyOf(uint32_t sourceId, const C3DScene* destination) const {
     const auto found = m_copies.find(sourceId);
     if (found == m_copies.end()) return nullptr;

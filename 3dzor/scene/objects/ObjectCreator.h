@@ -29,10 +29,10 @@ public:
     virtual C3DObject* GetNewPolygonalObject();
     virtual C3DCurve* GetNewCurveObject();
     virtual C3DPatch* GetNewPatchObject();
-    virtual C3DGroup* GetNewGroupObject();
-    virtual C3DDummy* GetNewDummy();
-    virtual C3DCamera* GetNewCamera();
-    virtual C3DLight* GetNewLight();
+    virtual C3DGroup* GetNewGroupObject() { return new C3DGroup; }
+    virtual C3DDummy* GetNewDummy() { return new C3DDummy; }
+    virtual C3DCamera* GetNewCamera() { return new C3DCamera; }
+    virtual C3DLight* GetNewLight() { return new C3DLight; }
 
     CCustomData& GetCustomData() { return m_data; }
 

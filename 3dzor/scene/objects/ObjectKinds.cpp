@@ -3,7 +3,6 @@
 #include "3dzor/mesh/channels/UVWChannel.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/tree/Scene.h"
 
 #include <vector>
 
@@ -59,24 +58,16 @@ double C3DCamera::Get(uint32_t key, double missing) const {
     return value;
 }
 
-void C3DCamera::Set(uint32_t key, double value) { GetCustomData().SetDouble(key, value); }
-
 int C3DCamera::GetProjection() const {
     int projection;
     GetCustomData().GetInt("capj"_4cc, projection);
     return projection;
 }
 
-void C3DCamera::SetProjection(int projection) { GetCustomData().SetInt("capj"_4cc, projection); }
-
 uint32_t C3DCamera::GetTargetID() const {
     uint32_t id;
     GetCustomData().GetUInt("catg"_4cc, id);
     return id;
-}
-
-C3DBaseObject* C3DCamera::GetTarget() const {
-    return GetScene() && GetTargetID() ? GetScene()->GetObjectByID(GetTargetID()) : nullptr;
 }
 
 void C3DCamera::SetTarget(const C3DBaseObject* target) {

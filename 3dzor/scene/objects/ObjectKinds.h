@@ -79,7 +79,7 @@ public:
     C3DCamera();
 
     int GetProjection() const;
-    void SetProjection(int projection);
+    void SetProjection(int projection) { GetCustomData().SetInt("capj"_4cc, projection); }
     /// The object that the camera looks at, found in the camera's scene by its id; null when there is none.
     C3DBaseObject* GetTarget() const;
     /// 0 without a target.
@@ -104,5 +104,5 @@ protected:
 
 private:
     double Get(uint32_t key, double missing) const;
-    void Set(uint32_t key, double value);
+    void Set(uint32_t key, double value) { GetCustomData().SetDouble(key, value); }
 };

@@ -59,49 +59,31 @@ bool C3DPreferences::Save() {
     return true;
 }
 
-CStringArray C3DPreferences::GetFolders(unsigned key) const {
-    std::lock_guard guard(m_lock);
-    CStringArray folders;
-    m_data.GetStringArray(key, folders);
-    return folders;
-}
-
-void C3DPreferences::SetFolders(unsigned key, const CStringArray& folders) {
-    std::lock_guard guard(m_lock);
-    m_data.SetStringArray(key, folders);
-}
-
-unsigned C3DPreferences::GetUInt(unsigned key, unsigned missing) const {
-    std::lock_guard guard(m_lock);
-    unsigned value;
-    m_data.GetUInt(key, value, missing);
-    return value;
-}
-
-void C3DPreferences::SetUInt(unsigned key, unsigned value) {
-    std::lock_guard guard(m_lock);
-    m_data.SetUInt(key, value);
-}
-
-float C3DPreferences::GetFloat(unsigned key, float missing) const {
-    std::lock_guard guard(m_lock);
-    float value;
-    m_data.GetFloat(key, value, missing);
-    return value;
-}
-
-void C3DPreferences::SetFloat(unsigned key, float value) {
-    std::lock_guard guard(m_lock);
-    m_data.SetFloat(key, value);
-}
-
 CStringArray C3DPreferences::GetTexturePaths() const { return GetFolders(kTexturePaths); }
 
-void C3DPreferences::SetTexturePaths(const CStringArray& folders) { SetFolders(kTexturePaths, folders); }
+void C3DPreferences::SetTexturePaths(const CStringArray& folders) { Lock()->SetStringArray(kTexturePaths, folders); }
 
 CStringArray C3DPreferences::GetLWPaths() const { return GetFolders(kLightWavePaths); }
 
-void C3DPreferences::SetLWPaths(const CStringArray& folders) { SetFolders(kLightWavePaths, folders); }
+void C3DPreferences::SetLWPaths(const CStringArray& folders) { Lock()->SetStringArray(kLightWavePaths, folders); }
+
+CStringArray C3DPreferences::GetFolders(unsigned key) const {
+    CStringArray folders;
+    Lock()->GetStringArray(key, folders);
+    return folders;
+}
+
+unsigned C3DPreferences::GetUInt(unsigned key, unsigned missing) const {
+    unsigned value;
+    Lock()->GetUInt(key, value, missing);
+    return value;
+}
+
+float C3DPreferences::GetFloat(unsigned key, float missing) const {
+    float value;
+    Lock()->GetFloat(key, value, missing);
+    return value;
+}
 
 CString C3DPreferences::GetMayaPath(bool& ok, bool checkStamp) const {
     CString stored, stamp;
@@ -129,13 +111,13 @@ void C3DPreferences::StoreMayaPath(const CString& path) {
 
 unsigned C3DPreferences::GetPatchLevel() const { return GetUInt(kPatchLevel, 1); }
 
-void C3DPreferences::SetPatchLevel(unsigned level) { SetUInt(kPatchLevel, level); }
+void C3DPreferences::SetPatchLevel(unsigned level) { Lock()->SetUInt(kPatchLevel, level); }
 
 float C3DPreferences::GetSmoothAngle() const { return GetFloat(kSmoothAngle, kDefaultSmoothAngle); }
 
 void C3DPreferences::SetSmoothAngle(float radians) {
     const double degrees = radians * 180 / std::numbers::pi;
-    if (degrees >= 0 && degrees <= 180.005) SetFloat(kSmoothAngle, radians);
+    if (degrees >= 0 && degrees <= 180.005) Lock()->SetFloat(kSmoothAngle, radians);
 }
 
 _NormalSmoothMode C3DPreferences::GetSmoothMode() const {
@@ -143,12 +125,12 @@ _NormalSmoothMode C3DPreferences::GetSmoothMode() const {
 }
 
 void C3DPreferences::SetSmoothMode(_NormalSmoothMode mode) {
-    if (mode != 0) SetUInt(kSmoothMode, mode);
+    if (mode != 0) Lock()->SetUInt(kSmoothMode, mode);
 }
 
 float C3DPreferences::GetViewAngle() const { return GetFloat(kViewAngle, kDefaultViewAngle); }
 
-void C3DPreferences::SetViewAngle(float radians) { SetFloat(kViewAngle, radians); }
+void C3DPreferences::SetViewAngle(float radians) { Lock()->SetFloat(kViewAngle, radians); }
 
 bool C3DPreferences::GetDefaultGLViewSettings(_GlViewSettings& settings, unsigned key) const {
     std::lock_guard guard(m_lock);
@@ -188,11 +170,9 @@ void C3DPreferences::RemoveDefaultGLViewSettings(unsigned key) {
 }
 
 bool C3DPreferences::GetBinaryData(unsigned key, void* buffer, unsigned size) const {
-    std::lock_guard guard(m_lock);
-    return m_data.GetBinary(key, buffer, size);
+    return Lock()->GetBinary(key, buffer, size);
 }
 
 void C3DPreferences::SetBinaryData(unsigned key, const void* buffer, unsigned size) {
-    std::lock_guard guard(m_lock);
-    m_data.SetBinary(key, buffer, size);
+    Lock()->SetBinary(key, buffer, size);
 }

@@ -74,15 +74,21 @@ public:
     void SetBinaryData(unsigned key, const void* buffer, unsigned size);
 
 private:
+    /// The entries, which nobody else touches until the statement ends.
+    template <class Data> struct CLocked {
+        std::unique_lock<std::mutex> lock;
+        Data* data;
+        Data* operator->() const { return data; }
+    };
+
     C3DPreferences();
+    CLocked<CCustomData> Lock() { return {std::unique_lock(m_lock), &m_data}; }
+    CLocked<const CCustomData> Lock() const { return {std::unique_lock(m_lock), &m_data}; }
 
     void StoreMayaPath(const CString& path);
     CStringArray GetFolders(unsigned key) const;
-    void SetFolders(unsigned key, const CStringArray& folders);
     unsigned GetUInt(unsigned key, unsigned missing) const;
-    void SetUInt(unsigned key, unsigned value);
     float GetFloat(unsigned key, float missing) const;
-    void SetFloat(unsigned key, float value);
 
     mutable std::mutex m_lock;
     CCustomData m_data;

@@ -1,9 +1,9 @@
 #include "3dzor/scene/tree/Scene.h"
 
 #include "3dzor/mesh/channels/DependentChannels.h"
-#include "3dzor/scene/io/ParserSceneInfo.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/settings/3DPreferences.h"
+#include "3dzor/scene/tree/ParserSceneInfo.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/files/FilePath.h"
 
@@ -50,9 +50,7 @@ C3DSceneNode* C3DScene::GetRightNode(const C3DSceneNode* node) const {
 C3DSceneNode* C3DScene::GetParent(const C3DSceneNode* node) const {
     return static_cast<C3DSceneNode*>(CTree::GetParent(node));
 }
-int C3DScene::GetNodeDepth(const C3DSceneNode* node) const { return GetDepth(node) - 1; }
 
-bool C3DScene::IsNodeInScene(const C3DSceneNode* node) const { return IsChildNode(nullptr, node); }
 bool C3DScene::IsChildNode(const C3DSceneNode* parent, const C3DSceneNode* node) const {
     return NodeExist(treeBelow, const_cast<C3DSceneNode*>(parent), node) != nullptr;
 }
@@ -82,6 +80,10 @@ C3DBaseObject* C3DScene::GetObjectByID(uint32_t id) const {
     for (const auto& [node, object] : WalkNodes(*this))
         if (object->GetObjectID() == id) return object;
     return nullptr;
+}
+
+C3DBaseObject* C3DCamera::GetTarget() const {
+    return GetScene() && GetTargetID() ? GetScene()->GetObjectByID(GetTargetID()) : nullptr;
 }
 
 unsigned C3DScene::GetInstancesByID(const C3DSceneNode* node, uint32_t objectId, CArray<C3DSceneNode*>& nodes,
@@ -198,9 +200,6 @@ _UNIT_MODE C3DScene::GetUnit() const {
     return _UNIT_MODE(unit);
 }
 
-void C3DScene::SetUnit(_UNIT_MODE unit) { m_settings.SetUInt("SCUT"_4cc, unit); }
-CString C3DScene::GetUnitText(bool abbreviation) const { return ::GetUnitText(GetUnit(), abbreviation); }
-
 double C3DScene::GetScaleFactor() const {
     double factor;
     m_settings.GetDouble("SCLF"_4cc, factor, 1);
@@ -211,16 +210,10 @@ void C3DScene::SetScaleFactor(double factor) {
     if (factor != 0) m_settings.SetDouble("SCLF"_4cc, factor);
 }
 
-bool C3DScene::IsUnitDefined() const { return m_settings.HasData("SCLF"_4cc); }
-bool C3DScene::IsUnitCertain() const { return IsUnitDefined() && !m_settings.HasData("SCUU"_4cc); }
-void C3DScene::SetUnitUncertain() { m_settings.SetBool("SCUU"_4cc, true); }
-
 double C3DScene::GetUnitFactor(_UNIT_MODE unit) {
     static constexpr double kCentimetres[] = {1, 1e-7, 1e-4, 0.1, 1, 100, 100000, 2.54, 30.48, 91.44, 160934.4};
     return unit < std::size(kCentimetres) ? kCentimetres[unit] : 1;
 }
-
-double C3DScene::ConvertToUnit(double length) const { return length * GetScaleFactor() / GetUnitFactor(GetUnit()); }
 
 float C3DScene::GetSmoothAngle() const {
     float degrees;
@@ -277,3 +270,25 @@ void C3DScene::SetFilename(const CFileNameSpec& file) {
 }
 
 CString C3DScene::GetFilepath() const { return fileStripName(GetFilename().GetFileName()); }
+
+void C3DScene::SetParserData(bool loading, unsigned parserClass, void* data) {
+    if (data) m_parserData = CRef(new CParserSceneInfo(loading, parserClass, data));
+}
+
+void* C3DScene::GetParserData(unsigned& parserClass, bool detach) {
+    parserClass = m_parserData ? m_parserData->m_parserClass : 0;
+    void* data = m_parserData ? m_parserData->m_data : nullptr;
+    if (detach && m_parserData) {
+        m_parserData->m_data = nullptr;
+        m_parserData->m_parserClass = 0;
+        m_parserData = {};
+    }
+    return data;
+}
+
+void C3DScene::NoteFile(const CFileStamp& file) {
+    if (m_file && fileIsSameFile(file.GetPath(), m_file->GetPath()))
+        *m_file = file;
+    else
+        m_file = std::make_shared<CFileStamp>(file);
+}

@@ -50,9 +50,9 @@ public:
     C3DSceneNode* GetRightNode(const C3DSceneNode* node) const;
     C3DSceneNode* GetParent(const C3DSceneNode* node) const;
     /// 0 for children of the root, -1 for the root itself.
-    int GetNodeDepth(const C3DSceneNode* node) const;
+    int GetNodeDepth(const C3DSceneNode* node) const { return GetDepth(node) - 1; }
     /// Whether the tree, or what is below `parent`, shows the node's object.
-    bool IsNodeInScene(const C3DSceneNode* node) const;
+    bool IsNodeInScene(const C3DSceneNode* node) const { return IsChildNode(nullptr, node); }
     bool IsChildNode(const C3DSceneNode* parent, const C3DSceneNode* node) const;
 
     /// The node passes to the scene as the parent's last child.
@@ -125,20 +125,20 @@ public:
     const C3DKeyframe* GetConstKey(int t, unsigned query, uint64_t id, int* time = nullptr) const override;
 
     _UNIT_MODE GetUnit() const;
-    void SetUnit(_UNIT_MODE unit);
-    CString GetUnitText(bool abbreviation) const;
+    void SetUnit(_UNIT_MODE unit) { m_settings.SetUInt("SCUT"_4cc, unit); }
+    CString GetUnitText(bool abbreviation) const { return ::GetUnitText(GetUnit(), abbreviation); }
     /// Centimetres per coordinate unit.
     double GetScaleFactor() const;
     void SetScaleFactor(double factor);
-    bool IsUnitDefined() const;
-    /// Whether the source itself tells how large things are. Many files don't heed the unit that their format is said
-    /// to have; such a unit serves for what needs one, and changes no numbers for what has none.
-    bool IsUnitCertain() const;
-    void SetUnitUncertain();
+    bool IsUnitDefined() const { return m_settings.HasData("SCLF"_4cc); }
+    /// Whether the source itself tells how large things are. The unit that a format is said to have, or that programs
+    /// take its numbers for, serves for what needs one, and changes no numbers for what has none.
+    bool IsUnitCertain() const { return IsUnitDefined() && !m_settings.HasData("SCUU"_4cc); }
+    void SetUnitUncertain() { m_settings.SetBool("SCUU"_4cc, true); }
     /// Centimetres per unit.
     static double GetUnitFactor(_UNIT_MODE unit);
     /// A length in coordinates as a length in the scene's unit.
-    double ConvertToUnit(double length) const;
+    double ConvertToUnit(double length) const { return length * GetScaleFactor() / GetUnitFactor(GetUnit()); }
 
     /// For objects without their own: the largest angle between faces that share a normal, in radians, and the
     /// weighting. Unset ones come from the preferences, which -1 and 0 stand for.

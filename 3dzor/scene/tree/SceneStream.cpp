@@ -1,9 +1,8 @@
 #include "3dzor/scene/tree/SceneStream.h"
 
 #include "3dzor/mesh/faces/3DFaceList.h"
-#include "3dzor/scene/io/FileGaps.h"
-#include "3dzor/scene/io/ParserSceneInfo.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
+#include "3dzor/scene/tree/ParserSceneInfo.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 
 #include <utility>
@@ -128,7 +127,7 @@ void C3DScene::Serialize(CArchiveEx& archive) {
         archive << kVersion << uint32_t(m_parserData.Get() != nullptr);
         if (m_parserData) archive << uint64_t(0) << m_parserData->m_parserClass << uint8_t(m_parserData->m_loading);
         CCustomData settings = m_settings;
-        settings.RemoveCustom(CFileGaps::kKey);
+        settings.RemoveCustom(kUnstreamedRecord);
         StoreRootKeys(*GetRoot(), settings);
         settings.Serialize(archive);
     } else {

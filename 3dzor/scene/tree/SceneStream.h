@@ -1,7 +1,11 @@
 #pragma once
 
 #include "3dzor/scene/objects/BaseObject.h"
+#include "platform/core/Numbers.h"
 #include "zortools/foundation/containers/HashMap.h"
+
+/// A record among a scene's settings that streams leave out.
+constexpr uint32_t kUnstreamedRecord = "SNFG"_4cc;
 
 /// What the nodes of a scene share while they are written or read: each object stands in the stream once, at the first
 /// node that shows it, and the others name it by its id. The ids may be those of another process, where they mean other

@@ -5,7 +5,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/io/NodeNames.h"
-#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Primitives.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
 #include "formats/common/SmoothingGroups.h"

@@ -4,7 +4,6 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/editing/FarOrigin.h"
-#include "3dzor/scene/io/CustomaryUnit.h"
 #include "3dzor/scene/io/FileGaps.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/SceneWalks.h"
@@ -324,7 +323,8 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
     if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
     if (isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
-    SetCustomaryUnit(*scene, UNIT_MILLIMETER);
+    scene->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_MILLIMETER)); // for which all programs take the numbers
+    scene->SetUnitUncertain();
     MoveScene(*scene, origin);
     NoteLeftOut(*scene, {});
     return scene.Detach();

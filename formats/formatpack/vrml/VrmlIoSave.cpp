@@ -388,7 +388,7 @@ void CWriter::WriteFaceSet(const C3DGeomObject& object, Faces faces, const CFace
 
 void CVrmlBaseIo::SaveDefaultOptions(CSceneExportOptions& options) {
     // Few programs heed the metres that the format is said to have, so only a unit of the source changes numbers.
-    if (!GetScene() || GetScene()->IsUnitDefined()) options.m_unit = UNIT_METER;
+    if (!GetScene() || GetScene()->IsUnitCertain()) options.m_unit = UNIT_METER;
     options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS | EXPORT_SUBDIVIDE_PATCHES |
                             EXPORT_REMOVE_VERTEX_COLORS | EXPORT_REMOVE_NORMALS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;

@@ -5,7 +5,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/objects/Patch.h"
-#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Primitives.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/zortools/foundation/Streams.h"
 

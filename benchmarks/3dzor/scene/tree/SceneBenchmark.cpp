@@ -1,4 +1,4 @@
-#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Primitives.h"
 #include "3dzor/scene/tree/Scene.h"
 
 #include <benchmark/benchmark.h>

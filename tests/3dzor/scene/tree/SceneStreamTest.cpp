@@ -1,6 +1,6 @@
 #include "tests/3dzor/scene/TestScenes.h"
 
-#include "3dzor/scene/io/ParserSceneInfo.h"
+#include "3dzor/scene/tree/ParserSceneInfo.h"
 
 #include <gtest/gtest.h>
 

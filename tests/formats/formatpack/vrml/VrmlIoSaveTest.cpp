@@ -70,6 +70,16 @@ TEST_F(VrmlSave, NumbersNamesAndCurvesComeBack) {
     EXPECT_EQ(scene->GetNodeNbr(nullptr, OBJECT_CURVE), 1);
 }
 
+TEST_F(VrmlSave, OnlyAUnitOfTheSourceChangesNumbers) {
+    AddNode(*source, L"Square", MakeSquare());
+    source->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_INCH));
+    SaveAndRead();
+    EXPECT_EQ(GetBox(), (Numbers{0, 0, 0, 0.0254f, 0.0254f, 0}));
+    source->SetUnitUncertain();
+    SaveAndRead();
+    EXPECT_EQ(GetBox(), (Numbers{0, 0, 0, 1, 1, 0}));
+}
+
 TEST_F(VrmlSave, NamesStayDistinct) {
     const wchar_t* const names[] = {L"rad11", L"rad12", L"Größe", L"a.b", L"a+b", L"", L"Wheel (2|3)"};
     for (const wchar_t* name : names) AddNode(*source, name, MakeSquare());

@@ -1,3 +1,5 @@
+// The members that know more than points and faces.
+
 #include "3dzor/mesh/faces/GeomInfo.h"
 
 #include "3dzor/mesh/channels/DependentChannels.h"
@@ -36,42 +38,24 @@ void CGeomInfo::SetChannels(CDependentChannels* src, CDependentChannels* dst, un
     m_ownedChannels |= own;
 }
 
-C3DPointList* CGeomInfo::GetSrc3DPointList(bool detach) const {
-    return static_cast<C3DPointList*>(Take(m_srcPoints, detach));
-}
-C3DVectorList* CGeomInfo::GetSrcNormalPointList(bool detach) const {
-    return static_cast<C3DVectorList*>(Take(m_srcPoints, detach));
-}
-CUVWPointList* CGeomInfo::GetSrcUVWPointList(bool detach) const {
-    return static_cast<CUVWPointList*>(Take(m_srcPoints, detach));
-}
-CVCPointList* CGeomInfo::GetSrcVCPointList(bool detach) const {
-    return static_cast<CVCPointList*>(Take(m_srcPoints, detach));
-}
+C3DPointList* CGeomInfo::GetSrc3DPointList(bool detach) const { return Take<C3DPointList>(m_srcPoints, detach); }
+C3DVectorList* CGeomInfo::GetSrcNormalPointList(bool detach) const { return Take<C3DVectorList>(m_srcPoints, detach); }
+CUVWPointList* CGeomInfo::GetSrcUVWPointList(bool detach) const { return Take<CUVWPointList>(m_srcPoints, detach); }
+CVCPointList* CGeomInfo::GetSrcVCPointList(bool detach) const { return Take<CVCPointList>(m_srcPoints, detach); }
 CWeightPointList* CGeomInfo::GetSrcWeightPointList(bool detach) const {
-    return static_cast<CWeightPointList*>(Take(m_srcPoints, detach));
+    return Take<CWeightPointList>(m_srcPoints, detach);
 }
-C3DFaceList* CGeomInfo::GetSrc3DFaceList(bool detach) const {
-    return static_cast<C3DFaceList*>(Take(m_srcFaces, detach));
-}
+C3DFaceList* CGeomInfo::GetSrc3DFaceList(bool detach) const { return Take<C3DFaceList>(m_srcFaces, detach); }
 CNormalFaceList* CGeomInfo::GetSrcNormalFaceList(bool detach) const {
-    return static_cast<CNormalFaceList*>(Take(m_srcFaces, detach));
+    return Take<CNormalFaceList>(m_srcFaces, detach);
 }
-CUVWFaceList* CGeomInfo::GetSrcUVWFaceList(bool detach) const {
-    return static_cast<CUVWFaceList*>(Take(m_srcFaces, detach));
-}
-CVCFaceList* CGeomInfo::GetSrcVCFaceList(bool detach) const {
-    return static_cast<CVCFaceList*>(Take(m_srcFaces, detach));
-}
+CUVWFaceList* CGeomInfo::GetSrcUVWFaceList(bool detach) const { return Take<CUVWFaceList>(m_srcFaces, detach); }
+CVCFaceList* CGeomInfo::GetSrcVCFaceList(bool detach) const { return Take<CVCFaceList>(m_srcFaces, detach); }
 CWeightFaceList* CGeomInfo::GetSrcWeightFaceList(bool detach) const {
-    return static_cast<CWeightFaceList*>(Take(m_srcFaces, detach));
+    return Take<CWeightFaceList>(m_srcFaces, detach);
 }
-C3DPointList* CGeomInfo::GetDst3DPointList(bool detach) const {
-    return static_cast<C3DPointList*>(Take(m_dstPoints, detach));
-}
-C3DFaceList* CGeomInfo::GetDst3DFaceList(bool detach) const {
-    return static_cast<C3DFaceList*>(Take(m_dstFaces, detach));
-}
+C3DPointList* CGeomInfo::GetDst3DPointList(bool detach) const { return Take<C3DPointList>(m_dstPoints, detach); }
+C3DFaceList* CGeomInfo::GetDst3DFaceList(bool detach) const { return Take<C3DFaceList>(m_dstFaces, detach); }
 
 int CGeomInfo::GetChannelSize() const { return m_srcChannels ? m_srcChannels->GetSize() : 0; }
 

@@ -23,6 +23,37 @@ bool IsConsistent(const CChannel& channel, const C3DFaceList* meshFaces) {
     return false;
 }
 
+using CChannelOfMaterial = std::unordered_map<uint32_t, const CUVWChannel*>;
+
+/// One channel with the coordinates that the faces have in those of their materials.
+CRef<CUVWChannel> MergeChannels(const C3DFaceList& meshFaces, const CChannelOfMaterial& channelOfMaterial) {
+    CRef<CUVWChannel> merged(new CUVWChannel);
+    CUVWFaceList& faces = *merged->GetUVWFaceList();
+    faces.SetSizeAndFlags(meshFaces, FACE_INVALID | FACE_SKIPPED);
+    std::unordered_map<const CUVWChannel*, std::vector<int>> mergedValues; // for each value of a source channel
+    std::vector<int> corners;
+    for (int i = 0; i < meshFaces.GetSize(); i++) {
+        const auto found = channelOfMaterial.find(meshFaces.GetMaterials()[i]);
+        if (found == channelOfMaterial.end()) continue;
+        const CUVWChannel* source = found->second;
+        const CUVWFaceList* sourceFaces = source->GetUVWFaceList();
+        if (i >= sourceFaces->GetSize() || !sourceFaces->IsValid(i)) continue;
+        auto& mergedValue = mergedValues[source];
+        mergedValue.resize(source->GetPointList()->GetSize(), -1);
+        corners.clear();
+        for (const int value : sourceFaces->GetCorners(i)) {
+            int& made = mergedValue[value];
+            if (made < 0) made = merged->GetUVWPointList()->Add(*source->GetUVWPointList()->ElementAt(value));
+            corners.push_back(made);
+        }
+        CFace face;
+        faces.GetFace(i, face);
+        face.SetCorners(corners);
+        face.SetFlags(FACE_INVALID | FACE_SKIPPED, false);
+    }
+    return merged;
+}
+
 }
 
 CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t material) {
@@ -106,7 +137,7 @@ unsigned C3DGeomObject::GlobalizeChannels(const C3DScene* scene, bool removeMerg
     if (global && global->IsFlagSet(CHANNEL_INVALID)) global = nullptr;
 
     bool isGlobal = global != nullptr;
-    std::unordered_map<uint32_t, const CUVWChannel*> channelOfMaterial;
+    CChannelOfMaterial channelOfMaterial;
     for (const auto& [id, faceCount] : *materials) {
         const C3DMaterial* material = scene->GetMaterialByID(id);
         const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
@@ -123,36 +154,11 @@ unsigned C3DGeomObject::GlobalizeChannels(const C3DScene* scene, bool removeMerg
         return m_globalUVW;
     }
 
-    CRef<CUVWChannel> merged(new CUVWChannel);
-    faces = merged->GetUVWFaceList();
-    values = merged->GetUVWPointList();
-    faces->SetSizeAndFlags(*m_faces, FACE_INVALID | FACE_SKIPPED);
-    std::unordered_map<const CUVWChannel*, std::vector<int>> mergedValues; // for each value of a source channel
-    std::vector<int> corners;
-    for (int i = 0; i < m_faces->GetSize(); i++) {
-        const auto found = channelOfMaterial.find(m_faces->GetMaterials()[i]);
-        if (found == channelOfMaterial.end()) continue;
-        const CUVWChannel* source = found->second;
-        const CUVWFaceList* sourceFaces = source->GetUVWFaceList();
-        if (i >= sourceFaces->GetSize() || !sourceFaces->IsValid(i)) continue;
-        auto& mergedValue = mergedValues[source];
-        mergedValue.resize(source->GetPointList()->GetSize(), -1);
-        corners.clear();
-        for (const int value : sourceFaces->GetCorners(i)) {
-            if (mergedValue[value] < 0) mergedValue[value] = values->Add(*source->GetUVWPointList()->ElementAt(value));
-            corners.push_back(mergedValue[value]);
-        }
-        CFace face;
-        faces->GetFace(i, face);
-        face.SetCorners(corners);
-        face.SetFlags(FACE_INVALID | FACE_SKIPPED, false);
-    }
-    if (values->GetSize() == 0) return kNone;
+    CRef<CUVWChannel> merged = MergeChannels(*m_faces, channelOfMaterial);
+    if (merged->GetPointList()->GetSize() == 0) return kNone;
     merged->FreeExtra();
-
-    if (removeMerged) {
+    if (removeMerged)
         for (const auto& [id, channel] : channelOfMaterial) m_channels->RemoveChannel(channel);
-    }
     const unsigned id = merged->GetChannelID();
     AddChannel(merged.Detach());
     SetGlobalUVWChannel(id);

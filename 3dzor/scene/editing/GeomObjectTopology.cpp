@@ -357,6 +357,50 @@ void AppendPart(C3DGeomObject& whole, const CPart& part) {
     }
 }
 
+// Splitting seams
+
+/// Flags the mesh points where channels of the types break, and returns those flags. `channels` receives all channels
+/// whose values must agree at a point.
+unsigned MarkSeams(const CGeomInfo& geom, unsigned channelTypes, std::vector<const CChannel*>& channels) {
+    geom.GetSrcPointList()->SetPointsFlags(POINT_UV_SEAM | POINT_VC_BOUNDARY | POINT_NORMAL_BREAK, false);
+    unsigned seams = 0;
+    for (CChannel* channel : WalkChannels(geom.GetSrcChannels())) {
+        if (channel->IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE) || !channel->GetFaceList()) continue;
+        if (channel->GetType() != CHANNEL_WEIGHT && !(channel->GetType() & channelTypes)) continue;
+        channels.push_back(channel);
+        switch (channel->GetType()) {
+        case CHANNEL_UVW:
+            static_cast<CUVWChannel*>(channel)->InitShareUVFlag(&geom, 0, false);
+            seams |= POINT_UV_SEAM;
+            break;
+        case CHANNEL_VC:
+            static_cast<CVCChannel*>(channel)->InitVCFrontierFlag(&geom, 0, false);
+            seams |= POINT_VC_BOUNDARY;
+            break;
+        case CHANNEL_SPEC_NORMAL:
+            static_cast<CSpecNormalChannel*>(channel)->InitNormalBreakFlag(&geom, std::numbers::pi / 18, false,
+                                                                           NORMAL_SMOOTH_AREA);
+            seams |= POINT_NORMAL_BREAK;
+            break;
+        case CHANNEL_POINT_NORMAL: seams |= POINT_SMOOTH_SPLIT; break;
+        default: break;
+        }
+    }
+    return seams;
+}
+
+/// What the channels have at a corner of a face, as bits that can be compared.
+void GetValuesAt(int face, int corner, const std::vector<const CChannel*>& channels, std::vector<uint64_t>& values) {
+    values.clear();
+    for (const CChannel* channel : channels) {
+        const auto corners = std::as_const(*channel->GetFaceList()).GetCorners(face);
+        C4DPoint value(4);
+        if (channel->GetFaceList()->IsValid(face) && size_t(corner) < corners.size())
+            channel->GetPointList()->To4DPoint(corners[corner], value);
+        for (const double v : value.v) values.push_back(std::bit_cast<uint64_t>(v + 0.0));
+    }
+}
+
 }
 
 bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned channelTypes,
@@ -473,37 +517,8 @@ bool C3DGeomObject::DisconnectBorderFaces(unsigned channelTypes, unsigned pointF
     if (!m_points || !m_faces || IsFlagSet(OBJECT_EMPTY)) return false;
     OwnContent();
     const CGeomInfo geom(this);
-    m_points->SetPointsFlags(POINT_UV_SEAM | POINT_VC_BOUNDARY | POINT_NORMAL_BREAK, false);
-    unsigned seams = 0;
-    std::vector<const CChannel*> channels; // whose values must agree at a point
-    for (CChannel* channel : WalkChannels(m_channels)) {
-        if (channel->IsOneFlagSet(CHANNEL_INVALID | CHANNEL_TO_RECOMPUTE) || !channel->GetFaceList()) continue;
-        const bool isAsked = channel->GetType() & channelTypes;
-        switch (channel->GetType()) {
-        case CHANNEL_UVW:
-            if (!isAsked) continue;
-            static_cast<CUVWChannel*>(channel)->InitShareUVFlag(&geom, 0, false);
-            seams |= POINT_UV_SEAM;
-            break;
-        case CHANNEL_VC:
-            if (!isAsked) continue;
-            static_cast<CVCChannel*>(channel)->InitVCFrontierFlag(&geom, 0, false);
-            seams |= POINT_VC_BOUNDARY;
-            break;
-        case CHANNEL_SPEC_NORMAL:
-            if (!isAsked) continue;
-            static_cast<CSpecNormalChannel*>(channel)->InitNormalBreakFlag(&geom, std::numbers::pi / 18, false,
-                                                                           NORMAL_SMOOTH_AREA);
-            seams |= POINT_NORMAL_BREAK;
-            break;
-        case CHANNEL_POINT_NORMAL:
-            if (!isAsked) continue;
-            seams |= POINT_SMOOTH_SPLIT;
-            break;
-        default: break;
-        }
-        channels.push_back(channel);
-    }
+    std::vector<const CChannel*> channels;
+    const unsigned seams = MarkSeams(geom, channelTypes, channels);
     if (groups) groups->clear();
     if (touchedFaces) {
         touchedFaces->RemoveAll();
@@ -529,14 +544,7 @@ bool C3DGeomObject::DisconnectBorderFaces(unsigned channelTypes, unsigned pointF
         for (const int i : faces) {
             m_faces->GetFace(i, face);
             const int corner = face.IsFacePoint(point);
-            values.clear();
-            for (const CChannel* channel : channels) {
-                const auto corners = std::as_const(*channel->GetFaceList()).GetCorners(i);
-                C4DPoint value(4);
-                if (channel->GetFaceList()->IsValid(i) && size_t(corner) < corners.size())
-                    channel->GetPointList()->To4DPoint(corners[corner], value);
-                for (const double v : value.v) values.push_back(std::bit_cast<uint64_t>(v + 0.0));
-            }
+            GetValuesAt(i, corner, channels, values);
             const auto [found, isNew] = pointOfValues.try_emplace(values, pointOfValues.empty() ? point : newPoints);
             if (found->second == point) continue;
             if (isNew) {

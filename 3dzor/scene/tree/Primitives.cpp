@@ -1,4 +1,4 @@
-#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Primitives.h"
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
