@@ -86,10 +86,16 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
         added.push_back(normal);
         return old + int(added.size()) - 1;
     };
+    // One from behind would leave the face dark, as where most of its neighbours are turned round.
+    const auto orOwn = [&](int normal, int face) {
+        constexpr double kBehind = -0.05; // a right-angled corner of a box part leans by 90 degrees
+        const C3DTVector<float>& own = weights.GetFaceNormal(face);
+        return Dot(own, added[size_t(normal - old)]) < kBehind ? addNormal(own) : normal;
+    };
     const auto smoothNormal = [&](int face, int corner, int point) {
         const int shared = sharedNormals.empty() ? kNone : sharedNormals[point];
         if (shared == kOwn) return addNormal(weights.GetFaceNormal(face));
-        if (shared != kNone) return shared;
+        if (shared != kNone) return orOwn(shared, face);
         C3DTVector<double> sum = weights.GetContribution(face, corner);
         bool isSmooth = true;
         const std::span<const int> around = meshFaces.GetFacesConnectedToPoint(point);
@@ -103,7 +109,7 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
         sum.Normalize();
         const int normal = addNormal(sum.Length() > 0.5 ? C3DTVector<float>(sum) : weights.GetFaceNormal(face));
         if (!sharedNormals.empty()) sharedNormals[point] = isSmooth ? normal : around.size() > kMany ? kOwn : kNone;
-        return normal;
+        return orOwn(normal, face);
     };
 
     for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
