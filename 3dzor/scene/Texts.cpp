@@ -157,6 +157,8 @@ constexpr TextEntry kTexts[] = {
      L"ce qui n'est ni maillage, ni courbe, ni matériau, comme les lumières et les caméras"},
     {TEXT_COPY_WRITTEN_ANEW, L"The copy is written anew, without %s", L"La copie est réécrite, sans %s"},
     {TEXT_WEIGHTS, L"weights", L"poids"},
+    {TEXT_READ_WITHOUT, L"Lost already when the old file was read: %s",
+     L"Perdu dès la lecture de l'ancien fichier : %s"},
 };
 
 const CTextTable g_texts(kTexts);

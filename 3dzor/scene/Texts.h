@@ -103,4 +103,5 @@ enum CommonText : unsigned {
     TEXT_ONLY_MESHES_STAY,
     TEXT_COPY_WRITTEN_ANEW, ///< what it lacks
     TEXT_WEIGHTS,
+    TEXT_READ_WITHOUT, ///< sentences
 };

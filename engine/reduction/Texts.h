@@ -29,4 +29,7 @@ enum : unsigned {
     TEXT_NO_SYMMETRY,
     TEXT_TOO_MANY_AT_ONCE,
     TEXT_TOUCHES_ITSELF,
+    TEXT_FILE_IS_EMPTY,
+    TEXT_IS_OF_OTHER_KIND, ///< extension
+    TEXT_MAY_BE_DAMAGED,
 };

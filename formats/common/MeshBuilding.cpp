@@ -7,7 +7,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/io/IoOptions.h"
-#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/text/Decimals.h"
 
 #include <cfloat>
 #include <cmath>
@@ -63,7 +63,7 @@ void WarnOfLostDecimals(const C3DScene& scene, double difference, CIoOptions& lo
     if (min != max && IsVisibleRounding(difference, min, max))
         log.AddLogInfo(
             IoLogInfo::warning,
-            FormatString(TEXT_PARTS_LEFT_OUT, FormatString(TEXT_DECIMALS, FormatString(L"%.3g", difference))));
+            FormatString(TEXT_PARTS_LEFT_OUT, FormatString(TEXT_DECIMALS, FormatDecimals(L"%.3g", difference))));
 }
 
 void RefuseCopies() { throw std::length_error(ToUtf8(LoadStringW(TEXT_MULTIPLIES))); }

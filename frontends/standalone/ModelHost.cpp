@@ -70,8 +70,10 @@ bool CModelHost::Run() {
         return static_cast<CModelHost*>(host)->ReceiveProgress(message, info);
     };
     const bool hasRun = DoBatchOptimization(options);
-    if (m_models > 1 && !m_failedModels.empty())
-        Complain(FormatString(TEXT_MODELS_FAILED, int(m_failedModels.size()), m_models));
+    CStringArray failures;
+    if (!m_failedModels.empty()) failures.Add(FormatString(TEXT_MODELS_FAILED, int(m_failedModels.size()), m_models));
+    if (m_failedFolders > 0) failures.Add(FormatString(TEXT_FOLDERS_FAILED, m_failedFolders));
+    if (m_models + m_failedFolders > 1 && !failures.IsEmpty()) Complain(Join(failures, L"; "));
     return hasRun && !m_hasFailed;
 }
 
@@ -150,7 +152,10 @@ bool CModelHost::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& i
         else
             Complain(isFailure ? FormatString(TEXT_FAILED, info.status) : info.status);
         m_hasFailed = m_hasFailed || isFailure;
-        if (isFailure && m_models > 0) m_failedModels.insert(m_fileName);
+        if (isFailure && m_models > 0)
+            m_failedModels.insert(m_fileName);
+        else if (isFailure)
+            ++m_failedFolders; // they are told before any model is loaded
     }
     if (message & PROGRESS_POS) m_progress.SetPercent(int(100 * info.GetShareDone(message)));
     return false;

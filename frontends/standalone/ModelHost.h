@@ -29,7 +29,7 @@ private:
     const CCommandLine& m_line;
     CProgressLine m_progress;
     bool m_hasFailed = false;
-    int m_models = 0;
+    int m_models = 0, m_failedFolders = 0;
     std::set<CString> m_failedModels;
 
     // The file at hand

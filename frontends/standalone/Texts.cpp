@@ -98,6 +98,7 @@ Ecrit : %s
     {TEXT_MODELS_FAILED, L"%d of %d models failed", L"%d modèles sur %d ont échoué"},
     {TEXT_NEEDS_FORMAT, L"files of the kind \"%s\" can be read but not written; choose a format, as in --format obj",
      L"les fichiers du genre « %s » peuvent être lus mais pas écrits ; choisissez un format, comme --format obj"},
+    {TEXT_FOLDERS_FAILED, L"folders that failed: %d", L"dossiers en échec : %d"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -26,4 +26,5 @@ enum : unsigned {
     TEXT_FAILED,
     TEXT_MODELS_FAILED,
     TEXT_NEEDS_FORMAT,
+    TEXT_FOLDERS_FAILED,
 };

@@ -47,11 +47,18 @@ private:
         m_made.push_back(normal);
         return m_first + int(m_made.size()) - 1;
     }
+    /// The normal, or the face's own if that one comes from behind: it would leave the face dark, as where most of its
+    /// neighbours are turned round.
+    int OrOwn(int normal, int face) {
+        constexpr double kBehind = -0.05; // a right-angled corner of a box part leans by 90 degrees
+        const C3DTVector<float>& own = m_weights.GetFaceNormal(face);
+        return Dot(own, m_made[size_t(normal - m_first)]) < kBehind ? Add(own) : normal;
+    }
     int GetSmoothNormal(int face, int corner, int point) {
         constexpr size_t kMany = 1000;
         const int shared = m_shared.empty() ? kNone : m_shared[point];
         if (shared == kOwn) return Add(m_weights.GetFaceNormal(face));
-        if (shared != kNone) return shared;
+        if (shared != kNone) return OrOwn(shared, face);
         C3DTVector<double> sum = m_weights.GetContribution(face, corner);
         bool isSmooth = true;
         const std::span<const int> around = m_faces.GetFacesConnectedToPoint(point);
@@ -65,7 +72,7 @@ private:
         sum.Normalize();
         const int normal = Add(sum.Length() > 0.5 ? C3DTVector<float>(sum) : m_weights.GetFaceNormal(face));
         if (!m_shared.empty()) m_shared[point] = isSmooth ? normal : around.size() > kMany ? kOwn : kNone;
-        return normal;
+        return OrOwn(normal, face);
     }
 
     static constexpr int kNone = -1, kOwn = -2; // the second one where so many narrow faces meet that no edge is seen

@@ -119,9 +119,9 @@ C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& 
 bool CBridgeIo::HandOver(const CString& fileName, C3DScene& scene, CSceneExportOptions& options) {
     // The peer may serve several runs, and outlive this one. So this one makes the file, which the peer fills, and puts
     // it in its place.
-    CSafeFile result(fileMakeAbsolutePath(fileGetCurrentDirectory(), fileName));
+    CSafeFile result(fileName);
     CCustomData record = MakeRecord(fileName, options.m_flags);
-    record.SetString(EXCHANGE_FILLED, result.GetFilledPath());
+    record.SetString(EXCHANGE_FILLED, fileMakeAbsolutePath(fileGetCurrentDirectory(), result.GetFilledPath()));
     CMemFile file;
     CArchiveEx archive(&file, CArchive::store);
     record.Serialize(archive);

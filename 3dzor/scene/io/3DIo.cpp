@@ -68,16 +68,12 @@ CString GetSourceName(const CString& path) {
 void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInfo> log) {
     CFileGaps gaps = CFileGaps::Of(scene);
     gaps.file = fileName;
-    const CString leftOut = FormatString(TEXT_PARTS_LEFT_OUT, L""); // these stand in a list of losses later
     for (const IoLogInfo& entry : log) {
         if (entry.level == IoLogInfo::information) continue;
         const bool isFailure = entry.level == IoLogInfo::error;
         CString& texts = isFailure ? gaps.failure : gaps.remarks;
-        const bool isList = entry.text.Find(leftOut) == 0;
-        texts += (texts.IsEmpty() ? L""
-                  : isFailure     ? L"; "
-                                  : L"\n") +
-                 (isList ? entry.text.Mid(leftOut.GetLength()) : entry.text);
+        if (!texts.IsEmpty()) texts += isFailure ? L"; " : L"\n";
+        texts += entry.text;
     }
     gaps.NoteIn(scene);
 }
@@ -275,12 +271,19 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     return true;
 }
 
-/// Notes what the old file held besides the scene when that file was replaced, and makes one sentence of all losses.
+/// Notes what the old file held besides the scene when that file was replaced, and makes one sentence of all losses but
+/// those that the reader told in sentences of its own.
 void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
     const CFileNameSpec source = scene.GetFilename();
+    CStringArray sentences; // of the reader, which fit into no list
     const bool isReplaced = !(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile;
     if (const CFileGaps gaps = CFileGaps::Of(scene); isReplaced && fileIsSameFile(GetCompleteName(), gaps.file)) {
-        for (const CString& remark : Split(gaps.remarks, L"\n")) options.m_losses.Note(ELoss::OfOldFile, remark);
+        const CString leftOut = FormatString(TEXT_PARTS_LEFT_OUT, L"");
+        for (const CString& remark : Split(gaps.remarks, L"\n"))
+            if (remark.Find(leftOut) == 0)
+                options.m_losses.Note(ELoss::OfOldFile, remark.Mid(leftOut.GetLength()));
+            else
+                sentences.Add(CString(remark).TrimRight(L'.'));
         if (!gaps.parts) options.m_losses.Note(ELoss::OfOldFile, TEXT_ONLY_MESHES_STAY);
         for (const CString& part : gaps.parts.value_or(std::set<CString>()))
             options.m_losses.Note(ELoss::OfOldFile, part);
@@ -293,6 +296,8 @@ void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
     const CString losses =
         options.m_losses.GetSentence(isReplaced && fileIsSameFile(GetCompleteName(), source.GetFileName()));
     if (!losses.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, losses);
+    if (!sentences.IsEmpty())
+        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_READ_WITHOUT, Join(sentences, L"; ")));
 }
 
 ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdate) {

@@ -4,6 +4,7 @@
 #include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "zortools/foundation/text/Decimals.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -53,5 +54,5 @@ void ReportLostTints(const C3DScene& scene, CSceneExportOptions& options, bool (
 
 void ReportLostDecimals(const C3DScene& scene, CSceneExportOptions& options) {
     if (const double lost = GetFarRounding(scene); lost > 0)
-        options.m_losses.Note(ELoss::OfScene, FormatString(TEXT_DECIMALS, FormatString(L"%.3g", lost)));
+        options.m_losses.Note(ELoss::OfScene, FormatString(TEXT_DECIMALS, FormatDecimals(L"%.3g", lost)));
 }

@@ -2,7 +2,7 @@
 
 #include "bitmapzor/image/exif/ExifTags.h"
 #include "bitmapzor/image/exif/Texts.h"
-#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/text/Decimals.h"
 
 #include <cmath>
 #include <optional>
@@ -31,26 +31,27 @@ CString FieldOrFirst(unsigned textId, uint32_t index, uint32_t count) {
 
 template <class Values> CString Join(const wchar_t* format, const Values& values) {
     CString text;
-    for (const auto value : values) text += FormatString(format, value) + L' ';
+    for (const auto value : values) text += FormatDecimals(format, value) + L' ';
     return text.TrimRight();
 }
 
 CString DescribeResolution(const CCustomData& record, ExifTag tag, float resolution) {
     uint32_t unit;
     const bool hasUnit = record.GetUInt(ExifAttribute(*GetUnitTag(tag)), unit);
-    return FormatString(L"%.2f %s", resolution, hasUnit ? NameUnit(unit) : CString());
+    return FormatDecimals(L"%.2f %s", resolution, hasUnit ? NameUnit(unit) : CString());
 }
 
 CString DescribeExposure(float seconds) {
     const long parts = seconds > 1e-9f && seconds <= 1 ? std::lround(1 / seconds) : 0;
     const bool isOnePart = std::abs(float(parts) * seconds - 1) < 0.05f; // 2/3 s is none
-    return isOnePart ? FormatString(L"1/%u s (%.3f s)", parts, seconds) : FormatString(L"%.3f s", seconds);
+    return isOnePart ? FormatDecimals(L"1/%u s (%.3f s)", parts, seconds) : FormatDecimals(L"%.3f s", seconds);
 }
 
 CString DescribeShutterSpeed(float apex) {
     const float seconds = std::exp2(-apex);
-    if (seconds > 1e-9f && seconds < 0.01f) return FormatString(L"1/%u s (%.2f APEX)", std::lround(1 / seconds), apex);
-    return FormatString(L"%.3f s (%.2f APEX)", seconds, apex);
+    if (seconds > 1e-9f && seconds < 0.01f)
+        return FormatDecimals(L"1/%u s (%.2f APEX)", std::lround(1 / seconds), apex);
+    return FormatDecimals(L"%.3f s (%.2f APEX)", seconds, apex);
 }
 
 /// Nothing for a distance that was measured.
@@ -115,7 +116,7 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
     case PrimaryChromaticities:
     case ReferenceBlackWhite: return Join(L"%.2f", value.GetFloatArray());
     case ExposureTime: return DescribeExposure(real);
-    case FNumber: return FormatString(L"F-%.1f", real);
+    case FNumber: return FormatDecimals(L"F-%.1f", real);
     case ExposureProgram: return FieldOrFirst(TEXT_EXIF_EXPOSURE_PROGRAMS, v, 9);
     case ISOSpeedRatings: return Join(L"%d", value.GetUIntArray()) + L" ISO";
     case SubjectArea:
@@ -123,18 +124,18 @@ std::optional<CString> Describe(const CCustomData& record, ExifTag tag, const CT
     case ComponentsConfiguration: return NameComponents(value.GetUIntArray());
     case ShutterSpeedValue: return DescribeShutterSpeed(real);
     case ApertureValue:
-    case MaxApertureValue: return FormatString(L"F-%.1f (%.2f APEX)", std::exp2(real / 2), real);
+    case MaxApertureValue: return FormatDecimals(L"F-%.1f (%.2f APEX)", std::exp2(real / 2), real);
     case BrightnessValue:
-    case ExposureBiasValue: return FormatString(L"%.3f APEX", real);
+    case ExposureBiasValue: return FormatDecimals(L"%.3f APEX", real);
     case MeteringMode: return FieldOrFirst(TEXT_EXIF_METERING_MODES, v, 7);
     case LightSource: return NameLight(v);
     case Flash: return DescribeFlash(v);
-    case FocalLength: return FormatString(L"%.2f mm", real);
+    case FocalLength: return FormatDecimals(L"%.2f mm", real);
     case TiffFlashEnergy: // kept as text
     case FlashEnergy: {
         CTagValue energy = value;
         energy.HandleParametersAndConvertToType(TAGDATA_FLOAT, {});
-        return FormatString(L"%.2f BPCS", energy.GetFloat());
+        return FormatDecimals(L"%.2f BPCS", energy.GetFloat());
     }
     case ColorSpace: return ExtractString(TEXT_EXIF_COLOR_SPACES, v == 1 ? 0 : 1);
     case SensingMethod: return NameSensor(v);

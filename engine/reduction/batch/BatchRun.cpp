@@ -44,6 +44,9 @@ bool IsModelOfOthers(const CString& path) {
     return size > 0 && size != UINT64_MAX && TellsItsMaker(path) && !IsOurModel(path);
 }
 
+/// For a failure to write: several models may have results of one name, which are numbered then.
+CString NameBoth(const CString& file, const CString& result) { return file == result ? file : file + L" -> " + result; }
+
 struct CElements {
     double all = 0, removable = 0, left = 0;
 };
@@ -120,7 +123,7 @@ void CBatchRun::ReduceFile(const CString& file) {
     if (scene->GetFaceNbr() == 0 && fileIsSameFile(results[0], file))
         return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NOTHING_TO_REDUCE, file);
     if (const CString folder = fileStripName(results[0]); !folder.IsEmpty() && !fileIsDirectory(folder, true))
-        TellFailure(results[0], FormatString(TEXT_NO_FOLDER, folder));
+        TellFailure(NameBoth(file, results[0]), FormatString(TEXT_NO_FOLDER, folder));
     else
         ReduceScene(*scene, file, results);
 }
@@ -214,7 +217,7 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
     const bool isSaved = m_host.save(false, !m_settings.hiddenNodes, result, options, scene, reason, m_host.userData);
     if (isSaved && replacesOthers) Tell(OmbrevaxProgressInfo::LineWarning, TEXT_MODEL_REPLACED, result);
     for (const CString& path : written) m_names.AddResult(path);
-    if (!isSaved && !IsCancelled()) TellFailure(result, reason);
+    if (!isSaved && !IsCancelled()) TellFailure(NameBoth(file, result), reason);
 }
 
 bool CBatchRun::IsCancelled() {

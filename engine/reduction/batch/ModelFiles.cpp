@@ -5,10 +5,12 @@
 #include "3dzor/scene/io/3DIo.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "platform/core/PictureMark.h"
 #include "platform/core/WriterName.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/StringTools.h"
+#include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/user/WaitCursor.h"
 
@@ -19,7 +21,55 @@
 #include <set>
 #include <unistd.h>
 
+using namespace std::literals;
+
 namespace {
+
+/// Which extension the first bytes of a file call for, and others of the same kind; empty where they tell nothing.
+CString GetExtensionsOfContent(std::string_view start) {
+    constexpr struct {
+        size_t at;
+        std::string_view mark;
+        const wchar_t* extensions;
+    } kMarks[] = {
+        {6, "\x02\0\x0A\0"sv, L".3ds"},
+        {0, "QC4D", L".c4d"},
+        {0, "Caligari", L".cob|.scn"},
+        {0, "AC10", L".dwg"},
+        {0, "<!", L".html"},
+        {0, "<html", L".html"},
+        {8, "LWO", L".lwo|.lwb|.lw|.lwm"},
+        {0, "LWSC", L".lws"},
+        {8, "LXO", L".lxo"},
+        {0, "//Maya", L".ma"},
+        {0, "FOR4", L".mb"},
+        {0, "FOR8", L".mb"},
+        {0, "\xFF\xFE\xFF\x0ES"sv, L".skp"},
+        {0, "solid ", L".stl"},
+        {0, "#VRML", L".wrl|.wrl97|.vrml|.iv"},
+        {0, "#Inventor", L".iv|.wrl"},
+        {0, "xof ", L".x"},
+        {0, "xsi ", L".xsi"},
+        {0, "PK\x03\x04", L".zip"},
+        {0, "version https://git-lfs", L"Git LFS pointer"}, // the model itself was not fetched
+    };
+    for (const auto& [at, mark, extensions] : kMarks)
+        if (start.size() > at && start.substr(at).starts_with(mark)) return extensions;
+    return CString(GetPictureExtension(start));
+}
+
+/// What the file itself tells about a failure to read it.
+CString ExamineUnreadFile(const CString& fileName) {
+    if (!fileIsPlainOrFree(fileName)) return {}; // a pipe can be read only once
+    char start[32];
+    std::ifstream file(ToUtf8(fileName), std::ios::binary);
+    file.read(start, sizeof start);
+    if (file.gcount() == 0) return LoadStringW(TEXT_FILE_IS_EMPTY);
+    const CString extensions = GetExtensionsOfContent({start, size_t(file.gcount())});
+    const bool isMisnamed =
+        !extensions.IsEmpty() && (extensions + L'|').Find(fileGetExtension(fileName).MakeLower() + L'|') < 0;
+    return isMisnamed ? FormatString(TEXT_IS_OF_OTHER_KIND, Split(extensions, L"|")[0]) : CString();
+}
 
 /// Why an import or export failed: what the format says, else the result's own text.
 CString GetReason(const CFileIo& io, const CIoOptions& options) {
@@ -30,9 +80,10 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
             if (entry.level == IoLogInfo::warning && entry.text != result) reason += L"; " + entry.text;
         return reason;
     }
-    CString reason = result;
+    CStringArray reasons;
     for (const IoLogInfo& entry : options.GetLog())
-        if (entry.level == IoLogInfo::error && entry.text != result) reason = entry.text;
+        if (entry.level == IoLogInfo::error && entry.text != result) reasons.Add(entry.text);
+    const CString reason = reasons.IsEmpty() ? result : Join(reasons, L" ");
     const CString name = io.GetCompleteName() + L": "; // stands before the reason anyway
     return reason.Find(name) == 0 ? reason.Mid(name.GetLength()) : reason;
 }
@@ -114,6 +165,9 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
     log = options;
     if (!scene) {
         reason = GetReason(io, options);
+        CString advice = ExamineUnreadFile(fileName);
+        if (advice.IsEmpty() && reason == LoadStringW(TEXT_BAD_FORMAT)) advice = LoadStringW(TEXT_MAY_BE_DAMAGED);
+        if (!advice.IsEmpty()) reason = reason.TrimRight(L'.') + L"; " + advice;
         return {};
     }
     // Of several formats with one extension, the one that fitted.

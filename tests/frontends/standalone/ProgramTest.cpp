@@ -375,8 +375,9 @@ TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
     if (result.status == 127) GTEST_SKIP() << "others may not run the program from here";
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(GetFiles("out"), ElementsAre("a.mtl", "a.obj"));
-    for (const std::string& errors : {result.errors, alone.errors})
-        EXPECT_EQ(errors, "ombrevax: failed: models/closed/: Permission denied\n");
+    const std::string failure = "ombrevax: failed: models/closed/: Permission denied\n";
+    EXPECT_EQ(result.errors, failure + "ombrevax: folders that failed: 1\n");
+    EXPECT_EQ(alone.errors, failure);
 
     // One that may only be listed.
     using enum std::filesystem::perms;

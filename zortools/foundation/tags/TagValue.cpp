@@ -7,8 +7,8 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/tags/TagParameters.h"
 #include "zortools/foundation/tags/Texts.h"
+#include "zortools/foundation/text/Decimals.h"
 #include "zortools/foundation/text/Texts.h"
-#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <array>
@@ -37,6 +37,7 @@ int64_t Widen(uint32_t value, _TAGDATA_INFO type) {
 
 template <class Value> bool ParseStart(const CString& text, Value& value) {
     CString start = text;
+    start.Replace(L',', L'.'); // as French shows decimals
     const std::string digits = ToUtf8(start.TrimLeft());
     return ParseLeadingNumber(digits, value);
 }
@@ -58,13 +59,13 @@ CString DurationText(float duration) {
     const int s = ToInt(duration);
     if (duration > 3600) return FormatString(L"%02d h %02d mn %02d s", s / 3600, s / 60 % 60, s % 60);
     if (duration > 60) return FormatString(L"%d:%02d mn", s / 60, s % 60);
-    return FormatString(L"%.2f s", duration);
+    return FormatDecimals(L"%.2f s", duration);
 }
 
 CString LengthText(float length) {
-    if (length > 1000) return FormatString(L"%.2f m", length / 1000);
-    if (length > 10) return FormatString(L"%.2f cm", length / 10);
-    return FormatString(L"%.2f mm", length);
+    if (length > 1000) return FormatDecimals(L"%.2f m", length / 1000);
+    if (length > 10) return FormatDecimals(L"%.2f cm", length / 10);
+    return FormatDecimals(L"%.2f mm", length);
 }
 
 template <class Values> CString ListText(const Values& values, const wchar_t* format) {
@@ -298,15 +299,15 @@ CString CTagValue::AsText() const {
     case TAGDATA_FILESIZE: return GetFileSizeString(m_integer);
     case TAGDATA_COLOR:
         return FormatString(TEXT_RGB, GetColor() & 0xFF, GetColor() >> 8 & 0xFF, GetColor() >> 16 & 0xFF);
-    case TAGDATA_FLOAT: return FormatString(L"%.3f", m_number);
+    case TAGDATA_FLOAT: return FormatDecimals(L"%.3f", m_number);
     case TAGDATA_DURATION: return DurationText(m_number);
     case TAGDATA_LENGTH: return LengthText(m_number);
-    case TAGDATA_RESOLUTION: return FormatString(L"%f dpi", m_number);
+    case TAGDATA_RESOLUTION: return FormatDecimals(L"%f dpi", m_number);
     case TAGDATA_DATE: return GetFileDateString(m_date, true, true, false);
     case TAGDATA_STRINGARRAY: return ListText(m_strings, L"%s ; ");
     case TAGDATA_UINTARRAY: return ListText(m_uints, L"%u; ");
     case TAGDATA_INTARRAY: return ListText(std::vector<int32_t>(m_uints.begin(), m_uints.end()), L"%d; ");
-    case TAGDATA_FLOATARRAY: return ListText(m_floats, L"%f; ");
+    case TAGDATA_FLOATARRAY: return ShowDecimals(ListText(m_floats, L"%f; "));
     case TAGDATA_CUSTOMINFO: {
         uint32_t size = 0;
         const auto* bytes = static_cast<const unsigned char*>(GetCustomInfo(size));

@@ -2,6 +2,7 @@
 
 #include "platform/core/TextTable.h"
 #include "platform/core/VirtualKeys.h"
+#include "zortools/foundation/text/Decimals.h"
 #include "zortools/foundation/text/ScanText.h"
 #include "zortools/foundation/text/Texts.h"
 
@@ -44,9 +45,9 @@ CString YesNoString(unsigned labelId, bool yes, bool newline) {
 
 CString GetFileSizeString(int64_t size) {
     const auto real = static_cast<float>(size);
-    if (size > 1 << 30) return FormatString(TEXT_GIGABYTES, real / (1 << 30));
-    if (size > 1 << 20) return FormatString(TEXT_MEGABYTES, real / (1 << 20));
-    if (size > 1 << 10) return FormatString(TEXT_KILOBYTES_EXACT, real / (1 << 10));
+    if (size > 1 << 30) return FormatDecimals(TEXT_GIGABYTES, real / (1 << 30));
+    if (size > 1 << 20) return FormatDecimals(TEXT_MEGABYTES, real / (1 << 20));
+    if (size > 1 << 10) return FormatDecimals(TEXT_KILOBYTES_EXACT, real / (1 << 10));
     return FormatString(L"%d ", size) + LoadStringW(TEXT_BYTES);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/ui/QtText.h"
 #include "platform/ui/Section.h"
 #include "platform/ui/UpDown.h"
+#include "zortools/foundation/text/Decimals.h"
 #include "zortools/ui/controls/CustomHotKeyCtrl.h"
 #include "zortools/ui/dialogs/DialogParts.h"
 
@@ -114,7 +115,7 @@ void CDefaultDlg::CListener::OnStep(QWidget* edit, int direction) {
     const unsigned id = GetControlId(edit);
     const std::optional<QString> text = Step(ToQString(m_owner.GetText(id)), direction);
     if (!text) return;
-    m_owner.SetText(id, FromQString(*text));
+    m_owner.SetText(id, ShowDecimals(FromQString(*text)));
     m_owner.DialogChange(id, false, EN_CHANGE);
 }
 

@@ -1,7 +1,7 @@
 // CDefaultDlg: values to controls and back.
 
 #include "platform/ui/QtText.h"
-#include "zortools/foundation/text/UserTexts.h"
+#include "zortools/foundation/text/Decimals.h"
 #include "zortools/foundation/threads/Progress.h"
 #include "zortools/ui/controls/CustomHotKeyCtrl.h"
 #include "zortools/ui/dialogs/DialogParts.h"
@@ -168,8 +168,8 @@ bool CDefaultDlg::ExchangeFloat(unsigned id, float& value, unsigned decimals, un
     if (m_gettingData) return Accept(id, Scan<float>(GetText(id, true)), value, bounds);
     if (IsTypingIn(control)) return false;
     const CString format = FormatString(L"%%.%df", decimals);
-    if (FormatString(format.GetString(), value) != GetText(id)) value = bounds.Clamp(value);
-    return SetText(id, FormatString(format.GetString(), value));
+    if (FormatDecimals(format.GetString(), value) != GetText(id)) value = bounds.Clamp(value);
+    return SetText(id, FormatDecimals(format.GetString(), value));
 }
 
 bool CDefaultDlg::ExchangeBool(unsigned id, bool& value) {

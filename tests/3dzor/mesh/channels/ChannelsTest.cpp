@@ -380,6 +380,20 @@ TEST(SpecNormalChannel, GeneratesMissingNormals) {
     fill(0, 1);
 }
 
+TEST(SpecNormalChannel, GeneratesNoNormalFromBehind) {
+    // A small face, and a large one that is turned away from it by 120 degrees; both are smooth up to 135.
+    CMesh mesh({{0, 1, 2}, {1, 0, 3}},
+               MakePoints({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 10 * std::cos(kPi / 3), 10 * std::sin(kPi / 3)}}));
+    CSpecNormalChannel& channel = mesh.AddNormals({{}, {}}, {});
+    channel.GenerateNormals(&mesh.geom, CSpecNormalChannel::GENERATE_EMPTY_FACES | CSpecNormalChannel::GENERATE_SHARED,
+                            0.75 * kPi);
+    const auto getNormal = [&](size_t face) {
+        return channel.GetNormalVectorList()->GetPoints()[channel.GetNormalFaceList()->GetCorners(face)[0]];
+    };
+    EXPECT_EQ(getNormal(0), (C3DTVector<float>(0, 0, 1)));
+    EXPECT_LT(getNormal(1).z, -0.4f);
+}
+
 TEST(SpecNormalChannel, MarksBreaks) {
     const C3DTVector<float> up(0, 0, 1), tilted(std::sin(kPi / 9), 0, std::cos(kPi / 9));
     C3DTVector<float> unset;

@@ -1,6 +1,7 @@
 #include "bitmapzor/image/exif/ExifReader.h"
 #include "bitmapzor/image/exif/ExifTags.h"
 #include "bitmapzor/image/jpeg/JpegTransform.h"
+#include "platform/core/TextTable.h"
 #include "tests/bitmapzor/image/io/ImageFileTest.h"
 
 namespace {
@@ -80,6 +81,10 @@ TEST(Exif, ValuesAreShownWithUnitsAndNames) {
     for (const bool big : {true, false})
         for (const auto& [entry, text] : cases)
             EXPECT_EQ(Show(Segment(Directory({entry}, 8, 0, big), big), entry.tag), text);
+    SetTextLanguage(TextLanguage::French);
+    EXPECT_EQ(Show(Segment(Directory({{37378, 5, 1, {6, 1}}})), 37378), "F-8,0 (6,00 APEX)");
+    EXPECT_EQ(Show(Segment(Directory({{37382, 5, 1, {5, 2}}})), 37382), "2,50 m");
+    SetTextLanguage(TextLanguage::English);
 
     const std::string sound = Segment(Directory({{274, 3, 1, {3}}}));
     EXPECT_EQ(Show(std::string("Exif\0\1", 6) + sound, 274), "Bottom/Right");

@@ -115,8 +115,9 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
     };
     EXPECT_THAT(calls, ElementsAre("a-1.x 1", isNear("a-50.x", 50), isNear("a-100.x", 100), "release", "full-1.x 1",
                                    isNear("full-50.x", 50), isNear("full-100.x", 100), "release"));
-    EXPECT_THAT(errors, ElementsAre("missing: not there", HasSubstr("huge: "), "odd: odd bytes", "full-1.x: disk full",
-                                    "full-50.x: disk full", "full-100.x: disk full"));
+    EXPECT_THAT(errors,
+                ElementsAre("missing: not there", HasSubstr("huge: "), "odd: odd bytes", "full -> full-1.x: disk full",
+                            "full -> full-50.x: disk full", "full -> full-100.x: disk full"));
     EXPECT_EQ(GetCurrentOptimizedFile(), L"");
 }
 

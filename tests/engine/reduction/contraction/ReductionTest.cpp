@@ -801,7 +801,7 @@ TEST(Reduction, ALargeFanTakesNoTime) {
         if (isBorderFixed) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
         const std::clock_t start = std::clock();
         Reduce(*object, 0.1);
-        EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << isBorderFixed;
+        EXPECT_LT(std::clock() - start, 8 * CLOCKS_PER_SEC) << isBorderFixed; // far less without the thread sanitizer
         return object->GetFaceNbr();
     };
     EXPECT_GE(reduce(true), kFaces - 2); // only the tip may go, and every edge there turns faces over

@@ -216,11 +216,31 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
         for (const char* const name : c.lost) EXPECT_THAT(losses, testing::HasSubstr(name)) << c.content;
     }
 
+    // Sentences of the reader fit into no list.
+    EXPECT_EQ(GetLosses(folder.Write("a.wrl",
+                                     "#VRML V1.0 ascii\nSeparator { PointLight { } AsciiText { } " + vrmlMesh + " }")),
+              "Not in the new file: PointLight\nLost already when the old file was read: AsciiText nodes are left out");
+
     // Where nobody keeps an account of that, anything may be missing.
     const CRef<C3DScene> read = Read(folder.File("a.obj"));
     ASSERT_TRUE(Save(*read, folder.File("a.lxo")));
     const CRef<C3DScene> unaccounted = Read(folder.File("a.lxo"));
     EXPECT_THAT(ToUtf8(TryWriting(folder.File("a.lxo"), *unaccounted, 0)), testing::HasSubstr("lights and cameras"));
+}
+
+TEST_F(FileUpdate, TheReasonOfAnUnreadFileTellsWhatToDo) {
+    const std::string noFace = "there is no face, curve or patch in the file";
+    const std::tuple<const char*, std::string, std::string> cases[] = {
+        {"a.3ds", "", "Bad file format; the file is empty"},
+        {"a.3ds", "no model", "Bad file format; the file is damaged, cut short or misnamed: copy or export it again"},
+        {"a.lwo", "MM\x10\0\0\0\2\0\x0A\0\0\0"s, "Bad file format; by its content it is a .3ds file"},
+        {"a.obj", "version https://git-lfs.github.com/", noFace + "; by its content it is a Git LFS pointer file"},
+        {"a.obj", "\x89PNG\r\n\x1A\n", noFace + "; by its content it is a .png file"},
+        {"a.obj", "v 0 0 0\n", noFace},
+        {"a.wrl", "#VRML V1.0 ascii\n", "The file holds nothing but its header"},
+    };
+    for (const auto& [name, content, reason] : cases)
+        EXPECT_EQ(GetLosses(folder.Write(name, content)), "not read: " + reason);
 }
 
 TEST_F(FileUpdate, WhatWasLostIsNotToldAgain) {

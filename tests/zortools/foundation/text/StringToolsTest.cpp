@@ -77,6 +77,7 @@ TEST(UserTexts, ShowsValues) {
     EXPECT_EQ(LoadStringW(1, L"none"), L"none");
     SetTextLanguage(TextLanguage::French);
     EXPECT_EQ(YesNoString(5359, true), L"Oui : Oui");
+    EXPECT_EQ(GetFileSizeString(1536), L"1,50 Ko");
     SetTextLanguage(TextLanguage::English);
 }
 

@@ -1,5 +1,6 @@
 #include "zortools/ui/dialogs/ZorDialog.h"
 
+#include "platform/core/TextTable.h"
 #include "platform/ui/Section.h"
 #include "platform/ui/UpDown.h"
 #include "tests/TemporaryFolder.h"
@@ -173,6 +174,13 @@ TEST_F(ZorDialog, ScansNumbersAndAppliesBounds) {
     for (const wchar_t* text : {L"nan", L"inf", L""}) EXPECT_EQ(Read(text, 7.f, real), "7!") << ToUtf8(text);
     EXPECT_EQ(Read(L"2.5e1x", 7.f, real), "25");
     EXPECT_EQ(Read(L"0,75", 7.f, real), "0.75");
+
+    SetTextLanguage(TextLanguage::French);
+    dialog.exchange = [&] { dialog.ExchangeFloat(kCount, dialog.ratio = 0.5f); };
+    dialog.SetDataToDialog();
+    EXPECT_EQ(dialog.GetText(kCount), L"0,50");
+    SetTextLanguage(TextLanguage::English);
+    dialog.exchange = [] {};
 }
 
 TEST_F(ZorDialog, LeavesTypedTextAloneUntilTheFocusGoes) {
