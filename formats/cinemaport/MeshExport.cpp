@@ -19,8 +19,7 @@ namespace {
 /// Four values for each face, from its last corner to its first; zeros where the channel has none.
 template <class Value> std::vector<c4d::Triple> GetCornerValues(const CFaceList& faces, const Value& value) {
     std::vector<c4d::Triple> values(4 * size_t(faces.GetSize()));
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        if (!faces.IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(faces)) {
         const std::span<const int> corners = faces.GetCorners(face);
         for (size_t i = 0; i < std::min<size_t>(corners.size(), 4); i++)
             values[4 * face + i] = value(corners[corners.size() - 1 - i]);
@@ -194,7 +193,7 @@ private:
             c4d::Texture texture = ExportMapping(*ofScene);
             texture.material = material->second;
             texture.restriction = L"PolySel." + std::to_wstring(selections++);
-            AddPolygonSelection(m_object, texture.restriction, ranges);
+            SetPolygonSelection(m_object.Append(c4d::TAGS, c4d::TAG_POLYGON_SELECTION, texture.restriction), ranges);
             m_context.idOfTag[&AddTexture(m_object, texture)] = id;
         }
     }

@@ -12,30 +12,18 @@ namespace {
 constexpr double kTolerance = 0.005;
 constexpr unsigned kProjectedUvChannel = 2;
 
+/// By the numbers of c4d::Projection.
+constexpr MapProjection kProjections[] = {PROJECTION_SPHERICAL, PROJECTION_CYLINDRICAL, PROJECTION_PLANAR,
+                                          PROJECTION_CUBIC,     PROJECTION_FRONTAL,     PROJECTION_PLANAR,
+                                          PROJECTION_UV,        PROJECTION_SPHERICAL,   PROJECTION_PLANAR};
+
 MapProjection ToSceneProjection(c4d::Projection projection) {
-    switch (projection) {
-    case c4d::SPHERICAL:
-    case c4d::SHRINK_WRAP: return PROJECTION_SPHERICAL;
-    case c4d::CYLINDRICAL: return PROJECTION_CYLINDRICAL;
-    case c4d::FLAT:
-    case c4d::SPATIAL:
-    case c4d::CAMERA: return PROJECTION_PLANAR;
-    case c4d::CUBIC: return PROJECTION_CUBIC;
-    case c4d::FRONTAL: return PROJECTION_FRONTAL;
-    case c4d::UVW: return PROJECTION_UV;
-    default: return PROJECTION_NONE;
-    }
+    return size_t(projection) < std::size(kProjections) ? kProjections[projection] : PROJECTION_NONE;
 }
 
 c4d::Projection ToDocumentProjection(MapProjection projection) {
-    switch (projection) {
-    case PROJECTION_PLANAR: return c4d::FLAT;
-    case PROJECTION_CYLINDRICAL: return c4d::CYLINDRICAL;
-    case PROJECTION_SPHERICAL: return c4d::SPHERICAL;
-    case PROJECTION_CUBIC: return c4d::CUBIC;
-    case PROJECTION_FRONTAL: return c4d::FRONTAL;
-    default: return c4d::UVW;
-    }
+    const auto* const found = std::ranges::find(kProjections, projection);
+    return found == std::end(kProjections) ? c4d::UVW : c4d::Projection(found - kProjections);
 }
 
 bool IsRound(MapProjection projection) {

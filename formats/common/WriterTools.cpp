@@ -10,7 +10,6 @@
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/TextureFiles.h"
-#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "3dzor/mesh/faces/FaceList.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/io/SaveLosses.h"
 #include "platform/core/Text.h"
@@ -7,6 +8,7 @@
 #include "zortools/foundation/graphics/RGBColor.h"
 
 #include <cstdint>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -19,6 +21,12 @@ class CSceneExportOptions;
 class CSpecNormalChannel;
 class CUVWChannel;
 class CVCChannel;
+
+/// The numbers of the faces that count.
+inline auto WalkValidFaces(const CFaceList& faces) {
+    return std::views::iota(size_t(0), size_t(faces.GetSize())) |
+           std::views::filter([&faces](size_t face) { return faces.IsValid(face); });
+}
 
 /// In the order of the scene's table.
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene);

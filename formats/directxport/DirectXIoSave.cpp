@@ -114,8 +114,7 @@ XMesh CSceneWriter::MakeMesh(C3DGeomObject& object) {
 
 void CSceneWriter::AddFaces(XMesh& mesh, const C3DGeomObject& object) {
     const C3DFaceList& faces = *object.GetFaceList();
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        if (!faces.IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(faces)) {
         const std::span<const int> corners = faces.GetCorners(face);
         mesh.sizes.push_back(static_cast<uint32_t>(corners.size()));
         mesh.corners.insert(mesh.corners.end(), corners.rbegin(), corners.rend());
@@ -146,8 +145,8 @@ template <class Value>
 std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& channel, std::vector<Value> values,
                                   auto getValue) {
     const CFaceList &mesh = *object.GetFaceList(), &faces = *channel.GetFaceList();
-    for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
-        if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(mesh)) {
+        if (!faces.IsValid(face)) continue;
         const std::span<const int> points = mesh.GetCorners(face), corners = faces.GetCorners(face);
         for (size_t i = 0; i < std::min(points.size(), corners.size()); i++)
             values[size_t(points[i])] = getValue(channel.GetPointList()->ElementAt(corners[i]));
@@ -161,8 +160,7 @@ void CSceneWriter::AddNormals(XMesh& mesh, C3DGeomObject& object) const {
     const CRef<CSpecNormalChannel> normals = GetNormalsOfExchangedAxes(object, m_scene);
     for (const C3DTVector<float>& n : std::as_const(*normals->GetNormalVectorList()).GetPoints())
         mesh.normals.push_back({n.x, n.y, n.z});
-    for (size_t face = 0; face < size_t(object.GetFaceNbr()); face++) {
-        if (!object.GetFaceList()->IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(*object.GetFaceList())) {
         const std::span<const int> corners = std::as_const(*normals->GetNormalFaceList()).GetCorners(face);
         mesh.normalCorners.insert(mesh.normalCorners.end(), corners.rbegin(), corners.rend());
     }

@@ -38,8 +38,8 @@ Written AddValues(XsiMesh& mesh, const std::string& name, const CChannel& channe
     const CPointList& points = *channel.GetPointList();
     const auto finish = [&](XsiValues& values, const auto& getNone) {
         Written written{&channel, values.name};
-        for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-            if (!faces.IsValid(face) || HasValues(faces, *channel.GetFaceList(), face)) continue;
+        for (const size_t face : WalkValidFaces(faces)) {
+            if (HasValues(faces, *channel.GetFaceList(), face)) continue;
             const uint32_t material = faces.GetMaterials()[face], next = uint32_t(points.GetSize());
             if (!written.gaps.try_emplace(material, next + uint32_t(written.gaps.size())).second) continue;
             std::ranges::copy(getNone(material), std::back_inserter(values.floats));
@@ -115,8 +115,7 @@ XsiMesh ToXsiMesh(C3DGeomObject& object, const std::string& name, const C3DScene
             for (const Written& channel : channels) list.attributes.push_back({channel.name, {}});
         }
     }
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        if (!faces.IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(faces)) {
         const size_t list = firstListOf.at(faces.GetMaterials()[face]) + (faces.GetCorners(face).size() == 3 ? 0 : 1);
         AddFace(mesh.faceLists[list], faces, face, channels);
     }

@@ -9,7 +9,6 @@
 #include "formats/xsiport/XsiPort.h"
 #include "platform/core/WriterName.h"
 #include "platform/dotxsi/XsiFile.h"
-#include "zortools/foundation/text/UserTexts.h"
 
 #include <unordered_map>
 

@@ -1,6 +1,5 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "mayaconverter/conversion/MayaConverter.h"
-#include "mayaconverter/conversion/MayaTexts.h"
 #include "mayaconverter/conversion/TexturePlacement.h"
 
 namespace {

@@ -41,8 +41,6 @@ public:
     void SetLimits(int points, int faces) { m_pointLimit = points, m_faceLimit = faces; }
     C3DScene* GetScene() const { return m_scene.Get(); }
     C3DScene* TakeScene() { return m_scene.Detach(); }
-    /// Null when the name leads nowhere.
-    CMayaNode* FindDagNode(const CString& path) { return m_graph.Find(ToUtf8(path)).GetNode(); }
 
     // Reading
 

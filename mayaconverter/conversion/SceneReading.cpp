@@ -1,6 +1,5 @@
 #include "3dzor/scene/exchange/MayaIo.h"
 #include "mayaconverter/conversion/MayaConverter.h"
-#include "mayaconverter/conversion/MayaTexts.h"
 
 namespace {
 

@@ -1,7 +1,5 @@
 #include "platform/blocks/BlockWriter.h"
 
-#include "platform/core/Numbers.h"
-
 #include <cmath>
 
 void CBlockWriter::EndLine() {
@@ -29,5 +27,3 @@ void CBlockWriter::Append(float value) {
     m_text += text;
     if (text.find('.') == text.npos) m_text += ".0";
 }
-
-void CBlockWriter::AppendInteger(int64_t value) { AppendNumber(m_text, value); }

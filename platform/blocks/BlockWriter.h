@@ -1,7 +1,8 @@
 #pragma once
 
+#include "platform/core/Numbers.h"
+
 #include <concepts>
-#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -43,8 +44,7 @@ private:
     void Append(std::string_view text) { m_text += text; }
     void Append(Quoted quoted);
     void Append(float value);
-    void Append(std::integral auto value) { AppendInteger(static_cast<int64_t>(value)); }
-    void AppendInteger(int64_t value);
+    void Append(std::integral auto value) { AppendNumber(m_text, value); }
 
     const BlockSink& m_sink;
     std::string m_text;

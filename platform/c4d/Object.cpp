@@ -61,10 +61,6 @@ bool IsPlacementUnderstood(const Node& object) {
            GetSetting(object, ROTATION_ORDER, kHeadingPitchBank) == kHeadingPitchBank;
 }
 
-Visibility GetEditorVisibility(const Node& object) {
-    return Visibility(GetSetting(object, EDITOR_VISIBILITY, AS_PARENT));
-}
-
 Visibility GetRenderVisibility(const Node& object) {
     return Visibility(GetSetting(object, RENDER_VISIBILITY, AS_PARENT));
 }

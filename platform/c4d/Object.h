@@ -16,7 +16,6 @@ Matrix GetWorldMatrix(const Node& object);
 /// False when the file says more of the object's place than its matrix tells, such as another order of rotations.
 bool IsPlacementUnderstood(const Node& object);
 
-Visibility GetEditorVisibility(const Node& object);
 Visibility GetRenderVisibility(const Node& object);
 void SetVisibility(Node& object, Visibility editor, Visibility render);
 bool IsGeneratorOn(const Node& object);

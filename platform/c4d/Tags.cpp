@@ -179,17 +179,9 @@ void AddPoints(Node& object, std::span<const Vector> points) {
         data.Add(MakeArray(DOUBLES, points, [&](Token& array, const Vector& point) { array.Put(point.*axis); }));
 }
 
-void AddUvws(Node& object, std::wstring_view name, std::span<const Triple> uvws) {
-    SetUvws(object.Append(TAGS, TAG_UVW, name), uvws);
-}
-
 void SetUvws(Node& tag, std::span<const Triple> uvws) {
     const auto put = [](Token& array, const Triple& uvw) { array.Put(uvw[0]), array.Put(uvw[1]); };
     StartData(tag, 4, uvws.size() / kCorners).Add(MakeArray(BITS_32, uvws, put), Bool(false), Bool(false));
-}
-
-void AddNormals(Node& object, std::wstring_view name, std::span<const Triple> normals) {
-    SetNormals(object.Append(TAGS, TAG_NORMALS, name), normals);
 }
 
 void SetNormals(Node& tag, std::span<const Triple> normals) {
@@ -200,10 +192,6 @@ void SetNormals(Node& tag, std::span<const Triple> normals) {
             array.Put(int16_t(isDirection ? std::lround(value / length * kNormalScale) : 0));
     };
     StartData(tag, 0, normals.size() / kCorners).Add(MakeArray(BITS_16, normals, put));
-}
-
-void AddWeights(Node& object, std::wstring_view name, std::span<const float> weights) {
-    SetWeights(object.Append(TAGS, TAG_VERTEX_MAP, name), weights);
 }
 
 void SetWeights(Node& tag, std::span<const float> weights) {
@@ -223,10 +211,6 @@ std::vector<Range> GetSelection(const Node& tag) {
             ranges.push_back({std::max(first, 0), last});
     }
     return ranges;
-}
-
-void AddPolygonSelection(Node& object, std::wstring_view name, std::span<const Range> ranges) {
-    SetPolygonSelection(object.Append(TAGS, TAG_POLYGON_SELECTION, name), ranges);
 }
 
 void SetPolygonSelection(Node& tag, std::span<const Range> ranges) {

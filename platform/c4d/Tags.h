@@ -25,12 +25,9 @@ bool HasColors(const Node& tag);
 /// Polygons and then points are an object's last tags.
 void AddPolygons(Node& object, std::span<const Polygon> polygons);
 void AddPoints(Node& object, std::span<const Vector> points);
-/// Files have no place for w.
-void AddUvws(Node& object, std::wstring_view name, std::span<const Triple> uvws);
-void AddNormals(Node& object, std::wstring_view name, std::span<const Triple> normals);
-void AddWeights(Node& object, std::wstring_view name, std::span<const float> weights);
 
-// New data for a tag that is already there; its name and all else stay.
+// Data for a tag that is already there, in place of what it has; its name and all else stay.
+/// Files have no place for w.
 void SetUvws(Node& tag, std::span<const Triple> uvws);
 void SetNormals(Node& tag, std::span<const Triple> normals);
 void SetWeights(Node& tag, std::span<const float> weights);
@@ -41,7 +38,6 @@ struct Range {
 };
 /// Ascending, apart from one another and without negative indices.
 std::vector<Range> GetSelection(const Node& tag);
-void AddPolygonSelection(Node& object, std::wstring_view name, std::span<const Range> ranges);
 void SetPolygonSelection(Node& tag, std::span<const Range> ranges);
 
 struct Segment {

@@ -5,37 +5,18 @@
 namespace {
 
 std::string GetNodeType(std::string_view tag, std::string_view name) {
-    static const std::unordered_map<std::string_view, std::string_view> kTypes = {{"XFRM", "transform"},
-                                                                                  {"JOIN", "joint"},
-                                                                                  {"DMSH", "mesh"},
-                                                                                  {"SHAD", "shadingEngine"},
-                                                                                  {"RLAM", "lambert"},
-                                                                                  {"RPHO", "phong"},
-                                                                                  {"RPHE", "phongE"},
-                                                                                  {"RBLN", "blinn"},
-                                                                                  {"RTFT", "file"},
-                                                                                  {"RPL2", "place2dTexture"},
-                                                                                  {"GPID", "groupId"},
-                                                                                  {"GRPP", "groupParts"},
-                                                                                  {"TGEO", "transformGeometry"},
-                                                                                  {"PTWK", "polyTweak"},
-                                                                                  {"FSCL", "skinCluster"},
-                                                                                  {"FBLS", "blendShape"},
-                                                                                  {"FMPT", "tweak"},
-                                                                                  {"PCUB", "polyCube"},
-                                                                                  {"PMES", "polyPlane"},
-                                                                                  {"PSPH", "polySphere"},
-                                                                                  {"PCON", "polyCone"},
-                                                                                  {"PCYL", "polyCylinder"},
-                                                                                  {"PTOR", "polyTorus"},
-                                                                                  {"PPIP", "polyPipe"},
-                                                                                  {"DECT", "deleteComponent"},
-                                                                                  {"PSOE", "polySoftEdge"},
-                                                                                  {"PCPV", "polyColorPerVertex"},
-                                                                                  {"PSMF", "polySmoothFace"},
-                                                                                  {"PEXF", "polyExtrudeFace"},
-                                                                                  {"NSRF", "nurbsSurface"},
-                                                                                  {"NCRV", "nurbsCurve"}};
+    // clang-format off
+    static const std::unordered_map<std::string_view, std::string_view> kTypes{
+        {"XFRM", "transform"}, {"JOIN", "joint"}, {"DMSH", "mesh"}, {"NSRF", "nurbsSurface"}, {"NCRV", "nurbsCurve"},
+        {"SHAD", "shadingEngine"}, {"RLAM", "lambert"}, {"RPHO", "phong"}, {"RPHE", "phongE"}, {"RBLN", "blinn"},
+        {"RTFT", "file"}, {"RPL2", "place2dTexture"}, {"GPID", "groupId"}, {"GRPP", "groupParts"},
+        {"TGEO", "transformGeometry"}, {"PTWK", "polyTweak"}, {"FSCL", "skinCluster"}, {"FBLS", "blendShape"},
+        {"FMPT", "tweak"}, {"PCUB", "polyCube"}, {"PMES", "polyPlane"}, {"PSPH", "polySphere"}, {"PCON", "polyCone"},
+        {"PCYL", "polyCylinder"}, {"PTOR", "polyTorus"}, {"PPIP", "polyPipe"}, {"DECT", "deleteComponent"},
+        {"PSOE", "polySoftEdge"}, {"PCPV", "polyColorPerVertex"}, {"PSMF", "polySmoothFace"},
+        {"PEXF", "polyExtrudeFace"},
+    };
+    // clang-format on
     if (const auto found = kTypes.find(tag); found != kTypes.end()) return std::string(found->second);
     // Steps of a history are named after their type, with a number, unless the user has changed that.
     const bool isStep = name.starts_with("poly") || name.starts_with("makeNurb");

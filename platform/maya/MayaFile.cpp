@@ -19,46 +19,20 @@ bool IsBinary(std::string_view bytes) { return bytes.starts_with("FOR4") || byte
 
 /// Maya writes short names but for edits of references; other programs' scripts may use these long ones, too.
 std::string GetShortName(std::string_view name) {
-    static const std::unordered_map<std::string_view, std::string_view> kNames = {{"translate", "t"},
-                                                                                  {"rotate", "r"},
-                                                                                  {"scale", "s"},
-                                                                                  {"shear", "sh"},
-                                                                                  {"rotatePivot", "rp"},
-                                                                                  {"rotatePivotTranslate", "rpt"},
-                                                                                  {"scalePivot", "sp"},
-                                                                                  {"scalePivotTranslate", "spt"},
-                                                                                  {"rotateAxis", "ra"},
-                                                                                  {"rotateOrder", "ro"},
-                                                                                  {"jointOrient", "jo"},
-                                                                                  {"inheritsTransform", "it"},
-                                                                                  {"offsetParentMatrix", "opm"},
-                                                                                  {"visibility", "v"},
-                                                                                  {"vrts", "vt"},
-                                                                                  {"edge", "ed"},
-                                                                                  {"face", "fc"},
-                                                                                  {"normals", "n"},
-                                                                                  {"pnts", "pt"},
-                                                                                  {"uvSet", "uvst"},
-                                                                                  {"uvSetName", "uvsn"},
-                                                                                  {"uvSetPoints", "uvsp"},
-                                                                                  {"inMesh", "i"},
-                                                                                  {"outMesh", "o"},
-                                                                                  {"instObjGroups", "iog"},
-                                                                                  {"objectGroups", "og"},
-                                                                                  {"objectGroupId", "gid"},
-                                                                                  {"dagSetMembers", "dsm"},
-                                                                                  {"surfaceShader", "ss"},
-                                                                                  {"outColor", "oc"},
-                                                                                  {"color", "c"},
-                                                                                  {"ambientColor", "ambc"},
-                                                                                  {"specularColor", "sc"},
-                                                                                  {"transparency", "it"},
-                                                                                  {"cosinePower", "cp"},
-                                                                                  {"fileTextureName", "ftn"},
-                                                                                  {"uvCoord", "uv"},
-                                                                                  {"intermediateObject", "io"},
-                                                                                  {"objectGrpCompList", "gcl"},
-                                                                                  {"placeHolderList", "phl"}};
+    // clang-format off
+    static const std::unordered_map<std::string_view, std::string_view> kNames{
+        {"translate", "t"}, {"rotate", "r"}, {"scale", "s"}, {"shear", "sh"}, {"rotatePivot", "rp"},
+        {"rotatePivotTranslate", "rpt"}, {"scalePivot", "sp"}, {"scalePivotTranslate", "spt"}, {"rotateAxis", "ra"},
+        {"rotateOrder", "ro"}, {"jointOrient", "jo"}, {"inheritsTransform", "it"}, {"offsetParentMatrix", "opm"},
+        {"visibility", "v"}, {"intermediateObject", "io"},
+        {"vrts", "vt"}, {"edge", "ed"}, {"face", "fc"}, {"normals", "n"}, {"pnts", "pt"},
+        {"uvSet", "uvst"}, {"uvSetName", "uvsn"}, {"uvSetPoints", "uvsp"}, {"inMesh", "i"}, {"outMesh", "o"},
+        {"instObjGroups", "iog"}, {"objectGroups", "og"}, {"objectGroupId", "gid"}, {"objectGrpCompList", "gcl"},
+        {"dagSetMembers", "dsm"}, {"surfaceShader", "ss"}, {"outColor", "oc"}, {"color", "c"}, {"ambientColor", "ambc"},
+        {"specularColor", "sc"}, {"transparency", "it"}, {"cosinePower", "cp"}, {"fileTextureName", "ftn"},
+        {"uvCoord", "uv"}, {"placeHolderList", "phl"},
+    };
+    // clang-format on
     if (const auto found = kNames.find(name); found != kNames.end()) return std::string(found->second);
     if (name.ends_with('X') || name.ends_with('Y') || name.ends_with('Z'))
         if (const auto whole = kNames.find(name.substr(0, name.size() - 1)); whole != kNames.end())

@@ -49,8 +49,10 @@ private:
     /// with a value of their own can override it.
     template <class Value, class Body>
     void ForCorners(const std::map<std::pair<size_t, int>, Value>& values, const Body& body);
-    double GetAngle(const char* attribute, double missing) const {
-        return m_node.Find(attribute) ? m_node.GetNumber(attribute, 0) * m_node.angleUnit : missing;
+    /// Up to which edges are smooth.
+    double GetSmoothAngle(const char* attribute) const {
+        constexpr double kUsual = std::numbers::pi / 6;
+        return m_node.Find(attribute) ? m_node.GetNumber(attribute, 0) * m_node.angleUnit : kUsual;
     }
 
     CMayaGraph& m_graph;
@@ -167,8 +169,7 @@ Result CStep::Reverse() {
 
 Result CStep::Smooth() {
     Pay();
-    constexpr double kUsual = std::numbers::pi / 6;
-    SmoothEdges(m_mesh, Choose("ics", &CMayaAttribute::edges, m_mesh.edges.size()), GetAngle("a", kUsual));
+    SmoothEdges(m_mesh, Choose("ics", &CMayaAttribute::edges, m_mesh.edges.size()), GetSmoothAngle("a"));
     return Result::done;
 }
 
@@ -246,14 +247,13 @@ Result CStep::Extrude() {
         m_node.GetNumber("tk", 0) != 0 || !isPlain("t", 0) || !isPlain("r", 0) || !isPlain("s", 1))
         return Result::leftOut;
     PayForGrowth();
-    constexpr double kUsual = std::numbers::pi / 6;
     MayaVector shift = m_node.GetVector("lt", {});
     for (double& along : shift) along *= m_node.lengthUnit;
     return FollowFaces(ExtrudeFaces(m_mesh, ChooseFaces(),
                                     {.scale = m_node.GetVector("ls", {1, 1, 1}),
                                      .shift = shift,
                                      .keepsTogether = m_node.GetNumber("kft", 1) != 0,
-                                     .smoothAngle = GetAngle("sma", kUsual)}));
+                                     .smoothAngle = GetSmoothAngle("sma")}));
 }
 
 Result CStep::Divide() {

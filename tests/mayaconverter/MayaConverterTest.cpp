@@ -475,7 +475,7 @@ TEST_F(MayaConverter, FaceSetsOfAMeshWithHistoryGoThroughGroupParts) {
     CMayaFile file;
     file.Read(R"(createNode mesh -n "m"; createNode polyCube -n "c"; connectAttr "c.out" "m.i";)", "");
     CMayaConverter converter(file.graph, MAYA_WHOLE_FILE, log);
-    CMayaNode& mesh = *converter.FindDagNode(L"m");
+    CMayaNode& mesh = *file.graph.Find("m").GetNode();
     converter.AssignFacesToSet(*converter.FindShadingGroup(converter.CreateShader(L"red")), mesh, 0, {1, 4});
     EXPECT_EQ(mesh.GetSource("i")->type, "groupParts");
     const std::vector<CMayaMembership> sets =

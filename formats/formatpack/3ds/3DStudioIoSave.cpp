@@ -100,8 +100,7 @@ CTriangles::CTriangles(const C3DGeomObject& object, bool isMirrored) {
     constexpr CPolygonTriangulator::Triangle kWhole{0, 1, 2};
     CPolygonTriangulator triangulator;
     const std::vector<uint32_t> groups = MakeSmoothingGroups(object);
-    for (size_t face = 0; face < size_t(faces->GetSize()); face++) {
-        if (!faces->IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(*faces)) {
         const std::span<const int> polygon = faces->GetCorners(face);
         const int last = int(polygon.size()) - 1;
         const auto isEdge = [last](int from, int to) { return to == (from == last ? 0 : from + 1); };

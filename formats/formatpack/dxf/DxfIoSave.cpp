@@ -11,7 +11,6 @@
 #include "formats/formatpack/dxf/DxfIo.h"
 #include "formats/formatpack/dxf/DxfNames.h"
 #include "zortools/foundation/text/StringTools.h"
-#include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
 #include <charconv>

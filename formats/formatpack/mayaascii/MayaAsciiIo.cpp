@@ -71,8 +71,7 @@ void CScriptWriter::WriteMesh(const std::string& name, const C3DGeomObject& obje
     Write(";\n");
     std::vector<int> loop;
     writeHeader(".fc", size_t(faces.GetNumberOfFaces(FACE_INVALID | FACE_SKIPPED, false)), " -type \"polyFaces\"");
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        if (!faces.IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(faces)) {
         loop.clear();
         AppendEdgeLoop(edges, faces.GetCorners(face), loop);
         Write("\n\t\tf ", loop.size());

@@ -19,9 +19,8 @@ namespace {
 const CChannel* GetWrittenChannel(const C3DGeomObject& object) {
     const CChannel* first = GetTextureChannel(object);
     if (!first || first->GetChannelID() == object.GetGlobalUVWChannel()) return first;
-    const C3DFaceList& faces = *object.GetFaceList();
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++)
-        if (faces.IsValid(face) && !first->GetFaceList()->IsValid(face)) return nullptr;
+    for (const size_t face : WalkValidFaces(*object.GetFaceList()))
+        if (!first->GetFaceList()->IsValid(face)) return nullptr;
     return first;
 }
 
@@ -36,8 +35,7 @@ public:
             m_textures = std::as_const(*static_cast<const CUVWChannel*>(channel)->GetUVWPointList()).GetPoints();
         }
         if (!m_colors.empty() && GetColorChannel(object)) m_colorFaces = GetColorChannel(object)->GetFaceList();
-        for (size_t face = 0; face < size_t(m_faces.GetSize()); face++) {
-            if (!m_faces.IsValid(face)) continue;
+        for (const size_t face : WalkValidFaces(m_faces)) {
             m_faceCount++;
             m_longestList = std::max(m_longestList, m_faces.GetCorners(face).size() * (m_textureFaces ? 2 : 1));
             const uint32_t material = m_faces.GetMaterials()[face];
@@ -119,8 +117,7 @@ void CWriter::WritePoints() {
 }
 
 void CWriter::WriteFaces() {
-    for (size_t face = 0; face < size_t(m_faces.GetSize()); face++) {
-        if (!m_faces.IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(m_faces)) {
         const std::span<const int> corners = m_faces.GetCorners(face);
         WriteListSize(corners.size());
         for (const int corner : corners) m_file.WriteInt(corner);

@@ -101,13 +101,9 @@ void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
     }
 
     const C3DFaceList& faces = *object.GetFaceList();
-    const size_t size = static_cast<size_t>(faces.GetSize());
-    int count = 0;
-    for (size_t face = 0; face < size; face++) count += faces.IsValid(face);
-    Add(count);
+    Add(static_cast<int>(std::ranges::distance(WalkValidFaces(faces))));
     std::unordered_map<uint32_t, uint16_t> numbers;
-    for (size_t face = 0; face < size; face++) {
-        if (!faces.IsValid(face)) continue;
+    for (const size_t face : WalkValidFaces(faces)) {
         const uint32_t material = faces.GetMaterials()[face];
         const auto [number, isNew] = numbers.try_emplace(material, static_cast<uint16_t>(numbers.size() + 1));
         if (isNew) {

@@ -12,7 +12,6 @@
 #include "platform/core/WriterName.h"
 #include "zortools/foundation/containers/LargeArray.h"
 #include "zortools/foundation/files/FilePath.h"
-#include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <charconv>
@@ -64,9 +63,8 @@ public:
     /// Numbers the values from `next` on, which moves behind them.
     CWrittenChannel(const CChannel& channel, uint32_t& next)
         : m_faces(channel.GetFaceList()), m_numbers(size_t(channel.GetPointList()->GetSize()), kUnused) {
-        for (size_t face = 0; face < size_t(m_faces->GetSize()); face++)
-            if (m_faces->IsValid(face))
-                for (const int value : m_faces->GetCorners(face)) m_numbers[value] = kUsed;
+        for (const size_t face : WalkValidFaces(*m_faces))
+            for (const int value : m_faces->GetCorners(face)) m_numbers[value] = kUsed;
         for (size_t i = 0; i < m_numbers.size(); i++)
             if (m_numbers[i] && !channel.GetPointList()->ElementAt(int(i))->IsFlagSet(POINT_UNSET))
                 m_numbers[i] = next++;

@@ -28,6 +28,18 @@ protected:
         cube.Set(c4d::CUBE_SIZE, Value(c4d::Vector{2, 2, 2}));
         return cube;
     }
+    static void AddUvws(Node& object, const wchar_t* name, const std::vector<c4d::Triple>& uvws) {
+        SetUvws(object.Append(c4d::TAGS, c4d::TAG_UVW, name), uvws);
+    }
+    static void AddNormals(Node& object, const wchar_t* name, const std::vector<c4d::Triple>& normals) {
+        SetNormals(object.Append(c4d::TAGS, c4d::TAG_NORMALS, name), normals);
+    }
+    static void AddWeights(Node& object, const wchar_t* name, const std::vector<float>& weights) {
+        SetWeights(object.Append(c4d::TAGS, c4d::TAG_VERTEX_MAP, name), weights);
+    }
+    static void AddPolygonSelection(Node& object, const wchar_t* name, const std::vector<c4d::Range>& ranges) {
+        SetPolygonSelection(object.Append(c4d::TAGS, c4d::TAG_POLYGON_SELECTION, name), ranges);
+    }
     Node& AddInstance(const wchar_t* name, Node& target, const c4d::Placement& placement = {}) {
         Node& instance = AddObject(root, c4d::TYPE_INSTANCE, name, placement);
         instance.Set(c4d::INSTANCE_LINK, target.MakeLink());

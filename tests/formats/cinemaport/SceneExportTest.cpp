@@ -57,7 +57,7 @@ TEST_F(CinemaTest, SavedSceneReadsBackWhereItWas) {
     const std::vector<Node*>& top = written->GetRoot().GetList(CHILDREN);
     ASSERT_THAT(GetTypes(top), ElementsAre(TYPE_POLYGON, TYPE_NULL));
     EXPECT_THAT(GetTypes(top[1]->GetList(CHILDREN)), ElementsAre(TYPE_INSTANCE));
-    EXPECT_EQ(GetEditorVisibility(*top[0]->GetList(CHILDREN)[0]), HIDDEN);
+    EXPECT_EQ(top[0]->GetList(CHILDREN)[0]->GetChunk().Find(CHUNK_PLACEMENT)->GetValue(Token::INT).GetInt(), HIDDEN);
     EXPECT_EQ(written->GetUnitScale().unit, 2);
     EXPECT_EQ(written->GetUnitScale().scale, 1);
     const auto back = Read(folder.File("out.c4d"));

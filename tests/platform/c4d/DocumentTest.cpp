@@ -114,8 +114,9 @@ TEST(C4dDocument, CountsAreCheckedAndSelectionsOrdered) {
         points.GetChunk().Find(TAG_POINTS)->items.front() = Int(count);
         EXPECT_FALSE(GetPoints(points)) << count;
     }
-    AddPolygonSelection(object, L"", std::vector<Range>{{9, INT32_MAX}, {-5, 2}, {1, 4}, {7, 6}});
-    EXPECT_EQ(GetSelection(*object.FindTag(TAG_POLYGON_SELECTION)), (std::vector<Range>{{0, 4}, {9, INT32_MAX}}));
+    Node& selection = object.Append(TAGS, TAG_POLYGON_SELECTION);
+    SetPolygonSelection(selection, std::vector<Range>{{9, INT32_MAX}, {-5, 2}, {1, 4}, {7, 6}});
+    EXPECT_EQ(GetSelection(selection), (std::vector<Range>{{0, 4}, {9, INT32_MAX}}));
 }
 
 TEST(C4dDocument, RealFilesComeBackByteForByte) {

@@ -5,21 +5,20 @@
 // The tables stand as files have them, a few entries to the line.
 // clang-format off
 
-void WriteTranslationItem(LxoWriter& out, const LxoLink& owner, const IffVector& position, const std::string& prefix) {
-    out.WriteItem("translation", prefix + "Translation", {
+void WriteTranslationItem(LxoWriter& out, const LxoLink& owner, const IffVector& position) {
+    out.WriteItem("translation", "Translation", {
         {"xfrmCore", owner}, {"type", "core"}, {"pos", LxoVector{position}}, {"blend", 1.f},
     });
 }
 
-void WriteRotationItem(LxoWriter& out, const LxoLink& owner, const IffVector& angles, std::string_view order,
-                       const std::string& prefix) {
-    out.WriteItem("rotation", prefix + "Rotation", {
+void WriteRotationItem(LxoWriter& out, const LxoLink& owner, const IffVector& angles, std::string_view order) {
+    out.WriteItem("rotation", "Rotation", {
         {"xfrmCore", owner}, {"blend", 1.f}, {"type", "core"}, {"rot", LxoVector{angles}}, {"order", order},
     });
 }
 
-void WriteScaleItem(LxoWriter& out, const LxoLink& owner, const IffVector& factors, const std::string& prefix) {
-    out.WriteItem("scale", prefix + "Scale", {
+void WriteScaleItem(LxoWriter& out, const LxoLink& owner, const IffVector& factors) {
+    out.WriteItem("scale", "Scale", {
         {"xfrmCore", owner}, {"type", "core"}, {"scl", LxoVector{factors}}, {"blend", 1.f},
     });
 }
@@ -231,11 +230,10 @@ void WriteFurItem(LxoWriter& out, const LxoLink& parent, const LxoFurRecord& f, 
     });
 }
 
-void WriteConstantItem(LxoWriter& out, const LxoLink& parent, const IffVector& color, std::string_view effect,
-                       std::string_view blend, float opacity, uint32_t locator) {
+void WriteConstantItem(LxoWriter& out, const LxoLink& parent, const IffVector& color, std::string_view effect) {
     out.WriteItem("constant", "", {
-        {"parent", parent}, {"color", LxoColor{color}}, {"effect", LxoText{effect}}, {"blend", blend},
-        {"opacity", opacity}, {"shadeLoc", LxoLink{locator}, locator != 0},
+        {"parent", parent}, {"color", LxoColor{color}}, {"effect", LxoText{effect}}, {"blend", "normal"},
+        {"opacity", 1.f},
     });
 }
 

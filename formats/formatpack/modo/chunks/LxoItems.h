@@ -7,12 +7,10 @@ class LxoWriter;
 
 // One item each, with its channels in the order that files have them. Those that others link to return their id.
 
-// Transforms; the prefix goes before the item's name.
-void WriteTranslationItem(LxoWriter& out, const LxoLink& owner, const IffVector& position,
-                          const std::string& prefix = {});
-void WriteRotationItem(LxoWriter& out, const LxoLink& owner, const IffVector& angles, std::string_view order = "yzx",
-                       const std::string& prefix = {});
-void WriteScaleItem(LxoWriter& out, const LxoLink& owner, const IffVector& factors, const std::string& prefix = {});
+// Transforms
+void WriteTranslationItem(LxoWriter& out, const LxoLink& owner, const IffVector& position);
+void WriteRotationItem(LxoWriter& out, const LxoLink& owner, const IffVector& angles, std::string_view order = "yzx");
+void WriteScaleItem(LxoWriter& out, const LxoLink& owner, const IffVector& factors);
 /// A mesh or a group.
 uint32_t WriteLinkedItem(LxoWriter& out, std::string_view type, std::string_view name, uint32_t layer, uint32_t parent,
                          bool isHidden = false);
@@ -36,8 +34,7 @@ uint32_t WriteMaskItem(LxoWriter& out, const LxoLink& parent, std::string_view t
 void WriteMaterialItem(LxoWriter& out, const LxoLink& parent, const LXtMaterial& material);
 void WriteFurItem(LxoWriter& out, const LxoLink& parent, const LxoFurRecord& fur, const std::string& material);
 
-void WriteConstantItem(LxoWriter& out, const LxoLink& parent, const IffVector& color, std::string_view effect,
-                       std::string_view blend = "normal", float opacity = 1, uint32_t locator = 0);
+void WriteConstantItem(LxoWriter& out, const LxoLink& parent, const IffVector& color, std::string_view effect);
 /// The short form has neither axis nor repeats.
 uint32_t WriteLocatorItem(LxoWriter& out, const LxoTextureLayerRecord& layer, std::string_view uvMap, bool shortForm);
 void WriteImageMapItem(LxoWriter& out, const LxoTextureLayerRecord& layer, const LxoLink& parent, uint32_t locator,

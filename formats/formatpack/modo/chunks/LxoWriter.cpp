@@ -197,14 +197,6 @@ void LxoWriter::WriteGeometry(const LXtGeomData& geometry) {
     }
 }
 
-void LxoWriter::WritePointMap(uint32_t type, std::string_view name, std::span<const float> values, uint16_t dimension) {
-    Begin("VMAP"_4cc);
-    Put(type, dimension, name);
-    for (size_t point = 0; dimension && point < values.size() / dimension; point++)
-        Put(IffIndex{point}, values.subspan(point * dimension, dimension));
-    End();
-}
-
 uint32_t LxoWriter::WriteEnvelope(uint32_t type, uint32_t index, std::string_view subChunks) {
     if (index == 0) index = TakeEnvelopeIndex();
     Chunk("ENVL"_4cc, IffIndex{index}, type, IffBytes{subChunks});
@@ -271,11 +263,16 @@ void LxoWriter::WriteColorSegments(std::span<const IffVector> points, float radi
 
 uint32_t LxoWriter::WriteReplicator(uint32_t prototypeId, std::span<const IffVector> points,
                                     std::span<const float> transforms) {
+    constexpr uint16_t kDimension = 9;
     const uint32_t id = m_itemCount + 1;
     const std::string ids = std::to_string(prototypeId) + " -> " + std::to_string(id), name = "ReplicatorMesh " + ids;
     WriteLayerRecord({TakeLayerIndex(), id + 1, name});
     WritePoints(points);
-    WritePointMap("XFRM"_4cc, "Transform", transforms, 9);
+    Begin("VMAP"_4cc);
+    Put("XFRM"_4cc, kDimension, "Transform");
+    for (size_t point = 0; point < transforms.size() / kDimension; point++)
+        Put(IffIndex{point}, transforms.subspan(point * kDimension, kDimension));
+    End();
     WriteItem("replicator", "Replicate " + ids, {{"particle", LxoLink{prototypeId}}});
     WriteLinkedItem(*this, "mesh", name, m_layerCount, id);
     return id;

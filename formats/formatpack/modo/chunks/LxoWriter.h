@@ -63,8 +63,6 @@ public:
     /// All but the layer's record. Vertex maps belong to its first run of polygons; of normals and colours only the
     /// first is written, and of all only the values of corners.
     void WriteGeometry(const LXtGeomData& geometry);
-    /// `dimension` values for each point.
-    void WritePointMap(uint32_t type, std::string_view name, std::span<const float> values, uint16_t dimension);
     /// An index of 0 takes a new one, which is returned.
     uint32_t WriteEnvelope(uint32_t type, uint32_t index, std::string_view subChunks = {});
 

@@ -10,29 +10,14 @@ bool IsNamedGroup(const CVrmlNode& node) {
 
 /// Whether the node is one of the standard's that are no part of a model.
 bool IsSurroundings(const CVrmlNode& node) {
-    return node.IsOneOf({"Background",
-                         "ColorInterpolator",
-                         "CoordinateInterpolator",
-                         "CylinderSensor",
-                         "DirectionalLight",
-                         "Fog",
-                         "NavigationInfo",
-                         "NormalInterpolator",
-                         "OrientationInterpolator",
-                         "PlaneSensor",
-                         "PointLight",
-                         "PositionInterpolator",
-                         "ProximitySensor",
-                         "ScalarInterpolator",
-                         "Script",
-                         "Sound",
-                         "SphereSensor",
-                         "SpotLight",
-                         "TimeSensor",
-                         "TouchSensor",
-                         "Viewpoint",
-                         "VisibilitySensor",
-                         "WorldInfo"});
+    // clang-format off
+    return node.IsOneOf({
+        "Background", "ColorInterpolator", "CoordinateInterpolator", "CylinderSensor", "DirectionalLight", "Fog",
+        "NavigationInfo", "NormalInterpolator", "OrientationInterpolator", "PlaneSensor", "PointLight",
+        "PositionInterpolator", "ProximitySensor", "ScalarInterpolator", "Script", "Sound", "SphereSensor", "SpotLight",
+        "TimeSensor", "TouchSensor", "Viewpoint", "VisibilitySensor", "WorldInfo",
+    });
+    // clang-format on
 }
 
 }

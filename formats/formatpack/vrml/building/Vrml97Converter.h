@@ -2,8 +2,6 @@
 
 #include "formats/formatpack/vrml/building/Vrml97World.h"
 
-class CVrmlMesh;
-
 /// Mirrors the grouping nodes of a world in the scene, and gives each Shape a node. Throws `CVrmlError`.
 class CVrml97Converter {
 public:

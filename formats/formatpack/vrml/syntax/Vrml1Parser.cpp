@@ -26,20 +26,19 @@ public:
 
 private:
     const CVrmlNode* ReadNode();
-    const CVrmlNode* ReadReference();
     /// What follows "fields". Without a class to give them to, they are only passed.
     void ReadDeclarations(CVrmlClass* nodeClass);
     void ReadFields(CVrmlNode& node);
 
     CVrmlTokenizer& m_text;
     CVrmlDocument& m_document;
-    std::map<std::string, const CVrmlNode*> m_references;
+    CVrmlReferences m_references;
     int m_depth = 0;
 };
 
 const CVrmlNode* CParser::ReadNode() {
     if (m_text.PeekWord().empty() || m_text.TakeWord("NULL")) return nullptr;
-    if (m_text.TakeWord("USE")) return ReadReference();
+    if (m_text.TakeWord("USE")) return ReadVrmlReference(m_text, m_references);
     const CVrmlLevel level(m_depth);
     const std::string name = m_text.TakeWord("DEF") ? m_text.ReadName("DEF") : std::string();
     const std::string_view className = m_text.ReadWord();
@@ -69,14 +68,6 @@ const CVrmlNode* CParser::ReadNode() {
     m_text.Expect('}');
     node.isComplete = true;
     return &node;
-}
-
-const CVrmlNode* CParser::ReadReference() {
-    const std::string name = m_text.ReadName("USE");
-    const auto found = m_references.find(name);
-    if (found == m_references.end()) m_text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
-    if (!found->second->isComplete) m_text.Fail(VRML_CYCLE, FromNarrowText(name));
-    return found->second;
 }
 
 void CParser::ReadDeclarations(CVrmlClass* nodeClass) {

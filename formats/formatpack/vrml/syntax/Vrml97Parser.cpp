@@ -11,7 +11,7 @@ namespace {
 struct Scope {
     const Scope* outer = nullptr;
     const CVrmlClass* prototype = nullptr; // whose body it is
-    std::map<std::string, const CVrmlNode*> nodes{};
+    CVrmlReferences nodes{};
     std::map<std::string, const CVrmlClass*, std::less<>> classes{};
 };
 
@@ -33,7 +33,6 @@ private:
 
     /// Null for "NULL".
     const CVrmlNode* ReadNode();
-    const CVrmlNode* ReadReference();
     const CVrmlNode* ReadDefinition(std::string_view className, const std::string& name);
     const CVrmlClass& GetClass(std::string_view name);
     void ReadField(CVrmlNode& node, const CVrmlField& field, std::string_view name);
@@ -122,19 +121,11 @@ void CParser::ReadExternalPrototype() {
 
 const CVrmlNode* CParser::ReadNode() {
     if (m_text.TakeWord("NULL")) return nullptr;
-    if (m_text.TakeWord("USE")) return ReadReference();
+    if (m_text.TakeWord("USE")) return ReadVrmlReference(m_text, m_scope->nodes);
     const std::string name = m_text.TakeWord("DEF") ? m_text.ReadName("DEF") : std::string();
     const std::string_view className = m_text.ReadWord();
     if (className.empty()) m_text.Fail(VRML_INVALID_DEFINITION, FromNarrowText(name));
     return ReadDefinition(className, name);
-}
-
-const CVrmlNode* CParser::ReadReference() {
-    const std::string name = m_text.ReadName("USE");
-    const auto found = m_scope->nodes.find(name);
-    if (found == m_scope->nodes.end()) m_text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
-    if (!found->second->isComplete) m_text.Fail(VRML_CYCLE, FromNarrowText(name));
-    return found->second;
 }
 
 const CVrmlClass& CParser::GetClass(std::string_view name) {

@@ -108,3 +108,11 @@ CVrmlValue CValueReader::Read() {
 CVrmlValue ReadVrmlValue(CVrmlTokenizer& text, const CVrmlField& field, std::string_view name) {
     return CValueReader(text, field, name).Read();
 }
+
+const CVrmlNode* ReadVrmlReference(CVrmlTokenizer& text, const CVrmlReferences& known) {
+    const std::string name = text.ReadName("USE");
+    const auto found = known.find(name);
+    if (found == known.end()) text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
+    if (!found->second->isComplete) text.Fail(VRML_CYCLE, FromNarrowText(name));
+    return found->second;
+}
