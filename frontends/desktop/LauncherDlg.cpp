@@ -11,7 +11,6 @@
 #include "frontends/desktop/RoadButton.h"
 #include "frontends/desktop/Texts.h"
 #include "platform/core/Settings.h"
-#include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"

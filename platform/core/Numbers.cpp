@@ -3,7 +3,6 @@
 #include "platform/core/Digits.h"
 
 #include <bit>
-#include <cmath>
 
 namespace {
 

@@ -1,9 +1,7 @@
 #include "platform/core/Text.h"
 
 #include <charconv>
-#include <cwctype>
 #include <locale.h>
-#include <span>
 #include <wctype.h>
 
 namespace {

@@ -17,7 +17,6 @@ constexpr KeyRange kKeypad[] = {
     {VK_DIVIDE, Qt::Key_Slash},
 };
 
-// Where a number stands twice, the first row names it.
 constexpr KeyRange kKeys[] = {
     {'A', Qt::Key_A, 26},
     {'0', Qt::Key_0, 10},
@@ -64,12 +63,6 @@ unsigned FindVirtualKey(const auto& ranges, Qt::Key key) {
     return 0;
 }
 
-Qt::Key FindQtKey(const auto& ranges, unsigned key) {
-    for (const KeyRange& range : ranges)
-        if (const unsigned step = key - range.virtualKey; step < range.count) return Qt::Key(range.qtKey + step);
-    return Qt::Key_unknown;
-}
-
 }
 
 unsigned ToVirtualKey(QKeyCombination key) {
@@ -91,14 +84,4 @@ unsigned ToKeyFlags(Qt::KeyboardModifiers modifiers) {
     if (modifiers & Qt::ControlModifier) flags |= KEY_CONTROL;
     if (modifiers & Qt::AltModifier) flags |= KEY_ALT;
     return flags;
-}
-
-QKeyCombination ToQtKey(unsigned virtualKey, unsigned flags) {
-    Qt::KeyboardModifiers modifiers;
-    modifiers.setFlag(Qt::ShiftModifier, flags & KEY_SHIFT);
-    modifiers.setFlag(Qt::ControlModifier, flags & KEY_CONTROL);
-    modifiers.setFlag(Qt::AltModifier, flags & KEY_ALT);
-    if (const Qt::Key key = FindQtKey(kKeypad, virtualKey); key != Qt::Key_unknown)
-        return QKeyCombination(modifiers | Qt::KeypadModifier, key);
-    return QKeyCombination(modifiers, FindQtKey(kKeys, virtualKey));
 }

@@ -6,7 +6,7 @@
 
 class QKeyEvent;
 
-// Keys between Qt and the virtual keys that we store.
+// From Qt's keys to the virtual keys that we store.
 
 /// 0 for a key that has no number.
 unsigned ToVirtualKey(QKeyCombination key);
@@ -14,5 +14,3 @@ unsigned ToVirtualKey(QKeyCombination key);
 unsigned ToVirtualKey(const QKeyEvent& event);
 /// `KEY_SHIFT`, `KEY_CONTROL` and `KEY_ALT`.
 unsigned ToKeyFlags(Qt::KeyboardModifiers modifiers);
-/// Holds `Qt::Key_unknown` for a number that is no key.
-QKeyCombination ToQtKey(unsigned virtualKey, unsigned flags = 0);

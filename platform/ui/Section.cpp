@@ -65,8 +65,6 @@ void CSection::SetToggle(bool on) {
     UpdateBody();
 }
 
-bool CSection::IsToggleOn() const { return m_on; }
-
 void CSection::HideBody(bool hide) {
     m_bodyHidden = hide;
     UpdateBody();

@@ -23,7 +23,7 @@ public:
     bool HasToggle() const;
     /// On stands for unfolded.
     void SetToggle(bool on);
-    bool IsToggleOn() const;
+    bool IsToggleOn() const { return m_on; }
     QToolButton* GetToggle() const { return m_toggle; }
     /// Hides the controls whatever the toggle says.
     void HideBody(bool hide);

@@ -4,64 +4,35 @@
 #include <bit>
 #include <cmath>
 
-bool CCommandMgr::OnButtonDown(unsigned button, MouseHandler handler, unsigned flags, const CPoint& point) {
+constexpr CCommandMgr::MouseButton CCommandMgr::kLeft{CLICK_LEFT, &CZorCommand::OnLButtonDown,
+                                                      &CZorCommand::OnLButtonUp, &CZorCommand::OnLButtonDblClk};
+constexpr CCommandMgr::MouseButton CCommandMgr::kRight{CLICK_RIGHT, &CZorCommand::OnRButtonDown,
+                                                       &CZorCommand::OnRButtonUp, &CZorCommand::OnRButtonDblClk};
+constexpr CCommandMgr::MouseButton CCommandMgr::kMiddle{CLICK_MIDDLE, &CZorCommand::OnMButtonDown,
+                                                        &CZorCommand::OnMButtonUp, &CZorCommand::OnMButtonDblClk};
+
+bool CCommandMgr::OnButtonDown(const MouseButton& button, unsigned flags, const CPoint& point) {
     CZorCommand* command = GetReachableCommand();
     if (!command) return false;
-    SetFlag(button | CLICK_STATIC, true);
+    SetFlag(button.flag | CLICK_STATIC, true);
     m_clickPosition = m_pointer = point;
-    return (command->*handler)(flags, point);
+    return (command->*button.down)(flags, point);
 }
 
-bool CCommandMgr::OnButtonUp(unsigned button, MouseHandler handler, unsigned flags, const CPoint& point) {
+bool CCommandMgr::OnButtonUp(const MouseButton& button, unsigned flags, const CPoint& point) {
     CZorCommand* command = GetReachableCommand();
     m_pointer = point;
-    const bool handled = command && (command->*handler)(flags, point);
-    SetFlag(button, false);
+    const bool handled = command && (command->*button.up)(flags, point);
+    SetFlag(button.flag, false);
     if (command) SetCursor(point);
     return handled;
 }
 
-bool CCommandMgr::OnDoubleClick(MouseHandler handler, unsigned flags, const CPoint& point) {
+bool CCommandMgr::OnDoubleClick(const MouseButton& button, unsigned flags, const CPoint& point) {
     CZorCommand* command = GetReachableCommand();
     if (!command) return false;
     SetFlag(kButtons, false);
-    return (command->*handler)(flags, point);
-}
-
-bool CCommandMgr::OnLButtonDown(unsigned flags, const CPoint& point) {
-    return OnButtonDown(CLICK_LEFT, &CZorCommand::OnLButtonDown, flags, point);
-}
-
-bool CCommandMgr::OnLButtonUp(unsigned flags, const CPoint& point) {
-    return OnButtonUp(CLICK_LEFT, &CZorCommand::OnLButtonUp, flags, point);
-}
-
-bool CCommandMgr::OnLButtonDblClk(unsigned flags, const CPoint& point) {
-    return OnDoubleClick(&CZorCommand::OnLButtonDblClk, flags, point);
-}
-
-bool CCommandMgr::OnRButtonDown(unsigned flags, const CPoint& point) {
-    return OnButtonDown(CLICK_RIGHT, &CZorCommand::OnRButtonDown, flags, point);
-}
-
-bool CCommandMgr::OnRButtonUp(unsigned flags, const CPoint& point) {
-    return OnButtonUp(CLICK_RIGHT, &CZorCommand::OnRButtonUp, flags, point);
-}
-
-bool CCommandMgr::OnRButtonDblClk(unsigned flags, const CPoint& point) {
-    return OnDoubleClick(&CZorCommand::OnRButtonDblClk, flags, point);
-}
-
-bool CCommandMgr::OnMButtonDown(unsigned flags, const CPoint& point) {
-    return OnButtonDown(CLICK_MIDDLE, &CZorCommand::OnMButtonDown, flags, point);
-}
-
-bool CCommandMgr::OnMButtonUp(unsigned flags, const CPoint& point) {
-    return OnButtonUp(CLICK_MIDDLE, &CZorCommand::OnMButtonUp, flags, point);
-}
-
-bool CCommandMgr::OnMButtonDblClk(unsigned flags, const CPoint& point) {
-    return OnDoubleClick(&CZorCommand::OnMButtonDblClk, flags, point);
+    return (command->*button.doubleClick)(flags, point);
 }
 
 void CCommandMgr::OnMouseMove(unsigned flags, const CPoint& point) {

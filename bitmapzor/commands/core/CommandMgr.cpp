@@ -144,10 +144,6 @@ void CCommandMgr::LoadParameters() {
     }
 }
 
-CZorCommand* CCommandMgr::GetCommandById(uint32_t id) const { return Find(m_byId, id); }
-CZorCommand* CCommandMgr::GetCommandByName(const CString& name) const { return Find(m_byName, name); }
-CZorCommand* CCommandMgr::GetWindowsCommand(unsigned windowId) const { return Find(m_byWindowId, windowId); }
-
 unsigned CCommandMgr::GetWindowsId(const CZorCommand* command) const {
     for (const auto& [id, known] : m_byWindowId)
         if (known == command) return id;

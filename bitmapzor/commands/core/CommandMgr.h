@@ -79,11 +79,11 @@ public:
 
     int GetNumber() const { return int(m_commands.size()); }
     CZorCommand* GetCommand(int index) const { return m_commands.at(size_t(index)); }
-    CZorCommand* GetCommandById(uint32_t id) const;
+    CZorCommand* GetCommandById(uint32_t id) const { return Find(m_byId, id); }
     /// By the name that it had when it was added.
-    CZorCommand* GetCommandByName(const CString& name) const;
+    CZorCommand* GetCommandByName(const CString& name) const { return Find(m_byName, name); }
     /// Window ids name menu items and buttons; no two frames share one, and 0 is none.
-    CZorCommand* GetWindowsCommand(unsigned windowId) const;
+    CZorCommand* GetWindowsCommand(unsigned windowId) const { return Find(m_byWindowId, windowId); }
     unsigned GetWindowsId(const CZorCommand* command) const;
     /// The window id of what a relative placement refers to.
     unsigned GetReferenceId(const CommandPlacement& placement) const;
@@ -143,15 +143,15 @@ public:
     // Input for the current command, unless its modal dialog is open (CommandInput.cpp). Arguments and results are
     // those of `CZorCommand`.
 
-    bool OnLButtonDown(unsigned flags, const CPoint& point);
-    bool OnRButtonDown(unsigned flags, const CPoint& point);
-    bool OnMButtonDown(unsigned flags, const CPoint& point);
-    bool OnLButtonUp(unsigned flags, const CPoint& point);
-    bool OnRButtonUp(unsigned flags, const CPoint& point);
-    bool OnMButtonUp(unsigned flags, const CPoint& point);
-    bool OnLButtonDblClk(unsigned flags, const CPoint& point);
-    bool OnRButtonDblClk(unsigned flags, const CPoint& point);
-    bool OnMButtonDblClk(unsigned flags, const CPoint& point);
+    bool OnLButtonDown(unsigned flags, const CPoint& point) { return OnButtonDown(kLeft, flags, point); }
+    bool OnRButtonDown(unsigned flags, const CPoint& point) { return OnButtonDown(kRight, flags, point); }
+    bool OnMButtonDown(unsigned flags, const CPoint& point) { return OnButtonDown(kMiddle, flags, point); }
+    bool OnLButtonUp(unsigned flags, const CPoint& point) { return OnButtonUp(kLeft, flags, point); }
+    bool OnRButtonUp(unsigned flags, const CPoint& point) { return OnButtonUp(kRight, flags, point); }
+    bool OnMButtonUp(unsigned flags, const CPoint& point) { return OnButtonUp(kMiddle, flags, point); }
+    bool OnLButtonDblClk(unsigned flags, const CPoint& point) { return OnDoubleClick(kLeft, flags, point); }
+    bool OnRButtonDblClk(unsigned flags, const CPoint& point) { return OnDoubleClick(kRight, flags, point); }
+    bool OnMButtonDblClk(unsigned flags, const CPoint& point) { return OnDoubleClick(kMiddle, flags, point); }
     void OnMouseMove(unsigned flags, const CPoint& point);
     bool OnMouseWheel(unsigned flags, int delta, const CPoint& point);
     bool OnMouseActivate(Qt::MouseButton button);
@@ -209,9 +209,9 @@ public:
     void OnExitMenuPopup();
     /// An id for an item that this command answers, until the menu has closed.
     unsigned GetFreePopupCmdId(CZorCommand* command);
-    bool IsPopupCmd(unsigned id) const;
+    bool IsPopupCmd(unsigned id) const { return Find(m_byPopupId, id); }
     unsigned GetPopupCmdState(unsigned id) const;
-    bool DoPopupCmd(unsigned id);
+    bool DoPopupCmd(unsigned id) { return IsPopupCmd(id) && m_byPopupId.at(id)->DoPopupCmd(id); }
     /// Opens the drop-down menu of the command's button.
     void ShowToolbarMenu(CZorCommand* command);
 
@@ -234,6 +234,12 @@ private:
     static constexpr unsigned kLevelMask = 0xFF;
     static constexpr unsigned kButtons = CLICK_LEFT | CLICK_RIGHT | CLICK_MIDDLE;
     using MouseHandler = bool (CZorCommand::*)(unsigned, const CPoint&);
+
+    struct MouseButton {
+        unsigned flag;
+        MouseHandler down, up, doubleClick;
+    };
+    static const MouseButton kLeft, kRight, kMiddle;
 
     struct CommandStackInfo {
         CZorCommand* command;
@@ -260,9 +266,9 @@ private:
     void CloseStackedCommand(size_t level, CZorCommand* command, CommandResult result);
 
     CZorCommand* GetReachableCommand() const { return IsInModalState() ? nullptr : GetCurrentCommand(); }
-    bool OnButtonDown(unsigned button, MouseHandler handler, unsigned flags, const CPoint& point);
-    bool OnButtonUp(unsigned button, MouseHandler handler, unsigned flags, const CPoint& point);
-    bool OnDoubleClick(MouseHandler handler, unsigned flags, const CPoint& point);
+    bool OnButtonDown(const MouseButton& button, unsigned flags, const CPoint& point);
+    bool OnButtonUp(const MouseButton& button, unsigned flags, const CPoint& point);
+    bool OnDoubleClick(const MouseButton& button, unsigned flags, const CPoint& point);
 
     void FollowModifiedFlag();
     CUndoAction* TakeStep(CUndoAction* (CUndoCommand::*next)(bool));

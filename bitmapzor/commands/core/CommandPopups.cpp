@@ -42,13 +42,9 @@ void CCommandMgr::OnExitMenuPopup() {
     m_popupMenus.clear();
 }
 
-bool CCommandMgr::IsPopupCmd(unsigned id) const { return Find(m_byPopupId, id); }
-
 unsigned CCommandMgr::GetPopupCmdState(unsigned id) const {
     return IsPopupCmd(id) ? m_byPopupId.at(id)->GetPopupCmdState(id) : 0;
 }
-
-bool CCommandMgr::DoPopupCmd(unsigned id) { return IsPopupCmd(id) && m_byPopupId.at(id)->DoPopupCmd(id); }
 
 void CCommandMgr::ShowToolbarMenu(CZorCommand* command) {
     const unsigned id = GetWindowsId(command);

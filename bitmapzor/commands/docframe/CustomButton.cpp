@@ -36,10 +36,6 @@ void CCustomButton::SetImage(const QImage& image, unsigned flags) {
     if (!image.isNull() && IsFlagSet(BUTTON_SIZE_TO_IMAGE)) ResizeButton(image.deviceIndependentSize().toSize());
 }
 
-void CCustomButton::SetBitmap(const QImage& image, unsigned flags) { SetImage(image, flags | BUTTON_FIT_IMAGE); }
-
-void CCustomButton::SetBitmap(unsigned pictureId, unsigned flags) { SetBitmap(Render(pictureId), flags); }
-
 void CCustomButton::SetBitmap(const Bitmap* image, unsigned flags) {
     SetBitmap(NTBitmap(image, true).GetHandle(), flags);
 }

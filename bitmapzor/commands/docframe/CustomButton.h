@@ -24,8 +24,8 @@ class CCustomButton : public QPushButton {
 public:
     explicit CCustomButton(QWidget* parent = nullptr) : QPushButton(parent) {}
 
-    void SetBitmap(const QImage& image, unsigned flags);
-    void SetBitmap(unsigned pictureId, unsigned flags);
+    void SetBitmap(const QImage& image, unsigned flags) { SetImage(image, flags | BUTTON_FIT_IMAGE); }
+    void SetBitmap(unsigned pictureId, unsigned flags) { SetBitmap(Render(pictureId), flags); }
     /// These copy the picture; null shows the text again.
     void SetBitmap(const Bitmap* image, unsigned flags);
     void SetBitmap(const NTBitmap* image, unsigned flags);

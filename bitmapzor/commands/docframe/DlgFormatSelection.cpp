@@ -1,6 +1,7 @@
 #include "bitmapzor/commands/docframe/DlgFormatSelection.h"
 
 #include "bitmapzor/image/io/2DIo.h"
+#include "bitmapzor/image/io/ImageOptions.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/ui/controls/FileDialogs.h"
@@ -131,20 +132,14 @@ bool CDlgFormatSelection::ShowBitmapFormatProperty(bool loading, unsigned format
 }
 
 unsigned CDlgFormatSelection::GetFormat(const CCustomData& settings, FORMAT_SELECTION_TYPE type) {
-    uint32_t format;
-    settings.GetUInt(kFormatKey, format,
-                     type == FORMATS_3D    ? "WAVF"_4cc
-                     : type == FORMATS_WEB ? "IHTM"_4cc
-                                           : "JPEG"_4cc);
-    return format;
+    const unsigned usual = type == FORMATS_3D ? "WAVF"_4cc : type == FORMATS_WEB ? "IHTM"_4cc : "JPEG"_4cc;
+    return GetUIntOr(settings, kFormatKey, usual);
 }
 
 void CDlgFormatSelection::SetFormat(CCustomData& settings, unsigned format) { settings.SetUInt(kFormatKey, format); }
 
 FORMAT_CONVERT_MODE CDlgFormatSelection::GetMode(const CCustomData& settings) {
-    uint32_t mode;
-    settings.GetUInt(kModeKey, mode, FORMAT_KEEP_IF_POSSIBLE);
-    return FORMAT_CONVERT_MODE(mode);
+    return FORMAT_CONVERT_MODE(GetUIntOr(settings, kModeKey, FORMAT_KEEP_IF_POSSIBLE));
 }
 
 void CDlgFormatSelection::SetMode(CCustomData& settings, FORMAT_CONVERT_MODE mode) { settings.SetUInt(kModeKey, mode); }

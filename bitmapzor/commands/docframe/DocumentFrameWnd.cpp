@@ -104,8 +104,6 @@ bool CDocumentFrameWnd::SetCurrentFilePath(const CFileNameSpec& file) {
     return true;
 }
 
-bool CDocumentFrameWnd::SetEmptyFile() { return OnSetEmptyFile() && SetCurrentFilePath({}); }
-
 CString CDocumentFrameWnd::GetCurrentFileName() const { return fileStripPath(m_currentFile); }
 
 bool CDocumentFrameWnd::InsertFile(CFileNameSpec file, bool makeCurrent, void* document, unsigned index) {

@@ -42,7 +42,7 @@ public:
     unsigned SetCurrentFile(CFileNameSpec file, bool askSave);
     /// Only the name, which is also the title.
     bool SetCurrentFilePath(const CFileNameSpec& file);
-    bool SetEmptyFile();
+    bool SetEmptyFile() { return OnSetEmptyFile() && SetCurrentFilePath({}); }
 
     CFileNameSpec GetCurrentFilePath() const { return m_currentFile; }
     CString GetCurrentFileName() const;

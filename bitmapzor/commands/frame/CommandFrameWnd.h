@@ -97,7 +97,7 @@ public:
     void SetHelp(const CString& text, bool hold);
     void SetHelp(unsigned textId, bool hold);
     /// Tells of that item in the status bar, until `kIdleMessage` is given.
-    void SetMessageText(unsigned windowId);
+    void SetMessageText(unsigned windowId) { SetHelp(GetMessageString(windowId), false); }
 
     // Keys and other events
 

@@ -137,7 +137,6 @@ void CCommandFrameWnd::SetHelp(const CString& text, bool hold) {
 }
 
 void CCommandFrameWnd::SetHelp(unsigned textId, bool hold) { SetHelp(LoadStringW(textId), hold); }
-void CCommandFrameWnd::SetMessageText(unsigned windowId) { SetHelp(GetMessageString(windowId), false); }
 
 CString CCommandFrameWnd::GetMessageString(unsigned windowId) {
     CCommandStatusBar* bar = FindCommandStatusBar();

@@ -98,8 +98,6 @@ IoShowDialog C2DIo::MustShowDialog(CFrameBitmap* frames) {
     return formerClass == GetClass() ? wish : IO_DIALOG_AVAILABLE;
 }
 
-IoBitmapResult C2DIo::PrepareReading() { return Reported(OpenForReading()); }
-
 IoBitmapResult C2DIo::OpenForReading() {
     if (!fileExists(GetCompleteName())) return SetIoError(IO_CANNOT_OPEN), IO_BITMAP_FAILED;
     if (!InitParser()) return IO_BITMAP_FAILED;
@@ -230,9 +228,7 @@ CString C2DIo::ListLosses(const CFrameBitmap& frames) const {
         const CSize size(frame->GetWidth(), frame->GetHeight()), stored = limits.GetStoredSize(size);
         if (stored != size) add(FormatString(ImageIoText::kOtherSize, stored.cx, stored.cy));
         for (const unsigned text : ListLostData(*frame, limits.data)) add(LoadStringW(text));
-        uint32_t formerClass = 0;
-        frame->GetCustomData().GetUInt(ATTRIBUTE_FILE_CLASS, formerClass);
-        if (!limits.orientation && GetClass() != formerClass &&
+        if (!limits.orientation && GetClass() != GetUIntOr(frame->GetCustomData(), ATTRIBUTE_FILE_CLASS, 0) &&
             GetUIntOr(frame->GetCustomData(), ATTRIBUTE_ORIENTATION, 0) > 1)
             add(LoadStringW(ImageIoText::kOrientation));
     }

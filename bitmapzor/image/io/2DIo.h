@@ -13,7 +13,7 @@ public:
     using CFileIo::CFileIo;
 
     /// Chooses the parser, and asks for its options if need be.
-    IoBitmapResult PrepareReading();
+    IoBitmapResult PrepareReading() { return Reported(OpenForReading()); }
     /// These two follow `PrepareReading`; −1 by −1 asks for no size.
     void SetNeededBitmapSize(int width, int height);
     void SetBackgroundColor(uint32_t color);

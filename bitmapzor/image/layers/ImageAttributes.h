@@ -71,7 +71,7 @@ struct _AttributeInfo {
     unsigned GetGroupNameId() const;
 };
 
-/// Every known attribute: the general ones, then those of Exif.
+/// Every known attribute. Of two with one name, the newer standard's comes later.
 std::span<const _AttributeInfo> GetAttributeTable();
 /// Null for an unknown code.
 const _AttributeInfo* FindAttribute(uint32_t code);

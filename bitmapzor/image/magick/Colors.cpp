@@ -42,10 +42,7 @@ bool Bitmap::Colorize(uint32_t color, float amount, const g8Bitmap* mask) {
     });
 }
 
-bool Bitmap::Contrast(unsigned sharpen) {
-    return ChangeColors(*this, [=](Image& image) { image.contrast(sharpen != 0); });
-}
-
+bool Bitmap::Contrast(unsigned sharpen) { return ChangeColors(*this, Call(&Image::contrast, sharpen != 0)); }
 bool Bitmap::Equalize() { return ChangeColors(*this, &Image::equalize); }
 
 bool Bitmap::Gamma(double gamma) {
@@ -56,9 +53,7 @@ bool Bitmap::Gamma(double red, double green, double blue) {
     return ChangeColors(*this, [=](Image& image) { image.gamma(red, green, blue); });
 }
 
-bool Bitmap::Invert(bool onlyGrays) {
-    return ChangeColors(*this, [=](Image& image) { image.negate(onlyGrays); });
-}
+bool Bitmap::Invert(bool onlyGrays) { return ChangeColors(*this, Call(&Image::negate, onlyGrays)); }
 
 bool Bitmap::Modulate(double luminosityPercent, double saturationPercent, double hue) {
     const auto modulate = [=](PixelPacket& pixel) {
@@ -113,9 +108,7 @@ bool Bitmap::SigmoidalContrast(bool sharpen, double contrast, double midLevel) {
                         [=](Image& image) { image.sigmoidalContrast(sharpen, contrast, midLevel * kQuantaPerLevel); });
 }
 
-bool Bitmap::Solarize(double level) {
-    return ChangeColors(*this, [=](Image& image) { image.solarize(level * kQuantaPerLevel); });
-}
+bool Bitmap::Solarize(double level) { return ChangeColors(*this, Call(&Image::solarize, level * kQuantaPerLevel)); }
 
 bool Bitmap::Threshold(double level) {
     // Half a level more, so that a grey of just that level is not lifted over it by rounding.

@@ -49,42 +49,27 @@ void HideMark(Image& image, std::span<const g8Pixel> mark) {
 }
 
 bool Bitmap::AddNoise(NoiseType noise) {
-    return ChangeImage(*this, [=](Image& image) { image.addNoise(static_cast<MagickCore::NoiseType>(noise)); });
+    return ChangeImage(*this, Call(&Image::addNoise, static_cast<MagickCore::NoiseType>(noise)));
 }
 
-bool Bitmap::Blur(double radius, double sigma) {
-    return ChangeImage(*this, [=](Image& image) { image.blur(radius, sigma); });
-}
+bool Bitmap::Blur(double radius, double sigma) { return ChangeImage(*this, Call(&Image::blur, radius, sigma)); }
 
 bool Bitmap::Charcoal(double radius, double sigma) {
-    return ChangeWithoutAlpha(*this, [=](Image& image) { image.charcoal(radius, sigma); });
+    return ChangeWithoutAlpha(*this, Call(&Image::charcoal, radius, sigma));
 }
 
 bool Bitmap::Despeckle() { return ChangeImage(*this, &Image::despeckle); }
-
-bool Bitmap::Edge(double radius) {
-    return ChangeWithoutAlpha(*this, [=](Image& image) { image.edge(radius); });
-}
-
-bool Bitmap::Emboss(double radius, double sigma) {
-    return ChangeColors(*this, [=](Image& image) { image.emboss(radius, sigma); });
-}
-
+bool Bitmap::Edge(double radius) { return ChangeWithoutAlpha(*this, Call(&Image::edge, radius)); }
+bool Bitmap::Emboss(double radius, double sigma) { return ChangeColors(*this, Call(&Image::emboss, radius, sigma)); }
 bool Bitmap::Enhance() { return ChangeColors(*this, &Image::enhance); }
 
 bool Bitmap::GaussianBlur(double radius, double sigma) {
-    return ChangeImage(*this, [=](Image& image) { image.gaussianBlur(radius, sigma); });
+    return ChangeImage(*this, Call(&Image::gaussianBlur, radius, sigma));
 }
 
-bool Bitmap::Implode(double factor) {
-    return ChangeImage(*this, [=](Image& image) { image.implode(factor); });
-}
-
+bool Bitmap::Implode(double factor) { return ChangeImage(*this, Call(&Image::implode, factor)); }
 bool Bitmap::MedianFilter(double radius) { return FilterByRank(*this, MagickCore::MedianStatistic, radius); }
-
-bool Bitmap::OilPaint(unsigned radius) {
-    return ChangeColors(*this, [=](Image& image) { image.oilPaint(radius); });
-}
+bool Bitmap::OilPaint(unsigned radius) { return ChangeColors(*this, Call(&Image::oilPaint, radius)); }
 
 bool Bitmap::Raise(bool raised) {
     constexpr size_t kBevel = 6;
@@ -101,20 +86,16 @@ bool Bitmap::Segment(double clusterThreshold, double smoothingThreshold) {
 }
 
 bool Bitmap::Shade(double azimuth, double elevation, bool grayOnly) {
-    return ChangeColors(*this, [=](Image& image) { image.shade(azimuth, elevation, grayOnly); });
+    return ChangeColors(*this, Call(&Image::shade, azimuth, elevation, grayOnly));
 }
 
-bool Bitmap::Sharpen(double radius, double sigma) {
-    return ChangeImage(*this, [=](Image& image) { image.sharpen(radius, sigma); });
-}
+bool Bitmap::Sharpen(double radius, double sigma) { return ChangeImage(*this, Call(&Image::sharpen, radius, sigma)); }
 
 bool Bitmap::Sketch(float radius, float sigma, float angle) {
     return ChangeColors(*this, [=](Image& image) { Transform(image, MagickCore::SketchImage, radius, sigma, angle); });
 }
 
-bool Bitmap::Spread(unsigned amount) {
-    return ChangeImage(*this, [=](Image& image) { image.spread(amount); });
-}
+bool Bitmap::Spread(unsigned amount) { return ChangeImage(*this, Call(&Image::spread, amount)); }
 
 bool Bitmap::Stereo(const Bitmap* right) {
     constexpr ssize_t kEyeDistance = 5;
@@ -131,13 +112,10 @@ bool Bitmap::Stereo(const Bitmap* right) {
     });
 }
 
-bool Bitmap::Swirl(double degrees) {
-    return ChangeImage(*this, [=](Image& image) { image.swirl(degrees); });
-}
+bool Bitmap::Swirl(double degrees) { return ChangeImage(*this, Call(&Image::swirl, degrees)); }
 
 bool Bitmap::UnsharpMask(double radius, double sigma, double amountPercent, double thresholdPercent) {
-    return ChangeImage(
-        *this, [=](Image& image) { image.unsharpmask(radius, sigma, amountPercent / 100, thresholdPercent / 100); });
+    return ChangeImage(*this, Call(&Image::unsharpmask, radius, sigma, amountPercent / 100, thresholdPercent / 100));
 }
 
 bool Bitmap::Watermark(const Bitmap* mark) {

@@ -58,6 +58,12 @@ bool IsScreenColorspace(MagickCore::ColorspaceType space);
 
 using ImageChange = std::function<void(Magick::Image&)>;
 
+/// The change that one of the image's own functions makes.
+template <class... Arguments>
+ImageChange Call(void (Magick::Image::*function)(Arguments...), std::type_identity_t<Arguments>... arguments) {
+    return [=](Magick::Image& image) { (image.*function)(arguments...); };
+}
+
 /// Lets `change` work on a copy of the pixels, which takes their place unless it throws or is stopped.
 bool ChangeImage(Bitmap& bitmap, const ImageChange& change);
 /// The same, for a change that speaks of red, green and blue: it does not see the picture's own colour space.

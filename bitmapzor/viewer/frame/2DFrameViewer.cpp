@@ -121,8 +121,6 @@ void C2DFrameViewer::ShowLayer(unsigned layer) {
     OnCurrentLayerChanged(m_image.get(), m_layer);
 }
 
-void C2DFrameViewer::InvalidateCurrentBitmap() { SetCurrentBitmap(m_image.get(), kUnchanged); }
-
 void C2DFrameViewer::InvalidateNTBitmap() {
     SetSettingsFlag(SETTINGS_READY_PREVIEW, false);
     if (!GetView()) return;

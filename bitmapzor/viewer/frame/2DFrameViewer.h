@@ -70,7 +70,7 @@ public:
     /// undone. What cannot be read leaves the image as it was; an empty path leaves none.
     bool LoadCurrentBitmap(CString path, unsigned layer, unsigned frame);
     /// After its pixels have changed.
-    void InvalidateCurrentBitmap();
+    void InvalidateCurrentBitmap() { SetCurrentBitmap(m_image.get(), kUnchanged); }
     CommandResult AskForSave(bool saveAs, bool withoutCancel) override;
 
     /// Shown, and shared, in place of the layer; null ends that.

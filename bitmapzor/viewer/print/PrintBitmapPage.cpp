@@ -8,8 +8,6 @@
 #include "zortools/foundation/tags/TagValue.h"
 #include "zortools/foundation/text/UserTexts.h"
 
-#include <cmath>
-
 namespace {
 
 namespace Text = ViewerText;

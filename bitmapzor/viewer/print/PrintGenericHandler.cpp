@@ -3,7 +3,6 @@
 #include "bitmapzor/viewer/print/PrinterModeDlg.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/application/Application.h"
-#include "zortools/foundation/user/MessageBox.h"
 
 #include <cstring>
 

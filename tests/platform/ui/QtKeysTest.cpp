@@ -5,14 +5,6 @@
 
 namespace {
 
-TEST(QtKeys, EveryKnownKeyComesBack) {
-    for (unsigned key = 1; key < 256; key++) {
-        const QKeyCombination qt = ToQtKey(key, KEY_CONTROL | KEY_ALT);
-        EXPECT_EQ(ToVirtualKey(qt), qt.key() == Qt::Key_unknown ? 0 : key);
-        EXPECT_EQ(ToKeyFlags(qt.keyboardModifiers()), KEY_CONTROL | KEY_ALT);
-    }
-}
-
 TEST(QtKeys, EventsNameTheKeyAndNotItsCharacter) {
     const struct {
         const char* name;
@@ -21,6 +13,10 @@ TEST(QtKeys, EventsNameTheKeyAndNotItsCharacter) {
         unsigned scanCode, expected;
     } cases[] = {
         {"arrow", Qt::Key_Down, {}, 116, VK_DOWN},
+        {"letter", Qt::Key_Z, Qt::ControlModifier, 52, 'Z'},
+        {"last function key", Qt::Key_F24, {}, 202, VK_F24},
+        {"keypad operator", Qt::Key_Asterisk, Qt::KeypadModifier, 63, VK_MULTIPLY},
+        {"no key of ours", Qt::Key_Cancel, {}, 231, 0},
         {"keypad digit", Qt::Key_7, Qt::KeypadModifier, 79, 0x67},
         {"keypad arrow", Qt::Key_End, Qt::KeypadModifier, 87, VK_END},
         {"minus is not Insert", Qt::Key_Minus, {}, 20, VK_OEM_MINUS},

@@ -1,7 +1,5 @@
 #include "zortools/foundation/containers/OffsetArray.h"
 
-#include <algorithm>
-
 void COffsetArray::SetSize(uint32_t size, int growBy) {
     if (growBy >= 0) m_growBy = uint32_t(growBy);
     const size_t lowSize = m_low.size();

@@ -38,8 +38,6 @@ BatchInfo::Files::Files(const CStringArray& list)
           return fileCompareDirectory(GetFolder(file), GetFolder(list[0])) == DIR_SAME;
       })) {}
 
-void BatchInfo::SetSelFiles(const CStringArray& files) { m_selected = Files(files); }
-
 void BatchInfo::SetAlbumFiles(const CStringArray& files, const CString& name) {
     m_album = Files(files);
     m_albumName = name;

@@ -21,7 +21,7 @@ public:
     bool m_recreateTree = true;
     bool m_recurse = true;
 
-    void SetSelFiles(const CStringArray& files);
+    void SetSelFiles(const CStringArray& files) { m_selected = Files(files); }
     void SetAlbumFiles(const CStringArray& files, const CString& name);
     const CStringArray& GetSelFiles() const { return m_selected.files; }
     const CStringArray& GetAlbumFiles() const { return m_album.files; }

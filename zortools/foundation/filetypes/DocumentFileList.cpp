@@ -105,8 +105,6 @@ bool CDocumentFileList::InvalidateFile(unsigned index) {
     return true;
 }
 
-bool CDocumentFileList::InvalidateFile(const CFileNameSpec& file) { return InvalidateFile(GetFileIndex(file)); }
-
 void CDocumentFileList::SetCacheLevel(unsigned level) {
     m_cacheLevel = level;
     AdjustCache(level);

@@ -68,7 +68,7 @@ public:
 
     /// Has the file read again next time; false when it is not in the list.
     bool InvalidateFile(unsigned index);
-    bool InvalidateFile(const CFileNameSpec& file);
+    bool InvalidateFile(const CFileNameSpec& file) { return InvalidateFile(GetFileIndex(file)); }
     bool IsInCache(const CFileNameSpec& file) const { return FindDocument(file) != m_cache.end(); }
     void SetCacheLevel(unsigned level);
     /// False when the file has no loaded document.

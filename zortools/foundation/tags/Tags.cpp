@@ -112,8 +112,6 @@ void CTags::InitTags(CTags& tags) {
     tags.InsertTag(kEndIfTag, TAGFLAG_NOCOMPARE, "TAGC"_4cc, "EINE"_4cc, TEXT_TAG_END_OF_TEST, TEXT_TAG_CONDITIONALS);
 }
 
-void CTags::Insert(const CTagInfo& info) { m_byName[info.m_name] = m_byIdentity[info.m_identity] = info; }
-
 void CTags::InsertTag(const CString& name, unsigned dataType, unsigned tagClass, unsigned id, unsigned friendlyNameId,
                       unsigned classNameId, TagCallback callback, void* callbackData) {
     CTagInfo info(tagClass, id);

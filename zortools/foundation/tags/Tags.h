@@ -125,7 +125,7 @@ private:
     struct Scans;
 
     CTagInfo Find(const CTagID& identity) const;
-    void Insert(const CTagInfo& info);
+    void Insert(const CTagInfo& info) { m_byName[info.m_name] = m_byIdentity[info.m_identity] = info; }
     ScanState* GetScanState();
 
     std::map<CString, CTagInfo> m_byName;

@@ -1,7 +1,6 @@
 #include "zortools/shell/support/CrashSender.h"
 
 #include "platform/core/SafeFile.h"
-#include "platform/ui/QtText.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/application/Version.h"
 #include "zortools/foundation/files/FileSystem.h"

@@ -275,8 +275,6 @@ void CShellTreeCtrl::SelectPaths(const CStringArray& paths) {
 
 // Drawing
 
-void CShellTreeCtrl::PreAnimation(HTREEITEM item) { m_animation = {item}; }
-
 void CShellTreeCtrl::DoAnimation(bool iconStep, int total, int position) {
     if (iconStep)
         m_animation.frame++;

@@ -112,7 +112,7 @@ public:
 
     // Two signs of life for whoever fills an item slowly: a bar beside its text, and a wheel on its icon.
 
-    virtual void PreAnimation(HTREEITEM item);
+    virtual void PreAnimation(HTREEITEM item) { m_animation = {item}; }
     /// Turns the wheel, or else moves the bar, which without a total creeps towards its end.
     virtual void DoAnimation(bool iconStep, int total, int position);
     virtual void PostAnimation();

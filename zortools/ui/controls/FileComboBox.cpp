@@ -41,8 +41,6 @@ CFileComboBox::CFileComboBox(QWidget* parent) : QComboBox(parent), m_list(new QL
     connect(lineEdit(), &QLineEdit::textEdited, this, [this](const QString& text) { OnTyped(FromQString(text)); });
 }
 
-void CFileComboBox::SetFile(const CString& path) { SetCurrent(m_committed = path); }
-
 void CFileComboBox::SetCurrent(const CString& path) {
     m_current = path;
     UpdateDisplayedText();
@@ -58,8 +56,6 @@ void CFileComboBox::SetFocusOnEdit(bool selectAll) {
     setFocus();
     selectAll ? lineEdit()->selectAll() : lineEdit()->end(false);
 }
-
-void CFileComboBox::UserChangeFile(const CString& path) { SetFile(OnFileChange(path) ? path : m_committed); }
 
 void CFileComboBox::UpdateFileList() {
     m_list->clear();

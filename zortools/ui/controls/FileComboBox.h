@@ -17,7 +17,7 @@ public:
     explicit CFileComboBox(QWidget* parent = nullptr);
 
     /// Commits it without asking OnFileChange.
-    void SetFile(const CString& path);
+    void SetFile(const CString& path) { SetCurrent(m_committed = path); }
     const CString& GetFile() const { return m_committed; }
     void SetMode(FILE_COMBO_MODE mode) { m_mode = mode; }
     void SetFocusOnEdit(bool selectAll);
@@ -30,7 +30,7 @@ protected:
     virtual bool OnFileChange(const CString& /*path*/) { return true; }
     /// True when the key was used.
     bool OnKeydown(const QKeyEvent& key);
-    void UserChangeFile(const CString& path);
+    void UserChangeFile(const CString& path) { SetFile(OnFileChange(path) ? path : m_committed); }
 
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;

@@ -6,8 +6,6 @@
 #include <QPointer>
 #include <QRubberBand>
 
-#include <functional>
-
 /// What a point of a tracker takes hold of.
 enum TrackerHit : int {
     HIT_NOTHING = -1,

@@ -15,7 +15,6 @@
 #include <QPlainTextEdit>
 #include <QSlider>
 #include <QTextEdit>
-#include <cmath>
 
 namespace {
 

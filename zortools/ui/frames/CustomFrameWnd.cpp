@@ -11,7 +11,6 @@
 #include <QToolBar>
 #include <QWhatsThis>
 #include <QWindow>
-#include <functional>
 
 using namespace std::chrono_literals;
 

@@ -1,6 +1,6 @@
 #include "bitmapzor/image/formats/magick/MagickParser.h"
 
-#include "bitmapzor/image/formats/gif/GifAnimation.h"
+#include "bitmapzor/image/formats/magick/GifAnimation.h"
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/formats/magick/MagickRepairs.h"
@@ -13,14 +13,12 @@
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
-#include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 #include "zortools/foundation/user/Notices.h"
 #include "zortools/foundation/user/UserInterface.h"
 
-#include <array>
 #include <atomic>
 #include <cstdio>
 #include <utility>

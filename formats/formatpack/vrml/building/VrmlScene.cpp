@@ -3,8 +3,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
-#include "3dzor/scene/Texts.h"
-#include "3dzor/scene/objects/Primitives.h"
+#include "3dzor/scene/tree/Primitives.h"
 #include "formats/common/MeshBuilding.h"
 
 #include <cmath>

@@ -175,8 +175,6 @@ int CCustomListCtrl::GetTopLeftItem() const {
     return first;
 }
 
-void CCustomListCtrl::BeginDrag() { StartDrag(ListOwnerDrag); }
-
 void CCustomListCtrl::StartDrag(CUSTOM_LIST_FLAGS kind) {
     if (IsDragging()) return;
     SetInsertionMark(-1, true);

@@ -70,7 +70,7 @@ public:
     bool IsFlagSet(unsigned flags) const { return (m_flags & flags) == flags; }
     bool IsDragging() const { return IsFlagSet(ListDragging); }
     /// For a drag that the owner runs.
-    void BeginDrag();
+    void BeginDrag() { StartDrag(ListOwnerDrag); }
     void EndDrag();
     /// Draws the insertion mark at that item (ListMarkFlags).
     void SpecificDraw(int item, int flags);

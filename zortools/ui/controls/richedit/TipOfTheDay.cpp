@@ -1,6 +1,5 @@
 #include "zortools/ui/controls/richedit/TipOfTheDay.h"
 
-#include "platform/core/Prompt.h"
 #include "platform/core/Settings.h"
 #include "platform/ui/DialogBuilder.h"
 #include "platform/ui/Windows.h"

@@ -344,12 +344,6 @@ std::vector<HTREEITEM> CCustomTree::FindItems(const CArray<CTreeNode*>& nodes) {
 
 CTreeNode* CCustomTree::GetItemNode(HTREEITEM item) { return item ? static_cast<CTreeNode*>(item->m_data) : nullptr; }
 
-void CCustomTree::SetItemNodeData(HTREEITEM item, CTreeNode* node) { SetItemData(item, node); }
-
-bool CCustomTree::SetOpenFolderIcon(unsigned picture) { return SetRoleIcon(m_openFolderImage, picture); }
-bool CCustomTree::SetCloseFolderIcon(unsigned picture) { return SetRoleIcon(m_closedFolderImage, picture); }
-bool CCustomTree::SetItemIcon(unsigned picture) { return SetRoleIcon(m_itemImage, picture); }
-
 bool CCustomTree::SetRoleIcon(int& image, unsigned picture) {
     const QIcon icon = LoadPicture(picture);
     if (icon.isNull()) return false;

@@ -103,15 +103,15 @@ public:
     /// Looks at `start` (null: the first item), the siblings after it, and all below them.
     HTREEITEM FindItem(HTREEITEM start, const CTreeNode* node);
     virtual CTreeNode* GetItemNode(HTREEITEM item);
-    virtual void SetItemNodeData(HTREEITEM item, CTreeNode* node);
+    virtual void SetItemNodeData(HTREEITEM item, CTreeNode* node) { SetItemData(item, node); }
     virtual void DeleteItemNodeData(HTREEITEM) {}
 
     // Icons
 
     /// These take a picture's number; false when there is no such picture.
-    bool SetOpenFolderIcon(unsigned picture);
-    bool SetCloseFolderIcon(unsigned picture);
-    bool SetItemIcon(unsigned picture);
+    bool SetOpenFolderIcon(unsigned picture) { return SetRoleIcon(m_openFolderImage, picture); }
+    bool SetCloseFolderIcon(unsigned picture) { return SetRoleIcon(m_closedFolderImage, picture); }
+    bool SetItemIcon(unsigned picture) { return SetRoleIcon(m_itemImage, picture); }
     /// Returns the index by which items use it.
     int AddIcon(const QIcon& icon);
     void SetItemImage(HTREEITEM item, int image, int selectedImage);
@@ -156,8 +156,8 @@ public:
     void SelectItems(const CArray<CTreeNode*>& nodes, bool withChildren);
     /// Applies TreeSelectFlags to what stands below the item.
     void SelectChild(HTREEITEM item, int flags);
-    void SelectAll(bool select);
-    void InvertSelection();
+    void SelectAll(bool select) { SelectChild(nullptr, select ? TreeSelect | TreeAllLevels : TreeAllLevels); }
+    void InvertSelection() { SelectChild(nullptr, TreeInvert | TreeAllLevels); }
     /// These two tell nobody.
     void ClearSelection();
     void SetItemSelected(HTREEITEM item, bool selected);

@@ -115,10 +115,6 @@ void CCustomTree::SelectBranch(HTREEITEM item, bool withChildren) {
     if (withChildren) SelectChild(item, TreeSelect | TreeAllLevels);
 }
 
-void CCustomTree::SelectAll(bool select) { SelectChild(nullptr, select ? TreeSelect | TreeAllLevels : TreeAllLevels); }
-
-void CCustomTree::InvertSelection() { SelectChild(nullptr, TreeInvert | TreeAllLevels); }
-
 bool CCustomTree::SelectItems(HTREEITEM from, HTREEITEM to, bool childrenMode) {
     if (IsSingle() || !from || !to) return false;
     BeginMultiSelection();

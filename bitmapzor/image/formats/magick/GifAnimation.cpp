@@ -1,4 +1,4 @@
-#include "bitmapzor/image/formats/gif/GifAnimation.h"
+#include "bitmapzor/image/formats/magick/GifAnimation.h"
 
 #include "bitmapzor/image/magick/MagickTools.h"
 #include "platform/core/ByteReader.h"
