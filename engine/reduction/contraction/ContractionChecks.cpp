@@ -137,6 +137,7 @@ bool CContractionBlock::PutOffPinch(CEdge& edge, const CPair& pair) {
     if (!isFirst && float(m_waitingPinches + !isCounted) > crowd * float(m_facesLeft)) return false;
     const float cost = isFirst ? kFirstFactor * edge.GetCost() : 2 * std::max(edge.GetCost(), m_highestCost);
     if (cost > kAboveAllOthers) return false;
+    if (edge.Has(CEdge::Pinch) && cost <= edge.GetCost()) return false; // all are free: it would wait for ever
     edge.Add(CEdge::Pinch, cost - edge.GetCost());
     if (!isCounted) {
         removed.state |= CWorkPoint::Pinching;
