@@ -304,10 +304,7 @@ void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
         CWorkPoint& lonely = m_points[point];
         if (m_seen[point] == m_look && point != pair.kept) continue;
         if (lonely.Is(CWorkPoint::Held | CWorkPoint::Abroad | CWorkPoint::Gone)) continue;
-        bool hasFace = false;
-        for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone && !hasFace; corner = m_links[corner])
-            hasFace = m_corners[corner] == point;
-        if (hasFace) continue;
+        if (CountFaces(point, 1) > 0) continue;
         lonely.state |= CWorkPoint::Gone;
         m_nodes[point].changed = kNone;
         m_queue.Change(point, {});

@@ -162,9 +162,7 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
     int triangles = 0;
     for (size_t f = 0; f < size_t(faces->GetSize()); ++f) {
         const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
-        const bool isReduced = std::any_of(corners.begin(), corners.end(),
-                                           [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
-        faces->SetFaceFlags(order.faces[f], FACE_REDUCED, isReduced);
+        faces->SetFaceFlags(order.faces[f], FACE_REDUCED, work.MayChange(corners));
         triangles += std::max(int(corners.size()) - 2, 1);
     }
     for (size_t c = 0; c < work.channels.size(); ++c) {
