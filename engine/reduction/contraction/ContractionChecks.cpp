@@ -42,11 +42,8 @@ Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqr
 /// there.
 CPlacement DrawToPlane(CPlacement target, const CSymMatrix& planes, const TSmallVector<double>& plane, double height) {
     constexpr double kWeight = 4; // against the planes of both points
-    C3DTVector<double> product;
-    planes.Mult(product, {plane.x, plane.y, plane.z});
     const double square = Dot(plane, plane), weight = kWeight * planes.CountPlanes();
-    const double resistance = Dot(plane, {product.x, product.y, product.z});
-    const double share = weight * square * height / (resistance + weight * square * square);
+    const double share = weight * square * height / (Dot(plane, planes.Times(plane)) + weight * square * square);
     target.x += float(share * plane.x), target.y += float(share * plane.y), target.z += float(share * plane.z);
     return target;
 }

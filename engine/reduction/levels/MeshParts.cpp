@@ -214,13 +214,11 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
     if (settings.mode & OPTIMIZE_KEEP_MATERIALS &&
         std::ranges::adjacent_find(materials, std::not_equal_to()) != materials.end())
         work.materials.assign(materials.begin(), materials.end());
-    for (int i = 0; i < parts.channels->GetSize(); ++i) {
-        CChannel& channel = *parts.channels->GetAt(i);
-        if (channel.GetType() & settings.GetKeptChannels() && !channel.IsFlagSet(CHANNEL_INVALID) &&
-            channel.GetFaceList() && channel.GetPointList() &&
-            channel.GetFaceList()->GetSize() == parts.faces->GetSize())
-            work.channels.push_back(MakeWorkChannel(channel, settings));
-    }
+    for (CChannel* const channel : WalkChannels(parts.channels.Get()))
+        if (channel->GetType() & settings.GetKeptChannels() && !channel->IsFlagSet(CHANNEL_INVALID) &&
+            channel->GetFaceList() && channel->GetPointList() &&
+            channel->GetFaceList()->GetSize() == parts.faces->GetSize())
+            work.channels.push_back(MakeWorkChannel(*channel, settings));
     if (settings.mode & kSymetryModes) FindMirrorImages(work, *parts.points, settings);
     PreparePoints(work, settings.mode);
     PutIdleFacesAside(work);
