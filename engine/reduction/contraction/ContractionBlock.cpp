@@ -212,20 +212,19 @@ CQueueEntry CContractionBlock::FindFirstEdge(uint32_t point) {
 void CContractionBlock::GatherFaces(CPair& pair) const {
     pair.moving.clear();
     pair.collapsing.clear();
-    for (uint32_t corner = m_nodes[pair.removed].firstCorner; corner != kNone; corner = m_links[corner]) {
-        if (m_corners[corner] != pair.removed) continue; // the face is gone
-        const CMovingFace face = {corner, m_corners[NextCorner(corner)], m_corners[PreviousCorner(corner)]};
-        if (face.next != pair.kept && face.previous != pair.kept)
-            pair.moving.push_back(face);
-        else
-            pair.collapsing.push_back({corner, face.next == pair.kept ? NextCorner(corner) : PreviousCorner(corner)});
-    }
+    const auto gather = [&](uint32_t point, uint32_t other) {
+        for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone; corner = m_links[corner]) {
+            if (m_corners[corner] != point) continue; // the face is gone
+            const CMovingFace face = {corner, m_corners[NextCorner(corner)], m_corners[PreviousCorner(corner)]};
+            if (face.next != other && face.previous != other)
+                pair.moving.push_back(face);
+            else if (point == pair.removed)
+                pair.collapsing.push_back({corner, face.next == other ? NextCorner(corner) : PreviousCorner(corner)});
+        }
+    };
+    gather(pair.removed, pair.kept);
     pair.changing = pair.moving.size();
-    for (uint32_t corner = m_nodes[pair.kept].firstCorner; corner != kNone; corner = m_links[corner]) {
-        if (m_corners[corner] != pair.kept) continue;
-        const CMovingFace face = {corner, m_corners[NextCorner(corner)], m_corners[PreviousCorner(corner)]};
-        if (face.next != pair.removed && face.previous != pair.removed) pair.moving.push_back(face);
-    }
+    gather(pair.kept, pair.removed);
 }
 
 /// Looks for the same edge on the other side of the mirror plane.
@@ -304,10 +303,7 @@ void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
         CWorkPoint& lonely = m_points[point];
         if (m_seen[point] == m_look && point != pair.kept) continue;
         if (lonely.Is(CWorkPoint::Held | CWorkPoint::Abroad | CWorkPoint::Gone)) continue;
-        bool hasFace = false;
-        for (uint32_t corner = m_nodes[point].firstCorner; corner != kNone && !hasFace; corner = m_links[corner])
-            hasFace = m_corners[corner] == point;
-        if (hasFace) continue;
+        if (CountFaces(point, 1) > 0) continue;
         lonely.state |= CWorkPoint::Gone;
         m_nodes[point].changed = kNone;
         m_queue.Change(point, {});

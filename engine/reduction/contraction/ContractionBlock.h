@@ -104,16 +104,19 @@ private:
     uint32_t FindFirst();
 
     bool Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& edge);
+    size_t CountGoingFaces(const CPair& pair, const CPair* image) const;
     void PutOffEdges(uint32_t point, CEdge judged);
     void GatherFaces(CPair& pair) const;
     bool CanFeaturesFollow(const CPair& pair) const;
     bool MakesSpike(const CPair& pair) const;
     size_t CountFaces(uint32_t point, size_t atMost) const;
     bool PutOffPinch(CEdge& edge, const CPair& pair);
-    float GetMovement(const CPair& pair, float cost) const;
+    float GetSquaredLength(const CPair& pair) const;
+    float GetMovement(const CPair& pair, bool pinches, bool isSpoilt) const;
     bool Pinches(const CPair& pair);
     void KeepVolume(CPair& pair) const;
     EVerdict JudgeFaces(CPair& pair) const;
+    bool IsEndOfPart(const CPair& pair) const;
     bool IsTurnedOver(const CPair& pair, size_t movingFace) const;
 
     EMirror FindMirrorImage(const CPair& pair, CPair& image) const;

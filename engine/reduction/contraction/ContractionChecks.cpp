@@ -38,16 +38,24 @@ TSmallVector<Float4> Positions(const CWorkPoint& a, const CWorkPoint& b, const C
 float Sum(Float4 v) { return v[0] + v[1] + v[2] + v[3]; }
 Float4 Root(Float4 v) { return Float4{std::sqrt(v[0]), std::sqrt(v[1]), std::sqrt(v[2]), std::sqrt(v[3])}; }
 
+/// Lets the volume count like one more plane, which lies at a height above the target, but draws it only straight
+/// there.
+CPlacement DrawToPlane(CPlacement target, const CSymMatrix& planes, const TSmallVector<double>& plane, double height) {
+    constexpr double kWeight = 4; // against the planes of both points
+    const double square = Dot(plane, plane), weight = kWeight * planes.CountPlanes();
+    const double share = weight * square * height / (Dot(plane, planes.Times(plane)) + weight * square * square);
+    target.x += float(share * plane.x), target.y += float(share * plane.y), target.z += float(share * plane.z);
+    return target;
+}
+
 }
 
 /// Gathers the faces of a contraction and decides on it. If it may not be done now, its edge is put off until better
 /// ones are done, or struck off until its surroundings change.
 bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& edge) {
     bool followed = mirror != EMirror::Missing, pinches = false;
-    size_t going = 0; // faces, with those of the mirror image
     if (mirror == EMirror::Image) {
         GatherFaces(image);
-        going = image.collapsing.size();
         followed = CanFeaturesFollow(image);
         pinches = Pinches(image);
     }
@@ -66,46 +74,48 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
 
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
-    going += pair.collapsing.size();
-    if (mirror == EMirror::Image && image.kept == pair.kept) // then faces between the removed points go, too
-        going +=
-            size_t(std::ranges::count_if(std::span(pair.moving).first(pair.changing), [&](const CMovingFace& face) {
-                return face.next == image.removed || face.previous == image.removed;
-            }));
-    if (going >= m_facesLeft) { // something of the mesh has to stay
-        edge = CEdge::StruckOff();
+    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) >= m_facesLeft) {
+        edge = CEdge::StruckOff(); // something of the mesh has to stay
         return false;
     }
 
     const CEdge before = edge;
-    const auto side = Position(m_points[pair.removed]) - Position(m_points[pair.kept]);
+    const float square = GetSquaredLength(pair);
     // Borders, frontiers, seams and symmetry give way only where holding them would bend the surface by as much as the
     // edge is long.
-    if (!followed && !edge.Has(CEdge::BrokenFeature)) edge.Add(CEdge::BrokenFeature, Dot(side, side));
+    if (!followed && !edge.Has(CEdge::BrokenFeature)) edge.Add(CEdge::BrokenFeature, square);
     // A thin face does less harm than the loss of what stands out, so it has a price, which forbids nothing.
     if (verdict == EVerdict::Thin && !m_rules.autoStop) {
         constexpr float kShare = 0.1f;
         const float room = std::max(m_rules.GetHighestCost() - edge.GetCost(), 0.0f);
-        if (!edge.Has(CEdge::ThinFace)) edge.Add(CEdge::ThinFace, std::min(kShare * Dot(side, side), room));
+        if (!edge.Has(CEdge::ThinFace)) edge.Add(CEdge::ThinFace, std::min(kShare * square, room));
         verdict = EVerdict::Good;
     }
     if (edge != before) return false;
     if (pinches && PutOffPinch(edge, pair)) return false;
 
-    if (verdict == EVerdict::Good || (verdict == edge.GetVerdict() && !m_rules.autoStop)) { // or nothing better is left
-        // Planes do not tell of these harms, which other objects of a scene should be asked to spare this one.
-        constexpr float kPinchFactor = 16, kPinchShare = 0.05f;
-        float cost = pair.target.cost;
-        if (pinches) cost = kPinchFactor * cost + kPinchShare * Dot(side, side);
-        if (!followed || verdict == EVerdict::Flipped) cost += Dot(side, side);
-        pair.movement = GetMovement(pair, cost);
-        return true;
-    }
-    if (verdict != edge.GetVerdict())
+    if (verdict != EVerdict::Good && verdict != edge.GetVerdict()) { // something better may be left
         edge.SetVerdict(verdict);
-    else
+        return false;
+    }
+    if (verdict != EVerdict::Good && m_rules.autoStop) {
         edge = CEdge::StruckOff();
-    return false;
+        return false;
+    }
+    pair.movement = GetMovement(pair, pinches, !followed || verdict == EVerdict::Flipped);
+    return true;
+}
+
+/// Of the whole mesh, with those of the mirror image, if there is one.
+size_t CContractionBlock::CountGoingFaces(const CPair& pair, const CPair* image) const {
+    size_t going = pair.collapsing.size();
+    if (!image) return going;
+    going += image->collapsing.size();
+    if (image->kept != pair.kept) return going;
+    const auto liesBetween = [&](const CMovingFace& face) { // the removed points, which become one, too
+        return face.next == image->removed || face.previous == image->removed;
+    };
+    return going + size_t(std::ranges::count_if(std::span(pair.moving).first(pair.changing), liesBetween));
 }
 
 /// Whether two corners of a border become one while the surface goes on behind them: a long arm would lose its width.
@@ -137,6 +147,7 @@ bool CContractionBlock::PutOffPinch(CEdge& edge, const CPair& pair) {
     if (!isFirst && float(m_waitingPinches + !isCounted) > crowd * float(m_facesLeft)) return false;
     const float cost = isFirst ? kFirstFactor * edge.GetCost() : 2 * std::max(edge.GetCost(), m_highestCost);
     if (cost > kAboveAllOthers) return false;
+    if (edge.Has(CEdge::Pinch) && cost <= edge.GetCost()) return false; // all are free: it would wait for ever
     edge.Add(CEdge::Pinch, cost - edge.GetCost());
     if (!isCounted) {
         removed.state |= CWorkPoint::Pinching;
@@ -145,9 +156,19 @@ bool CContractionBlock::PutOffPinch(CEdge& edge, const CPair& pair) {
     return true;
 }
 
-/// The area of the gathered faces times the mean squared distance that a cost stands for.
-float CContractionBlock::GetMovement(const CPair& pair, float cost) const {
+float CContractionBlock::GetSquaredLength(const CPair& pair) const {
+    const auto side = Position(m_points[pair.removed]) - Position(m_points[pair.kept]);
+    return Dot(side, side);
+}
+
+/// The area of the gathered faces times the mean squared distance that the contraction costs. Planes do not tell of all
+/// harms, which other objects of a scene should be asked to spare this one.
+float CContractionBlock::GetMovement(const CPair& pair, bool pinches, bool isSpoilt) const {
+    constexpr float kPinchFactor = 16, kPinchShare = 0.05f;
     const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
+    float cost = pair.target.cost;
+    if (pinches) cost = kPinchFactor * cost + kPinchShare * GetSquaredLength(pair);
+    if (isSpoilt) cost += GetSquaredLength(pair);
     return pair.area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
 }
 
@@ -220,7 +241,6 @@ bool CContractionBlock::CanFeaturesFollow(const CPair& pair) const {
 /// Moves a free target so that the surface holds about as much as before: where planes alone place it, all that is
 /// round shrinks with every contraction. Thin parts have no volume to keep, as their faces look in opposite directions.
 void CContractionBlock::KeepVolume(CPair& pair) const {
-    constexpr double kWeight = 4; // of the volume, against the planes of both points
     const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
     CPlacement& target = pair.target;
     if (m_rules.lockPosition || std::max(kept.GetFactor(), removed.GetFactor()) != MOVE_FACTOR_FREE) return;
@@ -271,17 +291,10 @@ void CContractionBlock::KeepVolume(CPair& pair) const {
     const float area = std::sqrt(float(pair.moving.size() + pair.collapsing.size()) * Sum(squares)); // or a little more
     if (!(area > 0)) return;
 
-    // The volume counts like one more plane, which lies at a height above the target, but draws it only straight there.
     CSymMatrix planes = kept.quadric;
     planes += removed.quadric;
-    const TSmallVector<double> plane = {normals[0] / area, normals[1] / area, normals[2] / area};
-    C3DTVector<double> product;
-    planes.Mult(product, {plane.x, plane.y, plane.z});
-    const double square = Dot(plane, plane), weight = kWeight * planes.CountPlanes(), height = Sum(volumes) / area;
-    const double resistance = Dot(plane, {product.x, product.y, product.z});
-    const double share = weight * square * height / (resistance + weight * square * square);
-    CPlacement moved = target;
-    moved.x += float(share * plane.x), moved.y += float(share * plane.y), moved.z += float(share * plane.z);
+    const CPlacement moved =
+        DrawToPlane(target, planes, {normals[0] / area, normals[1] / area, normals[2] / area}, Sum(volumes) / area);
     if (QuadricError<double>(planes.q, moved.x, moved.y, moved.z) <= m_rules.highestError) target = moved;
 }
 
@@ -330,23 +343,22 @@ EVerdict CContractionBlock::JudgeFaces(CPair& pair) const {
         growth += used ? newArea - oldArea : Float4{};
     }
     float going = 0;
-    for (const CCollapsingFace& face : pair.collapsing) {
-        const auto kept = Position(m_points[pair.kept]), third = Position(m_points[m_corners[face.GetThirdCorner()]]);
-        const auto normal = Cross(Position(m_points[pair.removed]) - kept, third - kept);
-        going += std::sqrt(Dot(normal, normal));
-    }
+    for (const CCollapsingFace& face : pair.collapsing) going += GetArea(face.keptCorner);
     pair.area = Sum(area) + going;
     // The last face of a part leaves all of its place empty: other parts should rather lose detail. The last but one
     // costs as much, or leaves and other cards would all be cut in half before any goes.
     constexpr float kLastFace = 50;
-    const auto isLastButOne = [&](const CMovingFace& face) {
-        const size_t own = 2 + pair.collapsing.size(); // corners at its other two points, if there is nothing else
-        return CountFaces(face.next, own) + CountFaces(face.previous, own) <= own;
-    };
-    const bool isLast = count == 0 || (count == 1 && isLastButOne(pair.moving[0]));
-    pair.areaChange = isLast ? kLastFace * going : std::abs(Sum(growth) - going);
+    pair.areaChange = IsEndOfPart(pair) ? kLastFace * going : std::abs(Sum(growth) - going);
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
+}
+
+/// Whether at most one face of a connected part would be left.
+bool CContractionBlock::IsEndOfPart(const CPair& pair) const {
+    if (pair.moving.size() != 1) return pair.moving.empty();
+    const CMovingFace& left = pair.moving[0];
+    const size_t own = 2 + pair.collapsing.size(); // corners at its other two points, if there is nothing else
+    return CountFaces(left.next, own) + CountFaces(left.previous, own) <= own;
 }
 
 /// For a face without area: judged by the normal of the next one.

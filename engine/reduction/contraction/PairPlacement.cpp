@@ -7,6 +7,7 @@ namespace {
 
 using Double2 [[gnu::vector_size(16)]] = double;
 using Float2 [[gnu::vector_size(8)]] = float;
+using CVector = TSmallVector<double>;
 
 double Magnitude(double v) { return std::fabs(v); }
 Double2 Magnitude(Double2 v) { return v < 0.0 ? -v : v; }
@@ -55,12 +56,11 @@ void MoveAlong(CPlacement& placement, const CWorkPoint& first, const CWorkPoint&
 /// The position of least error between the two points; false when the error does not change along the edge.
 bool PlaceOnEdge(const CSymMatrix& sum, const CWorkPoint& first, const CWorkPoint& second, CPlacement& placement) {
     const double* q = sum.q;
-    const double dx = double(first.x) - second.x, dy = double(first.y) - second.y, dz = double(first.z) - second.z;
-    const double mx = q[0] * dx + q[1] * dy + q[2] * dz, my = q[1] * dx + q[4] * dy + q[5] * dz,
-                 mz = q[2] * dx + q[5] * dy + q[7] * dz;
-    const double curvature = dx * mx + dy * my + dz * mz;
-    if (curvature <= 1e-9 * (dx * dx + dy * dy + dz * dz)) return false;
-    const double slope = dx * q[3] + dy * q[6] + dz * q[8] + mx * second.x + my * second.y + mz * second.z;
+    const CVector edge{double(first.x) - second.x, double(first.y) - second.y, double(first.z) - second.z};
+    const CVector bend = sum.Times(edge);
+    const double curvature = Dot(edge, bend);
+    if (curvature <= 1e-9 * Dot(edge, edge)) return false;
+    const double slope = Dot(edge, {q[3], q[6], q[8]}) + bend.x * second.x + bend.y * second.y + bend.z * second.z;
     const double t = -slope / curvature;
     if (t <= 0)
         placement = At(second, CPlacement::AtSecond);
@@ -81,16 +81,12 @@ CLeeway GetLeeway(const CWorkPoint& first, const CWorkPoint& second) {
 
 /// The position of least error in the plane of a point's leeway; false when there is no single one.
 bool PlaceInPlane(const CSymMatrix& sum, const CWorkPoint& point, double& x, double& y, double& z) {
-    using CVector = TSmallVector<double>;
     const double* q = sum.q;
-    const auto times = [&](const CVector& v) { // the quadric's upper left part
-        return CVector{Dot({q[0], q[1], q[2]}, v), Dot({q[1], q[4], q[5]}, v), Dot({q[2], q[5], q[7]}, v)};
-    };
     const auto [u, v] = point.GetLeeway().GetDirections();
-    const double uu = Dot(u, times(u)), uv = Dot(v, times(u)), vv = Dot(v, times(v));
+    const double uu = Dot(u, sum.Times(u)), uv = Dot(v, sum.Times(u)), vv = Dot(v, sum.Times(v));
     const double determinant = uu * vv - uv * uv;
     if (!(determinant > 1e-9 * (uu + vv) * (uu + vv))) return false;
-    const CVector downhill = CVector{-q[3], -q[6], -q[8]} - times({point.x, point.y, point.z});
+    const CVector downhill = CVector{-q[3], -q[6], -q[8]} - sum.Times({point.x, point.y, point.z});
     const double alongU = (Dot(u, downhill) * vv - Dot(v, downhill) * uv) / determinant;
     const double alongV = (Dot(v, downhill) * uu - Dot(u, downhill) * uv) / determinant;
     x = Rounded(point.x + alongU * u.x + alongV * v.x);

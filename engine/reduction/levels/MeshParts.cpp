@@ -121,6 +121,66 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
     return work;
 }
 
+void TakeUpPoints(CWorkMesh& work, std::span<const C3DTPoint<float>> points, unsigned mode) {
+    SetFrame(work, points);
+    work.points.resize(points.size());
+    ParallelFor(points.size(), kGrain, [&](size_t begin, size_t end) {
+        for (size_t p = begin; p < end; ++p) {
+            CWorkPoint& point = work.points[p];
+            point.x = float((points[p].x - work.origin.x) * work.scale);
+            point.y = float((points[p].y - work.origin.y) * work.scale);
+            point.z = float((points[p].z - work.origin.z) * work.scale);
+            const bool isFrozen = mode & (points[p].IsOneFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION
+                                                                                 : OPTIMIZE_FREEZE_INVERT_SELECTION);
+            point.state = isFrozen ? 0u : uint32_t(CWorkPoint::Optimisable);
+        }
+    });
+}
+
+/// Takes up triangles, and forbids their points to change where a face is excluded, larger, or has no place.
+void TakeUpFaces(CWorkMesh& work, const CMeshParts& parts, const CHashTable<unsigned>& excludedMaterials) {
+    const std::span<const C3DTPoint<float>> points = std::as_const(*parts.points).GetPoints();
+    const C3DFaceList& faces = *parts.faces;
+    const auto isFinite = [](const C3DTPoint<float>& p) {
+        return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+    };
+    const bool areAllFinite = std::ranges::all_of(points, isFinite);
+    const bool excludes = excludedMaterials.GetCount() > 0;
+    work.faces.reserve(size_t(faces.GetSize()));
+    for (uint32_t f = 0; f < uint32_t(faces.GetSize()); ++f) {
+        if (!faces.IsValid(f)) continue;
+        const std::span<const int> corner = faces.GetCorners(f);
+        const bool isExcluded = excludes && excludedMaterials.IsFound(faces.GetMaterials()[f]);
+        const bool isUsable = areAllFinite || std::ranges::all_of(corner, [&](int p) { return isFinite(points[p]); });
+        if (isExcluded || !isUsable || corner.size() != 3)
+            for (const int p : corner) work.points[p].state &= ~CWorkPoint::Optimisable;
+        if (!isUsable || corner.size() > 3) {
+            for (const int p : corner) work.points[p].state |= CWorkPoint::Abroad;
+            work.idleFaces += std::max<size_t>(corner.size(), 3) - 2;
+        } else if (corner.size() == 3 && corner[0] != corner[1] && corner[1] != corner[2] && corner[0] != corner[2])
+            work.faces.push_back({{uint32_t(corner[0]), uint32_t(corner[1]), uint32_t(corner[2])}, f});
+    }
+}
+
+void FindMirrorImages(CWorkMesh& work, C3DPointList& points, const CFeatureSettings& settings) {
+    work.mirrorAxis = settings.GetMirrorAxis();
+    const CRef<C3DPointSymetryMap> map(points.InitSymetryMap(settings.GetMirrorAxis(), settings.symetryTolerance));
+    work.mirror.resize(work.points.size());
+    for (size_t p = 0; p < work.mirror.size(); ++p) work.mirror[p] = uint32_t(map->GetMirror(int(p)));
+    const float centre = points.GetCenterOfBoudingBox()[work.mirrorAxis];
+    work.mirrorPlane = float((centre - work.origin[work.mirrorAxis]) * work.scale);
+}
+
+/// Faces of which no point may change need not be looked at again.
+void PutIdleFacesAside(CWorkMesh& work) {
+    work.idleFaces += std::erase_if(work.faces, [&](const CWorkFace& face) {
+        if (std::ranges::any_of(face.point, [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); }))
+            return false;
+        for (const uint32_t p : face.point) work.points[p].state |= CWorkPoint::Abroad;
+        return true;
+    });
+}
+
 }
 
 CRGBColor ToColour(const CValue& value) {
@@ -148,69 +208,20 @@ _AXIS_INFO CFeatureSettings::GetMirrorAxis() const {
 
 CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings) {
     CWorkMesh work;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*parts.points).GetPoints();
-    const C3DFaceList& faces = *parts.faces;
-    SetFrame(work, points);
-    work.points.resize(points.size());
-    ParallelFor(points.size(), kGrain, [&](size_t begin, size_t end) {
-        for (size_t p = begin; p < end; ++p) {
-            CWorkPoint& point = work.points[p];
-            point.x = float((points[p].x - work.origin.x) * work.scale);
-            point.y = float((points[p].y - work.origin.y) * work.scale);
-            point.z = float((points[p].z - work.origin.z) * work.scale);
-            const bool isFrozen =
-                settings.mode &
-                (points[p].IsOneFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION : OPTIMIZE_FREEZE_INVERT_SELECTION);
-            point.state = isFrozen ? 0u : uint32_t(CWorkPoint::Optimisable);
-        }
-    });
-
-    const auto isFinite = [](const C3DTPoint<float>& p) {
-        return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
-    };
-    const bool areAllFinite = std::ranges::all_of(points, isFinite);
-    const std::span<const uint32_t> materials = faces.GetMaterials();
-    const bool excludes = settings.excludedMaterials.GetCount() > 0;
-    work.faces.reserve(size_t(faces.GetSize()));
-    for (uint32_t f = 0; f < uint32_t(faces.GetSize()); ++f) {
-        if (!faces.IsValid(f)) continue;
-        const std::span<const int> corner = faces.GetCorners(f);
-        const bool isExcluded = excludes && settings.excludedMaterials.IsFound(materials[f]);
-        const bool isUsable = areAllFinite || std::ranges::all_of(corner, [&](int p) { return isFinite(points[p]); });
-        if (isExcluded || !isUsable || corner.size() != 3)
-            for (const int p : corner) work.points[p].state &= ~CWorkPoint::Optimisable;
-        if (!isUsable || corner.size() > 3) {
-            for (const int p : corner) work.points[p].state |= CWorkPoint::Abroad;
-            work.idleFaces += std::max<size_t>(corner.size(), 3) - 2;
-        } else if (corner.size() == 3 && corner[0] != corner[1] && corner[1] != corner[2] && corner[0] != corner[2])
-            work.faces.push_back({{uint32_t(corner[0]), uint32_t(corner[1]), uint32_t(corner[2])}, f});
-    }
+    TakeUpPoints(work, std::as_const(*parts.points).GetPoints(), settings.mode);
+    TakeUpFaces(work, parts, settings.excludedMaterials);
+    const std::span<const uint32_t> materials = std::as_const(*parts.faces).GetMaterials();
     if (settings.mode & OPTIMIZE_KEEP_MATERIALS &&
-        std::adjacent_find(materials.begin(), materials.end(), std::not_equal_to()) != materials.end())
+        std::ranges::adjacent_find(materials, std::not_equal_to()) != materials.end())
         work.materials.assign(materials.begin(), materials.end());
-
-    for (int i = 0; i < parts.channels->GetSize(); ++i) {
-        CChannel& channel = *parts.channels->GetAt(i);
-        if (channel.GetType() & settings.GetKeptChannels() && !channel.IsFlagSet(CHANNEL_INVALID) &&
-            channel.GetFaceList() && channel.GetPointList() && channel.GetFaceList()->GetSize() == faces.GetSize())
-            work.channels.push_back(MakeWorkChannel(channel, settings));
-    }
-    if (settings.mode & kSymetryModes) {
-        work.mirrorAxis = settings.GetMirrorAxis();
-        const CRef<C3DPointSymetryMap> map(
-            parts.points->InitSymetryMap(settings.GetMirrorAxis(), settings.symetryTolerance));
-        work.mirror.resize(points.size());
-        for (size_t p = 0; p < points.size(); ++p) work.mirror[p] = uint32_t(map->GetMirror(int(p)));
-        const float centre = parts.points->GetCenterOfBoudingBox()[work.mirrorAxis];
-        work.mirrorPlane = float((centre - work.origin[work.mirrorAxis]) * work.scale);
-    }
+    for (CChannel* const channel : WalkChannels(parts.channels.Get()))
+        if (channel->GetType() & settings.GetKeptChannels() && !channel->IsFlagSet(CHANNEL_INVALID) &&
+            channel->GetFaceList() && channel->GetPointList() &&
+            channel->GetFaceList()->GetSize() == parts.faces->GetSize())
+            work.channels.push_back(MakeWorkChannel(*channel, settings));
+    if (settings.mode & kSymetryModes) FindMirrorImages(work, *parts.points, settings);
     PreparePoints(work, settings.mode);
-    work.idleFaces += std::erase_if(work.faces, [&](const CWorkFace& face) {
-        if (std::ranges::any_of(face.point, [&](uint32_t p) { return work.points[p].Is(CWorkPoint::Optimisable); }))
-            return false;
-        for (const uint32_t p : face.point) work.points[p].state |= CWorkPoint::Abroad;
-        return true;
-    });
+    PutIdleFacesAside(work);
     work.spread = GetSpread(work);
     return work;
 }

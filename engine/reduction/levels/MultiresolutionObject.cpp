@@ -16,12 +16,8 @@ public:
         : m_object(object), m_records(*object.m_records), m_points(object.GetPointList()->GetPoints()),
           m_faces(*object.GetFaceList()), m_flags(m_faces.GetFlags()) {
         const CDependentChannels& channels = *object.GetChannels();
-        for (int i = 0; i < channels.GetSize(); ++i) {
-            CChannel* const channel = channels.GetAt(i);
-            if (channel->IsFlagSet(CHANNEL_INVALID)) continue;
-            if (channel->GetType() == CHANNEL_UVW) m_textures.push_back(static_cast<CUVWChannel*>(channel));
-            if (channel->GetType() == CHANNEL_VC) m_colours.push_back(static_cast<CVCChannel*>(channel));
-        }
+        for (CChannel* const channel : WalkChannels(&channels, CHANNEL_UVW)) m_textures.push_back(channel);
+        for (CChannel* const channel : WalkChannels(&channels, CHANNEL_VC)) m_colours.push_back(channel);
         m_normals = channels.GetSpecNormalChannel();
     }
 
@@ -141,8 +137,7 @@ private:
     const std::span<C3DTPoint<float>> m_points;
     C3DFaceList& m_faces;
     const std::span<unsigned> m_flags;
-    std::vector<CUVWChannel*> m_textures;
-    std::vector<CVCChannel*> m_colours;
+    std::vector<CChannel*> m_textures, m_colours;
     CSpecNormalChannel* m_normals;
     int m_removed = 0, m_kept = 0, m_face = -1;
 };
@@ -162,9 +157,7 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
     int triangles = 0;
     for (size_t f = 0; f < size_t(faces->GetSize()); ++f) {
         const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
-        const bool isReduced = std::any_of(corners.begin(), corners.end(),
-                                           [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
-        faces->SetFaceFlags(order.faces[f], FACE_REDUCED, isReduced);
+        faces->SetFaceFlags(order.faces[f], FACE_REDUCED, work.MayChange(corners));
         triangles += std::max(int(corners.size()) - 2, 1);
     }
     for (size_t c = 0; c < work.channels.size(); ++c) {

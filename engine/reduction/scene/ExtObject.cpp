@@ -278,17 +278,13 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
 void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
     m_triangles = GetSplitFaces(*m_initial.faces, _FACE_PROPERTIES(0));
     work = MakeWorkMesh(m_triangles, m_features);
-    const auto mayChange = [&](std::span<const int> corners) {
-        return std::any_of(corners.begin(), corners.end(),
-                           [&](int p) { return work.points[size_t(p)].Is(CWorkPoint::Optimisable); });
-    };
     const C3DFaceList& faces = *m_initial.faces;
     bool isAllSplit = true;
     CBitArray isReduced;
     isReduced.SetSize(uint32_t(faces.GetSize()));
     for (uint32_t f = 0; f < uint32_t(faces.GetSize()); ++f) {
         const std::span<const int> corners = faces.GetCorners(f);
-        isReduced.SetAt(f, faces.IsValid(f) && mayChange(corners));
+        isReduced.SetAt(f, faces.IsValid(f) && work.MayChange(corners));
         isAllSplit = isAllSplit && (isReduced[f] || corners.size() <= 3);
     }
     if (!isAllSplit) {
@@ -459,12 +455,9 @@ void C3DExtObject::EndModifyInitialObject(bool modified) {
 void C3DExtObject::ShowSelectedFaces(bool show) {
     if (show == m_isMarked || !Prepare()) return;
     m_isMarked = show;
-    const CLargeArray<CWorkPoint>& points = m_reduction->GetMesh().points;
     for (C3DFaceList* faces : {m_initial.faces.Get(), m_triangles.faces.Get()})
         for (uint32_t f = 0; f < uint32_t(faces->GetSize()); ++f) {
-            const std::span<const int> corners = std::as_const(*faces).GetCorners(f);
-            const bool isReduced = std::any_of(corners.begin(), corners.end(),
-                                               [&](int p) { return points[size_t(p)].Is(CWorkPoint::Optimisable); });
+            const bool isReduced = m_reduction->GetMesh().MayChange(std::as_const(*faces).GetCorners(f));
             faces->SetFaceFlags(f, FACE_LEFT_OUT, show && !isReduced);
         }
     if (m_result.level.contractions == 0) return;

@@ -113,16 +113,13 @@ void C3DExtObject::RestoreFaces(const CMultiresolutionObject& levels, C3DGeomObj
     levels.GetPointList()->GetBoundingBox(levelsMin, levelsMax);
     if (m_initial.points->GetSize() != levels.GetPointNbr() || min != levelsMin || max != levelsMax) return;
     const CMeshParts kept = MakeResult({}), &mesh = kept.faces ? kept : m_initial;
-    auto* points = new C3DPointList(mesh.points.Get());
-    *points = *mesh.points;
-    shown.SetPointList(points);
-    auto* faces = new C3DFaceList(mesh.faces.Get());
-    *faces = *mesh.faces;
-    shown.SetFaceList(faces);
+    shown.SetPointList(CRef(mesh.points).Detach());
+    shown.SetFaceList(CRef(mesh.faces).Detach());
     CDependentChannels* channels = CDependentChannels::Create();
     channels->CopyChannels(*mesh.channels, m_features.GetKeptChannels(),
                            CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY);
     shown.SetChannels(channels);
+    shown.OwnContent();
 }
 
 bool C3DExtObject::GetMultiresolutionData(CCustomData& data) {

@@ -89,6 +89,10 @@ template <class Setter> bool CSceneOptimizer::SetAll(Setter set, C3DExtObject* o
     return changed;
 }
 
+template <class T> bool CSceneOptimizer::SetAll(bool (C3DExtObject::*set)(T), T value) {
+    return SetAll([&](C3DExtObject& object) { return (object.*set)(value); });
+}
+
 bool CSceneOptimizer::SetOptimizeMode(int mode, bool) {
     return SetAll([&](C3DExtObject& object) { return object.SetOptimizeMode(mode); });
 }
@@ -102,25 +106,19 @@ bool CSceneOptimizer::SelectMaterial(C3DExtObject* object, unsigned materialId, 
     return SetAll([&](C3DExtObject& each) { return each.SelectMaterial(materialId, select); }, object, true);
 }
 bool CSceneOptimizer::SetConstraintRatio(float highestCost) {
-    return SetAll([&](C3DExtObject& object) { return object.SetConstraintRatio(highestCost); });
+    return SetAll(&C3DExtObject::SetConstraintRatio, highestCost);
 }
-bool CSceneOptimizer::SetNormalThreshold(double radians) {
-    return SetAll([&](C3DExtObject& object) { return object.SetNormalThreshold(radians); });
-}
+bool CSceneOptimizer::SetNormalThreshold(double radians) { return SetAll(&C3DExtObject::SetNormalThreshold, radians); }
 bool CSceneOptimizer::SetSymetryTolerance(float tolerance) {
-    return SetAll([&](C3DExtObject& object) { return object.SetSymetryTolerance(tolerance); });
+    return SetAll(&C3DExtObject::SetSymetryTolerance, tolerance);
 }
-bool CSceneOptimizer::SetUVWTolerance(float tolerance) {
-    return SetAll([&](C3DExtObject& object) { return object.SetUVWTolerance(tolerance); });
-}
-bool CSceneOptimizer::SetVCTolerance(int tolerance) {
-    return SetAll([&](C3DExtObject& object) { return object.SetVCTolerance(tolerance); });
-}
+bool CSceneOptimizer::SetUVWTolerance(float tolerance) { return SetAll(&C3DExtObject::SetUVWTolerance, tolerance); }
+bool CSceneOptimizer::SetVCTolerance(int tolerance) { return SetAll(&C3DExtObject::SetVCTolerance, tolerance); }
 
 /// The first answer that isn't `unset`; `missing` when there is none.
 template <class T, class Getter> T CSceneOptimizer::GetFirst(Getter get, T unset, T missing) const {
     for (const auto& [object, node, instances] : GetObjects())
-        if (const T value = get(*object); value != unset) return value;
+        if (const T value = std::invoke(get, *object); value != unset) return value;
     return missing;
 }
 
@@ -137,27 +135,15 @@ float CSceneOptimizer::GetSymetryTolerance() const {
     const std::vector<CEntry> objects = GetObjects();
     return objects.empty() ? 0 : objects[0].object->GetSymetryTolerance();
 }
-double CSceneOptimizer::GetNormalThreshold() const {
-    return GetFirst([](const C3DExtObject& object) { return object.GetNormalThreshold(); }, -1.0, 0.0);
-}
-float CSceneOptimizer::GetUVWTolerance() const {
-    return GetFirst([](const C3DExtObject& object) { return object.GetUVWTolerance(); }, -1.0f, 0.0f);
-}
-int CSceneOptimizer::GetVCTolerance() const {
-    return GetFirst([](const C3DExtObject& object) { return object.GetVCTolerance(); }, -1, 0);
-}
+double CSceneOptimizer::GetNormalThreshold() const { return GetFirst(&C3DExtObject::GetNormalThreshold, -1.0, 0.0); }
+float CSceneOptimizer::GetUVWTolerance() const { return GetFirst(&C3DExtObject::GetUVWTolerance, -1.0f, 0.0f); }
+int CSceneOptimizer::GetVCTolerance() const { return GetFirst(&C3DExtObject::GetVCTolerance, -1, 0); }
 bool CSceneOptimizer::ContainMaterialFrontier() const {
-    return GetFirst([](const C3DExtObject& object) { return object.ContainMaterialFrontier(); }, false, false);
+    return GetFirst(&C3DExtObject::ContainMaterialFrontier, false, false);
 }
-bool CSceneOptimizer::ContainNormalInfo() const {
-    return GetFirst([](const C3DExtObject& object) { return object.ContainNormalInfo(); }, false, false);
-}
-bool CSceneOptimizer::ContainUVWInfo() const {
-    return GetFirst([](const C3DExtObject& object) { return object.ContainUVWInfo(); }, false, false);
-}
-bool CSceneOptimizer::ContainVCInfo() const {
-    return GetFirst([](const C3DExtObject& object) { return object.ContainVCInfo(); }, false, false);
-}
+bool CSceneOptimizer::ContainNormalInfo() const { return GetFirst(&C3DExtObject::ContainNormalInfo, false, false); }
+bool CSceneOptimizer::ContainUVWInfo() const { return GetFirst(&C3DExtObject::ContainUVWInfo, false, false); }
+bool CSceneOptimizer::ContainVCInfo() const { return GetFirst(&C3DExtObject::ContainVCInfo, false, false); }
 
 void CSceneOptimizer::UnlockInitialization() {
     --m_lock;
@@ -221,22 +207,17 @@ template <class Getter> int CSceneOptimizer::Sum(Getter get) const {
     int sum = 0;
     if (!m_scene) return sum;
     for (const auto& [node, geom] : WalkGeometry(*m_scene))
-        if (auto* object = dynamic_cast<C3DExtObject*>(geom)) sum += get(*object);
+        if (auto* object = dynamic_cast<C3DExtObject*>(geom)) sum += std::invoke(get, *object);
     return sum;
 }
 
 int CSceneOptimizer::GetInitialRemovableElementNumber(bool faces) const {
-    return Sum([&](C3DExtObject& object) {
-        return faces ? object.GetInitialRemovableFacesNumber() : object.GetInitialRemovablePointsNumber();
-    });
+    return Sum(faces ? &C3DExtObject::GetInitialRemovableFacesNumber : &C3DExtObject::GetInitialRemovablePointsNumber);
 }
 int CSceneOptimizer::GetRemovedElementNumber(bool faces) const {
-    return Sum(
-        [&](C3DExtObject& object) { return faces ? object.GetRemovedFacesNumber() : object.GetRemovedPointsNumber(); });
+    return Sum(faces ? &C3DExtObject::GetRemovedFacesNumber : &C3DExtObject::GetRemovedPointsNumber);
 }
-int CSceneOptimizer::GetSymetricPairsNumber() const {
-    return Sum([](C3DExtObject& object) { return object.GetSymetricPairsNumber(); });
-}
+int CSceneOptimizer::GetSymetricPairsNumber() const { return Sum(&C3DExtObject::GetSymetricPairsNumber); }
 int CSceneOptimizer::GetMergedFacesNumber() const {
     return Sum([](C3DExtObject& object) { return int(object.GetMerged().faces); });
 }

@@ -212,6 +212,7 @@ private:
     void SetLevelByRule(const std::vector<CLevelEntry>& objects, double ratio, int count, unsigned sizeMode);
 
     template <class Setter> bool SetAll(Setter set, C3DExtObject* only = nullptr, bool isOfMaterials = false);
+    template <class T> bool SetAll(bool (C3DExtObject::*set)(T), T value);
     template <class T, class Getter> T GetFirst(Getter get, T unset, T missing) const;
     template <class Getter> int Sum(Getter get) const;
 

@@ -377,6 +377,12 @@ private:
                });
     }
 
+    /// From one place of a texture to another.
+    static CVector GetWay(const CWorkChannel& channel, uint32_t from, uint32_t to) {
+        const CWorkChannel::CValue &start = channel.values[from], &end = channel.values[to];
+        return {double(end[0]) - start[0], double(end[1]) - start[1], 0};
+    }
+
     /// Whether the texture folds back at an inner edge, so that both faces show the same piece of the picture.
     bool IsTextureMirrored(std::span<const CSpoke> edge) const {
         constexpr double kSame = 0.01; // as a share of the distance from the point
@@ -386,15 +392,11 @@ private:
             const uint32_t one = ValueAt(channel, edge[0].GetThirdCorner()),
                            other = ValueAt(channel, edge[1].GetThirdCorner());
             if (std::max({start, one, other}) == CWorkChannel::kNoValue) return false;
-            const auto from = [&](uint32_t value) {
-                const CWorkChannel::CValue &v = channel.values[value], &origin = channel.values[start];
-                return CVector{double(v[0]) - origin[0], double(v[1]) - origin[1], 0};
-            };
-            const CVector a = from(one), b = from(other), apart = a - b;
+            const CVector a = GetWay(channel, start, one), b = GetWay(channel, start, other), apart = a - b;
             if (!(Dot(apart, apart) <= kSame * kSame * Dot(a, a))) return false; // as nearly everywhere
             const uint32_t end = ValueAt(channel, edge[0].neighbourCorner);
             if (end == CWorkChannel::kNoValue) return false;
-            const CVector along = from(end);
+            const CVector along = GetWay(channel, start, end);
             return Cross(along, a).z * Cross(along, b).z > 0;
         });
     }
@@ -414,8 +416,7 @@ private:
             const auto from = [&](uint32_t corner) {
                 const uint32_t start = ValueAt(channel, corner), end = ValueAt(channel, NextCorner(corner));
                 if (std::max(start, end) == CWorkChannel::kNoValue) return CVector{};
-                const CWorkChannel::CValue &origin = channel.values[start], &value = channel.values[end];
-                return CVector{double(value[0]) - origin[0], double(value[1]) - origin[1], 0};
+                return GetWay(channel, start, end);
             };
             const CVector first = from(corners[0]);
             return std::ranges::all_of(corners, [&](uint32_t corner) { return Dot(first, from(corner)) > 0; });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "3dzor/mesh/math/Point.h"
+#include "engine/reduction/workmesh/SmallVector.h"
 
 /// The squared distances to a set of planes as a function of position: a symmetric 4x4 matrix, its upper triangle row
 /// by row. For the plane ax + by + cz + d = 0 it holds aa, ab, ac, ad, bb, bc, bd, cc, cd, dd.
@@ -42,9 +43,13 @@ public:
         return unsigned(row) < 4 && unsigned(column) < 4 ? q[kEntries[row][column]] : 0;
     }
     /// The upper left 3x3 part times a vector.
+    TSmallVector<double> Times(const TSmallVector<double>& v) const {
+        return {q[0] * v.x + q[1] * v.y + q[2] * v.z, q[1] * v.x + q[4] * v.y + q[5] * v.z,
+                q[2] * v.x + q[5] * v.y + q[7] * v.z};
+    }
     void Mult(C3DTVector<double>& out, const C3DTVector<double>& v) const {
-        out = {q[0] * v.x + q[1] * v.y + q[2] * v.z, q[1] * v.x + q[4] * v.y + q[5] * v.z,
-               q[2] * v.x + q[5] * v.y + q[7] * v.z};
+        const TSmallVector<double> product = Times({v.x, v.y, v.z});
+        out = {product.x, product.y, product.z};
     }
     /// The upper three rows times a position, which is first divided by what the last row makes of it, if that is
     /// positive.

@@ -9,6 +9,7 @@
 #include <array>
 #include <cstdint>
 #include <limits>
+#include <span>
 
 /// How firmly a point stays where it is: two points merge at the place of the one with the larger factor, or as near
 /// to it as its leeway asks.
@@ -126,6 +127,10 @@ struct CWorkMesh {
     double scale = 1;        ///< from those to the ones here
     double spread = 0;       ///< area times mean squared distance from its middle, before the reduction
 
+    /// Whether the reduction may do something to a face with these points.
+    bool MayChange(std::span<const int> corners) const {
+        return std::ranges::any_of(corners, [&](int p) { return points[size_t(p)].Is(CWorkPoint::Optimisable); });
+    }
     C3DTPoint<float> ToModel(float x, float y, float z) const {
         static constexpr double kFarthest = std::numeric_limits<float>::max(); // a point may move out of a huge model
         const auto bound = [](double place) { return std::clamp(place, -kFarthest, kFarthest); };

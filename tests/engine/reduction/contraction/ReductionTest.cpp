@@ -722,6 +722,13 @@ TEST(Reduction, OddMeshesAreNoTrap) {
     CTestMesh& dot = meshes["a dot"];
     dot.points.assign(30, {1, 2, 3});
     for (int i = 0; i < 10; ++i) dot.faces.push_back({3 * i, 3 * i + 1, 3 * i + 2});
+    CTestMesh& speck = meshes["a tube so small beside another face that nothing there costs anything"];
+    for (int i = 0; i < 1000; ++i) {
+        speck.points.push_back({1e-30 * std::cos(i * 2.1), 1e-30 * std::sin(i * 2.1), 1e-30 * i});
+        if (i >= 3) speck.faces.push_back({i - 3, i - 2, i}), speck.faces.push_back({i - 3, i, i - 1});
+    }
+    speck.points.insert(speck.points.end(), {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}});
+    speck.faces.push_back({1000, 1001, 1002});
     for (const auto& [name, mesh] : meshes)
         for (const double ratio : {0.5, 0.01, 0.0}) {
             const auto object = mesh.Make(), symmetric = mesh.Make();
