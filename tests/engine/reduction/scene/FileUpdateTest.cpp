@@ -210,7 +210,7 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
         std::vector<const char*> lost; // none: the file is replaced without a word
     } cases[] = {
         {"a.obj", "# by hand\no A\n" + triangle + "s off\n", {}},
-        {"a.obj", points + "o Car\ng Wheel\nf 1 2 3\nl 1 2\n", {"lines", "names"}},
+        {"a.obj", "mtllib gone.mtl\n" + points + "o Car\ng Wheel\nf 1 2 3\n", {"gone.mtl", "names"}},
         {"a.obj", triangle + "l 1 2\np 3\ncstype bezier\ncurv 0 1 1 2\n", {"lines", "points", "curves"}},
         // Where single precision has no quarters.
         {"a.obj", "v 4500000.25 0 0\nv 4500010 0 0\nv 4500000 10 0\nf 1 2 3\n", {}},
