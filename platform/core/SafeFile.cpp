@@ -149,9 +149,7 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     m_target = FollowLinks(ToUtf8(path));
     struct stat old {};
     const bool exists = ::stat(m_target.c_str(), &old) == 0;
-    if (exists && S_ISDIR(old.st_mode)) {
-        errno = EISDIR;
-    } else if (exists && !S_ISREG(old.st_mode)) {
+    if (exists && !S_ISREG(old.st_mode)) {
         m_descriptor = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
     } else if (exists ? ::access(m_target.c_str(), W_OK) == 0 : errno == ENOENT) { // not a name that is too long
         const std::lock_guard lock(unfinished.lock);
@@ -189,7 +187,7 @@ void CSafeFile::Commit() {
         const std::lock_guard lock(unfinished.lock);
         if (m_keepsOldFile ? !Overwrite() : ::rename(m_temporary.c_str(), m_target.c_str()) != 0)
             throw CFileException::FromSystem(errno, m_path);
-        if (!m_keepsOldFile) unfinished.paths.erase(std::exchange(m_temporary, {}));
+        unfinished.paths.erase(std::exchange(m_temporary, {}));
     }
     Abort();
 }

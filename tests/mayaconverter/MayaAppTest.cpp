@@ -11,6 +11,7 @@
 
 #include <csignal>
 #include <future>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 using namespace std::chrono_literals;
@@ -91,6 +92,29 @@ TEST_F(MayaProgram, AReportOfACrashCarriesTheSceneBeingWritten) {
     zip.Open(folder.File("Brindlex/Maya2Brindlex/DebugFileReport.zip"));
     ASSERT_TRUE(zip.ExtractFile(zip.FindFile(L"MayaExchange.obj"), folder.File(""), false));
     EXPECT_THAT(folder.Read("MayaExchange.obj"), testing::HasSubstr("19999"));
+}
+
+TEST_F(MayaProgram, NeitherAFullDiskNorHalfASceneCostsTheOldFile) {
+    std::string strip = "v 0 0 0\nv 1 0 0\n";
+    for (int i = 0; i < 5000; i++) strip += "v " + std::to_string(i % 2) + " 1 " + std::to_string(i) + "\nf -3 -2 -1\n";
+    const CRef<C3DScene> scene = Read(folder.Write("strip.obj", strip));
+    const std::string cut = folder.Read("cube.ma") + "\nsetAttr \"t";
+    const CString path = folder.Write("old.ma", cut);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{20000, before.rlim_max};
+    const auto former = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small); // also for the converter, which is started now
+    EXPECT_FALSE(Save(*scene, path));
+    EXPECT_EQ(result, IO_DISK_FULL);
+    EXPECT_EQ(folder.Read("old.ma"), cut);
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, former);
+
+    const CRef<C3DScene> half = Read(path);
+    ASSERT_TRUE(half);
+    EXPECT_FALSE(Save(*half, path));
+    EXPECT_EQ(folder.Read("old.ma"), cut);
 }
 
 TEST_F(MayaProgram, LeavesNothingOfAProgramThatHasGone) {

@@ -24,10 +24,10 @@ struct CStoredMaterial {
     uint64_t id, digest;
 };
 
-/// The faces and their sum, which is the same in any order.
+/// The sum over all faces, which is the same in any order.
 struct CDigest {
-    uint64_t faces = 0, sum = 0, points = 0;
-    bool operator==(const CDigest& other) const { return faces == other.faces && sum == other.sum; }
+    uint64_t sum = 0, points = 0;
+    bool operator==(const CDigest& other) const { return sum == other.sum; }
 };
 
 uint64_t Mix(uint64_t hash, uint64_t value) {
@@ -82,9 +82,9 @@ CDigest GetDigest(const C3DGeomObject& object, int swap) {
             channel.IsPartOfMesh() && channel.GetPointList() && !SaysOnlyAngle(channel))
             channels.emplace_back(channel, swap);
 
-    std::atomic<uint64_t> count = 0, sum = 0;
+    std::atomic<uint64_t> sum = 0;
     ParallelFor(size_t(faces.GetSize()), kGrain, [&](size_t begin, size_t end) {
-        CDigest part;
+        uint64_t part = 0;
         for (size_t face = begin; face < end; face++) {
             if (!faces.IsValid(face)) continue;
             const std::span<const int> corners = faces.GetCorners(face);
@@ -98,13 +98,11 @@ CDigest GetDigest(const C3DGeomObject& object, int swap) {
                     all += Mix(last, hash);
                 last = hash;
             }
-            part.faces++;
-            part.sum += Mix(all + Mix(last, first), materials[face]);
+            part += Mix(all + Mix(last, first), materials[face]);
         }
-        count += part.faces;
-        sum += part.sum;
+        sum += part;
     });
-    return {count, sum, uint64_t(object.GetPointNbr())};
+    return {sum, uint64_t(object.GetPointNbr())};
 }
 
 bool HasMesh(const C3DGeomObject& object) {

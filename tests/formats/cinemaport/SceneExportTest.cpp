@@ -276,6 +276,24 @@ TEST_F(CinemaTest, CopiesFindThePicturesOfTheirSource) {
     }
 }
 
+TEST_F(CinemaTest, WhatCannotBeUpdatedStaysWholeUntilObjectsGo) {
+    *root.GetChunk().Find(CHUNK_RELEASE)->FindValue(Token::BOOL) = Bool(true); // the meshes have copies elsewhere in it
+    SetVisibility(AddMesh(root, L"Hidden"), HIDDEN, HIDDEN);
+    for (const wchar_t* name : {L"Kept", L"Removed"}) AddMesh(root, name);
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    ASSERT_FALSE(C3DIo::CanUpdate("CN4D"_4cc, scene.Get()));
+    const std::string original = folder.Read("in.c4d");
+    const auto save = [&] { // without hidden objects, which then only stay in the file
+        CSceneExportOptions options;
+        return C3DIo(CFileNameSpec(folder.File("in.c4d"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options);
+    };
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(folder.Read("in.c4d") == original);
+    scene->RemoveNode(Find(*scene, L"Removed"));
+    EXPECT_TRUE(save());
+    EXPECT_THAT(GetWorld(*Read(folder.File("in.c4d"))), ElementsAre(testing::Key("Kept")));
+}
+
 TEST_F(CinemaTest, FileThatAnotherProgramSavedIsNotUpdated) {
     AddMesh(root, L"Mesh");
     const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);

@@ -23,6 +23,11 @@ public:
 };
 IMPLEMENT_SERIAL(CLink, CObject, 3)
 
+class CKnot : public CLink {
+    DECLARE_SERIAL(CKnot)
+};
+IMPLEMENT_SERIAL(CKnot, CLink, 3)
+
 std::string Stored(auto&& write) {
     CMemFile file;
     CArchive archive(&file, CArchive::store);
@@ -57,6 +62,20 @@ TEST(Archive, StoredFormOfCountsAndTexts) {
              EXPECT_EQ(narrow, "\xC3\xA9");
              EXPECT_EQ(wide, L"\u00E9");
          });
+}
+
+TEST(Archive, LengthsOfEverySizeComeBack) {
+    for (const uint32_t length : {0u, 0xFEu, 0xFFu, 0xFFFDu, 0xFFFEu, 0xFFFFu, 0x10000u}) {
+        const std::string stored = Stored([&](CArchive& a) {
+            a.WriteCount(length);
+            a.WriteString(CStringA('x', int(length)));
+        });
+        CMemFile file(std::as_bytes(std::span(stored)));
+        EXPECT_EQ(CArchive(&file, CArchive::load).ReadCount(), length);
+        CStringA text;
+        CArchive(&file, CArchive::load).ReadString(text); // goes on where the other one stopped
+        EXPECT_EQ(text.Str().size(), length);
+    }
 }
 
 TEST(Archive, ObjectsComeBackByNameAndReference) {
@@ -104,17 +123,25 @@ TEST(Archive, TellsManyObjectsApart) {
 }
 
 TEST(Archive, DamagedClaimsAreRefused) {
-    const auto refused = [](std::string_view stored) {
-        Load(stored, [](CArchive& a) { EXPECT_THROW(a.ReadObject(), CArchiveException); });
+    const auto refused = [](std::string_view stored, CArchiveException::Cause cause) {
+        Load(stored, [&](CArchive& a) {
+            try {
+                a.ReadObject(RUNTIME_CLASS(CKnot));
+                ADD_FAILURE() << cause;
+            } catch (const CArchiveException& reason) {
+                EXPECT_EQ(reason.m_cause, cause);
+            }
+        });
     };
-    refused({"\xFF\xFF\3\0\5\0CLunk", 11}); // unknown class
-    refused({"\xFF\xFF\4\0\5\0CLink", 11}); // another schema
-    refused({"\xFF\xFF\3\0\xFF\xFF", 6});   // endless name
-    refused({"\5\0", 2});                   // an object that never was
-    refused({"\5\x80", 2});                 // a class that never was
-    std::string deep("\xFF\xFF\3\0\5\0CLink", 11);
+    refused({"\xFF\xFF\3\0\5\0CLunk", 11}, CArchiveException::badClass); // an unknown one
+    refused({"\xFF\xFF\3\0\5\0CLink", 11}, CArchiveException::badClass); // not the one that has its place here
+    refused({"\xFF\xFF\4\0\5\0CKnot", 11}, CArchiveException::badSchema);
+    refused({"\xFF\xFF\3\0\xFF\xFF", 6}, CArchiveException::badClass); // an endless name
+    refused({"\5\0", 2}, CArchiveException::badIndex);                 // an object that never was
+    refused({"\5\x80", 2}, CArchiveException::badIndex);               // a class that never was
+    std::string deep("\xFF\xFF\3\0\5\0CKnot", 11);
     for (int i = 0; i < 20000; i++) deep.append("\0\0\0\0\1\x80", 6);
-    refused(deep);
+    refused(deep, CArchiveException::genericException);
     Load({"\xFF\xFF\xFF\xFF\xFF\xFF\x7F", 7}, [](CArchive& a) {
         CStringA text;
         EXPECT_THROW(a.ReadString(text), CArchiveException);

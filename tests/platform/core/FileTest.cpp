@@ -42,11 +42,17 @@ TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
         EXPECT_EQ(Content(), "old");
     }
     EXPECT_EQ(Content(), "old");
+    const auto countOpenFiles = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
+    const auto open = countOpenFiles();
     CSafeFile file(m_path);
     file.Write("new", 3);
     file.Commit();
     EXPECT_EQ(Content(), "new");
     EXPECT_EQ(FilesInFolder(), 1u);
+    EXPECT_EQ(countOpenFiles(), open) << "a run may write thousands";
+
+    CSafeFile(m_path + L"2").Commit();
+    EXPECT_EQ(status(m_folder / "model\xE9.obj2").permissions(), status(m_target).permissions()) << "as of any program";
 }
 
 TEST_F(SafeFile, AProcessThatIsCutOffLeavesOnlyTheOldFile) {
@@ -54,6 +60,8 @@ TEST_F(SafeFile, AProcessThatIsCutOffLeavesOnlyTheOldFile) {
     const auto cutOff = [&] {
         CSafeFile file(m_path);
         file.Write("new", 3);
+        CNameClaims claims(std::chrono::system_clock::now());
+        claims.Take(m_path + L"2");
         CSafeFile::AbandonAll();
         std::_Exit(0);
     };
@@ -98,6 +106,55 @@ TEST_F(SafeFile, TheNextSaveRemovesWhatAKilledOneLeft) {
     EXPECT_EQ(FilesInFolder(), 1u);
 }
 
+TEST_F(SafeFile, NothingThatIsInUseIsTakenForALeftover) {
+    const CString pipe = m_path + L".pipe";
+    ASSERT_EQ(mkfifo(ToUtf8(pipe).c_str(), 0600), 0);
+    CSafeFile file(m_path);
+    file.Write("new", 3);
+    for (const CString& path : {file.GetFilledPath(), pipe}) CSafeFile::RemoveAbandoned(path);
+    file.Commit();
+    EXPECT_EQ(Content(), "new");
+    EXPECT_EQ(FilesInFolder(), 2u);
+}
+
+TEST_F(SafeFile, WritesIntoAPipeAsItIs) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    CSafeFile file(FromUtf8("/proc/self/fd/" + std::to_string(ends[1]))); // as /dev/stdout leads to
+    file.Write("new", 3);
+    file.Commit();
+    char bytes[3] = {};
+    EXPECT_EQ(read(ends[0], bytes, sizeof bytes), 3);
+    for (const int end : ends) close(end);
+}
+
+TEST_F(SafeFile, RefusesAtOnceWhatItCannotPutInItsPlace) {
+    std::ofstream(m_target) << "old";
+    std::filesystem::permissions(m_target, std::filesystem::perms::owner_read);
+    const struct {
+        std::filesystem::path path;
+        CFileException::Cause cause;
+    } cases[] = {
+        {m_target, CFileException::accessDenied}, // which the folder alone would not keep from being replaced
+        {m_folder, CFileException::genericException},
+        {m_folder / "missing/model.obj", CFileException::fileNotFound},
+        {m_folder / std::string(300, 'x'), CFileException::genericException},
+        {m_folder / "closed/model.obj", CFileException::accessDenied},
+    };
+    create_directory(m_folder / "closed");
+    std::filesystem::permissions(m_folder / "closed", std::filesystem::perms(0555));
+    const auto tryAll = [&] {
+        if (getuid() == 0 && setuid(4001) != 0) std::_Exit(100); // root may replace everything
+        for (const auto& c : cases) {
+            CFileException reason(CFileException::none);
+            if (CSafeFile().Create(FromUtf8(c.path.string()), &reason) || reason.m_cause != c.cause)
+                std::_Exit(1 + int(&c - cases));
+        }
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(tryAll(), testing::ExitedWithCode(0), "") << "the code counts the cases";
+}
+
 TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
     if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
     constexpr uid_t kAnn = 4001, kBob = 4002;
@@ -106,7 +163,13 @@ TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
     std::filesystem::permissions(m_folder, std::filesystem::perms::all);
     ASSERT_EQ(chown(m_target.c_str(), kAnn, kTeam), 0);
     ASSERT_EQ(chmod(m_target.c_str(), 0660), 0);
-    const bool holdsNotes = setxattr(m_target.c_str(), "user.rating", "5", 1, 0) == 0; // not every disk does
+    // Not every disk holds notes and access lists. This one lets one more user read.
+    const bool holdsNotes = setxattr(m_target.c_str(), "user.rating", "5", 1, 0) == 0;
+    constexpr const char* kList = "system.posix_acl_access";
+    constexpr uint16_t kNone = 0xFFFF, kCat = 4003;
+    const uint16_t list[] = {2, 0,     1,     6,  kNone, kNone, 2,     4,  kCat, 0,     4,
+                             6, kNone, kNone, 16, 6,     kNone, kNone, 32, 0,    kNone, kNone};
+    const bool holdsList = setxattr(m_target.c_str(), kList, list, sizeof list, 0) == 0;
     const auto save = [&](uid_t user) {
         if (setgroups(1, &kTeam) != 0 || setgid(user) != 0 || setuid(user) != 0) std::_Exit(2);
         CSafeFile file(m_path);
@@ -123,6 +186,7 @@ TEST_F(SafeFile, LeavesTheOwnerAndTheAccessAsTheyWere) {
         EXPECT_EQ(info.st_mode & 07777, 0660u) << user;
         char rating = 0;
         EXPECT_TRUE(!holdsNotes || getxattr(m_target.c_str(), "user.rating", &rating, 1) == 1) << user;
+        EXPECT_TRUE(!holdsList || getxattr(m_target.c_str(), kList, nullptr, 0) == sizeof list) << user;
         EXPECT_EQ(Content(), "by") << user;
         std::ofstream(m_target) << "longer than before";
     }
@@ -173,12 +237,33 @@ TEST_F(SafeFile, ANameIsClaimedUntilTheWorkEnds) {
         EXPECT_FALSE(CNameClaims(start).Take(m_path + L"3"));
 
         std::this_thread::sleep_for(kTickOfDisks);
-        std::ofstream(m_target) << "of a quick one";
+        const CString quick = m_path + L"4"; // which nobody claims any more
+        std::ofstream(ToUtf8(quick)) << "of a quick one";
         CNameClaims late(start);
-        EXPECT_TRUE(late.AllowToReplace(m_path));
-        EXPECT_FALSE(late.Take(m_path));
+        EXPECT_TRUE(late.AllowToReplace(quick));
+        EXPECT_FALSE(late.Take(quick));
+        EXPECT_EQ(status(m_folder / ".ombrevax-names").permissions(), std::filesystem::perms(0666))
+            << "other users claim names there, too";
     }
-    EXPECT_EQ(FilesInFolder(), 1u);
+    EXPECT_EQ(FilesInFolder(), 2u);
+
+    std::ofstream(m_folder / ".OMBREVAX-NAMES"); // found by that name only on a disk without letter case
+    CNameClaims first(start), second(start);
+    EXPECT_TRUE(first.Take(m_path + L".OBJ"));
+    EXPECT_FALSE(second.Take(m_path + L".obj"));
+}
+
+TEST_F(SafeFile, NamesAreClaimedInAnyNumberOfFolders) {
+    constexpr int kFolders = 202; // more than are kept open
+    {
+        CNameClaims claims(std::chrono::system_clock::now());
+        for (int i = 0; i < kFolders; i++) {
+            const std::filesystem::path folder = m_folder / std::to_string(i);
+            create_directory(folder);
+            EXPECT_TRUE(claims.Take(FromUtf8((folder / "a.obj").string())));
+        }
+    }
+    for (int i = 0; i < kFolders; i++) EXPECT_TRUE(is_empty(m_folder / std::to_string(i))) << i;
 }
 
 TEST(MemFile, ChangesACopyOfTheCallersBytes) {

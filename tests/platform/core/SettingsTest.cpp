@@ -39,6 +39,8 @@ TEST_F(SettingsTest, KeysAreFolders) {
     EXPECT_EQ(settings.GetSubKeys(L""), CStringArray{L"A"});
     EXPECT_TRUE(settings.RemoveKey(L"A/B"));
     EXPECT_FALSE(settings.RemoveKey(L"A/B"));
+    EXPECT_TRUE(settings.CreateKey(L"two\nlines"));
+    EXPECT_TRUE(CSettings(path).RemoveKey(L"two\nlines")) << "by the name that it was given";
     EXPECT_EQ(settings.GetSubKeys(L"A"), CStringArray{L"BC"});
     EXPECT_TRUE(settings.RemoveValue(L"A/BC", L"X"));
     EXPECT_FALSE(settings.RemoveValue(L"A/BC", L"X"));
@@ -47,15 +49,24 @@ TEST_F(SettingsTest, KeysAreFolders) {
 TEST_F(SettingsTest, SetsADamagedFileAside) {
     const std::string damaged = "[Key]\n\"good\" = 7\n\"bad\" = \"no end\n\x01\x02\n\"odd\" = bytes 0ax";
     folder.Write("sub/settings.ini", damaged);
+    folder.Write("sub/settings.ini.damaged", "earlier");
     CSettings settings(path);
     EXPECT_EQ(settings.GetValue(L"Key", L"good"), SettingValue(7u));
     EXPECT_FALSE(settings.GetValue(L"Key", L"bad"));
     EXPECT_EQ(folder.Read("sub/settings.ini"), damaged) << "reading changes nothing";
     EXPECT_TRUE(settings.SetValue(L"Key", L"new", 8u));
-    EXPECT_EQ(folder.Read("sub/settings.ini.damaged"), damaged);
+    EXPECT_EQ(folder.Read("sub/settings.ini.damaged"), "earlier");
+    EXPECT_EQ(folder.Read("sub/settings.ini.damaged1"), damaged);
     CSettings again(path);
     EXPECT_EQ(again.GetValue(L"Key", L"good"), SettingValue(7u));
     EXPECT_EQ(again.GetValue(L"Key", L"new"), SettingValue(8u));
+}
+
+TEST_F(SettingsTest, TakesAFileThatAnEditorSavedForSound) {
+    folder.Write("sub/settings.ini", "# mine\r\n\r\n[Key]\r\n\"x\" = \"a\"\r\n");
+    EXPECT_TRUE(CSettings(path).SetValue(L"Key", L"y", 1u));
+    EXPECT_EQ(CSettings(path).GetValue(L"Key", L"x"), SettingValue(CString(L"a")));
+    EXPECT_FALSE(exists(folder.Path() / "sub/settings.ini.damaged"));
 }
 
 TEST_F(SettingsTest, ChangesOfOthersAreNeitherLostNorMissed) {

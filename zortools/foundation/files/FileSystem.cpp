@@ -132,23 +132,21 @@ std::optional<fs::path> FindBelow(fs::path folder, const fs::path& name) {
     return folder;
 }
 
-/// Removes a folder's files, and its subfolders if wanted. False when something had to stay.
-bool EmptyFolder(const fs::path& folder, bool withSubfolders, const CStringArray& keepExtensions) {
+/// Removes a folder's files, and its subfolders if wanted.
+void EmptyFolder(const fs::path& folder, bool withSubfolders, const CStringArray& keepExtensions) {
     std::error_code failure;
     std::vector<fs::directory_entry> entries;
     for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure))
         entries.push_back(*entry);
-    bool emptied = !failure;
     for (const fs::directory_entry& entry : entries) {
         if (entry.symlink_status(failure).type() == fs::file_type::directory) {
             if (!withSubfolders) continue;
-            emptied &= EmptyFolder(entry.path(), true, keepExtensions);
+            EmptyFolder(entry.path(), true, keepExtensions);
         } else if (FindInStringArray(keepExtensions, fileGetExtension(FromNative(entry.path())), false) >= 0) {
             continue;
         }
-        emptied &= fs::remove(entry.path(), failure);
+        fs::remove(entry.path(), failure);
     }
-    return emptied;
 }
 
 }
@@ -254,10 +252,9 @@ bool fileCreateDirectory(const CString& path, bool withParents) {
     fs::path partial;
     for (const fs::path& component : folder) {
         partial /= component;
-        if (component.empty() || fs::is_directory(partial, failure)) continue;
         if (fs::create_directory(partial, failure)) {
             made.push_back(partial);
-        } else if (!fs::is_directory(partial, failure)) { // someone else may just have made it
+        } else if (!fs::is_directory(partial, failure)) {
             for (; !made.empty(); made.pop_back()) fs::remove(made.back(), failure);
             return false;
         }
@@ -271,9 +268,7 @@ bool fileRemoveDirectory(const CString& path, bool withSubfolders, bool withCont
     fileRemoveSlashTermination(folder); // with a "/" behind it, a link would be followed
     std::error_code failure;
     if (fs::symlink_status(ToNative(folder), failure).type() != fs::file_type::directory) return false;
-    if (withContent &&
-        !EmptyFolder(ToNative(folder), withSubfolders, keepExtensions ? *keepExtensions : CStringArray()))
-        return false;
+    if (withContent) EmptyFolder(ToNative(folder), withSubfolders, keepExtensions ? *keepExtensions : CStringArray());
     return ::rmdir(ToUtf8(folder).c_str()) == 0;
 }
 

@@ -133,11 +133,14 @@ TEST(SceneTextures, CopiesNeverReplaceOtherFiles) {
         EXPECT_EQ(folder.Read("out/Textures/" + ToUtf8(fileStripPath(files[i]))), expected[i]) << ToUtf8(files[i]);
     }
     EXPECT_EQ(files[0], files[2]) << "one copy serves both materials";
+    EXPECT_EQ(std::filesystem::status(ToUtf8(files[0])).permissions(),
+              std::filesystem::status(ToUtf8(pictures[0])).permissions());
     EXPECT_EQ(files[3], pictures[3]);
     EXPECT_EQ(files[4], pictures[4]) << "it lies there already";
     EXPECT_EQ(glass.GetAlphaFileName(), folder.File("out/Textures/holes.png"));
 
-    // Where no file can be made.
+    // Where no folder or no file can be made.
+    EXPECT_FALSE(scene->MoveTextures(folder.File("out/model.obj"), L"Textures/steel.png/below/", &options));
     EXPECT_THROW(scene->MoveTextures(folder.File("out/model.obj"), L"/proc/", &options), CFileException);
 }
 

@@ -106,8 +106,10 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
         const char* name;
         std::function<void(C3DScene&, C3DSceneNode&)> edit;
         const char* remark;
+        unsigned copyFlags = EXPORT_HIDDEN_OBJECTS;
     } edits[] = {
         {"none", [](auto&, auto&) {}, ""},
+        {"none, and nothing is hidden", [](auto&, auto&) {}, "", 0},
         {"hidden", [](auto&, auto& node) { node.SetFlag(NODE_HIDDEN, true); }, ""},
         {"removed", [](auto& scene, auto& node) { scene.RemoveNode(&node); }, "can't remove objects"},
         {"painted",
@@ -115,6 +117,18 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
              scene.GetMaterialByName(L"Paint")->SetDiffuseColor(0, {9, 8, 7});
          },
          "leaves its materials as they were"},
+        {"made transparent",
+         [](auto& scene, auto&) { scene.GetMaterialByName(L"Paint")->SetTransparencyFactor(0, 0.5f); },
+         "leaves its materials as they were"},
+        {"renamed", [](auto& scene, auto&) { scene.GetMaterialByName(L"Paint")->SetName(L"Wood"); },
+         "leaves its materials as they were"},
+        {"papered",
+         [](auto& scene, auto&) {
+             scene.GetMaterialByName(L"Paint")->AddMaterialMap(L"wood.png", 1, MAP_DIFFUSE, PROJECTION_UV);
+         },
+         "leaves its materials as they were"},
+        {"emptied", [](auto&, auto& node) { node.GetGeomObject()->GetFaceList()->SetTriangles(0); },
+         "can't remove objects"},
     };
     for (const char* file : {"a.lxo", "a.c4d"})
         for (const auto& edit : edits) {
@@ -131,13 +145,18 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
                 if (each->GetName() == L"Removed") node = each;
             ASSERT_TRUE(node);
             edit.edit(*scene, *node);
-            CSceneExportOptions ofCopy(EXPORT_HIDDEN_OBJECTS);
+            CSceneExportOptions ofCopy(edit.copyFlags);
             ASSERT_TRUE(WriteModel(folder.File("copy-"s + file), *scene, ofCopy, reason));
             EXPECT_EQ(IsWrittenAnew(ofCopy), *edit.remark != 0) << "a copy shows all edits";
             ASSERT_TRUE(WriteModel(folder.File(file), *scene, options, reason));
             const std::string remarks = ToUtf8(GetRemarks(options));
             EXPECT_THAT(remarks, testing::HasSubstr(edit.remark));
             EXPECT_EQ(remarks.empty(), !*edit.remark) << remarks;
+
+            if (!*edit.remark) continue;
+            CSceneExportOptions anew(EXPORT_HIDDEN_OBJECTS);
+            ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(file), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &anew));
+            EXPECT_THAT(ToUtf8(GetRemarks(anew)), testing::HasSubstr("lights and cameras")) << "the update kept them";
         }
 }
 
@@ -191,6 +210,7 @@ TEST_F(FileUpdate, WhatAReaderPassedOverIsNamedWhenItsFileIsReplaced) {
         std::vector<const char*> lost; // none: the file is replaced without a word
     } cases[] = {
         {"a.obj", "# by hand\no A\n" + triangle + "s off\n", {}},
+        {"a.obj", "mtllib gone.mtl\n" + points + "o Car\ng Wheel\nf 1 2 3\n", {"gone.mtl", "names"}},
         {"a.obj", triangle + "l 1 2\np 3\ncstype bezier\ncurv 0 1 1 2\n", {"lines", "points", "curves"}},
         // Where single precision has no quarters.
         {"a.obj", "v 4500000.25 0 0\nv 4500010 0 0\nv 4500000 10 0\nf 1 2 3\n", {}},
@@ -250,7 +270,8 @@ TEST_F(FileUpdate, WhatWasLostIsNotToldAgain) {
     CString reason;
     const CRef<C3DScene> scene = ReadModel(path, log, reason);
     ASSERT_TRUE(WriteModel(folder.File("b.obj"), *scene, options, reason));
-    EXPECT_NE(TryWriting(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");
+    for (const char* trial : {"first", "second"}) // which is no save
+        EXPECT_NE(TryWriting(path, *scene, EXPORT_HIDDEN_OBJECTS), L"") << trial;
     EXPECT_EQ(TryWriting(folder.File("b.obj"), *scene, EXPORT_HIDDEN_OBJECTS), L"");
     ASSERT_TRUE(WriteModel(path, *scene, options, reason));
     EXPECT_EQ(TryWriting(path, *scene, EXPORT_HIDDEN_OBJECTS), L"");

@@ -32,6 +32,7 @@ TEST(FileSystem, FindsFilesByNamesFromElsewhere) {
         {L"D:\\textures\\back\\slash.png", ""},
         {L"back\\slash.png", "back\\slash.png"},
         {L"D:\\textures\\été.png", "\xC9T\xC9.png"},
+        {L"/home/ann/été.png", "\xC9T\xC9.png"},
         {L"МА́СКА\\текстура.JPG", "Ма́ска/Текстура.jpg"},
         {L"", ""},
     };
@@ -45,6 +46,10 @@ TEST(FileSystem, FindsFilesByNamesFromElsewhere) {
         EXPECT_EQ(fileFindNamed(folder.File(""), CString(FromUtf8(name)).MakeLower()), added);
     }
     EXPECT_EQ(fileFindNamed(folder.File(""), L"/dev/zero"), L"") << "reading it would never end";
+    const fs::path former = fs::current_path();
+    fs::current_path(folder.Path() / "Maps");
+    EXPECT_EQ(fileFindNamed(folder.File(""), L"A.png"), L"") << "which lies where the program was started";
+    fs::current_path(former);
 }
 
 TEST(FileSystem, StampNoticesOtherWriters) {
@@ -94,7 +99,8 @@ TEST(FileSystem, GivesFreeNames) {
     const TemporaryFolder folder;
     folder.Write("x.txt", "");
     folder.Write("x1.txt", "");
-    EXPECT_EQ(fileCreateUniqueName(folder.File("x.txt")), folder.File("x2.txt"));
+    fs::create_symlink("elsewhere", folder.Path() / "x2.txt"); // which would be written through it
+    EXPECT_EQ(fileCreateUniqueName(folder.File("x.txt")), folder.File("x3.txt"));
     EXPECT_EQ(fileCreateUniqueName(folder.File("x.txt"), true), folder.File("x (1).txt"));
     EXPECT_EQ(fileCreateUniqueName(folder.File("y.txt")), folder.File("y.txt"));
 
@@ -106,6 +112,28 @@ TEST(FileSystem, GivesFreeNames) {
     const fs::path home = fs::path(ToUtf8(work)).parent_path().parent_path();
     EXPECT_EQ(fs::status(home).permissions(), fs::perms::owner_all) << "no one else may enter";
     EXPECT_EQ(fs::path(ToUtf8(fileCreateTmpName(L"/some/where/a.png"))), home / "a.png");
+
+    const auto endChild = [] {
+        fileRemoveTmpFolder();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(endChild(), testing::ExitedWithCode(0), "");
+    EXPECT_TRUE(fs::exists(home)) << "it is still this process's";
+}
+
+TEST(FileSystem, TemporaryFilesGoWithTheirProcess) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a new process, which has no temporary folder yet
+    const TemporaryFolder folder;
+    setenv("TMPDIR", folder.Path().c_str(), 1);
+    const auto useOne = [] {
+        fileCreateTmpFolder(L"unpacked", true);
+        std::exit(0);
+    };
+    EXPECT_EXIT(useOne(), testing::ExitedWithCode(0), "");
+    GTEST_FLAG_SET(death_test_style, "fast");
+    setenv("TMPDIR", folder.Path().parent_path().c_str(), 1);
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder.Path()))
+        EXPECT_FALSE(entry.path().filename().native().starts_with("ombrevax-")) << entry;
 }
 
 TEST(FileSystem, GivesEachThreadItsOwnTemporaryFolder) {

@@ -163,3 +163,17 @@ TEST(StdioFileEx, AClosedFileThrows) {
     EXPECT_THROW(file.Write(&byte, 1), CFileException);
     EXPECT_THROW(file.GetLength(), CFileException);
 }
+
+TEST(StdioFileEx, ChangesALongFileAnywhere) {
+    const TemporaryFolder folder;
+    std::string expected(600'000, 'a'); // more than it keeps in memory
+    CStdioFileEx file(folder.File("long"), CFile::modeCreate | CFile::modeReadWrite);
+    file.Write(expected.data(), expected.size());
+    for (const size_t place : {size_t(1), expected.size() - 1, size_t(300'000)}) { // as lengths that are known late
+        file.Seek(int64_t(place), CFile::begin);
+        file.Write("b", 1);
+        expected[place] = 'b';
+    }
+    file.Close();
+    EXPECT_TRUE(folder.Read("long") == expected);
+}
