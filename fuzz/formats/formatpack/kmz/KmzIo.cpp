@@ -29,7 +29,7 @@ void WriteArchive(const CString& path, std::string_view input, const TemporaryFo
     archive.Open(path, CZip::CREATE);
     for (int count = 0; !input.empty() && count < 10; count++) {
         const CString name = FromUtf8(TakeText(input));
-        archive.AddNewFile(folder.Write(std::to_string(count), TakeText(input)), name.GetString());
+        archive.AddNewFile(folder.Write(std::to_string(count), TakeText(input)), name.GetString(), 0);
     }
     archive.Close();
 }
