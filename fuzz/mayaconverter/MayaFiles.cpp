@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "fuzz/CountReading.h"
 #include "zortools/foundation/application/Application.h"
 
 #include <sys/mman.h>
@@ -14,7 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const CString path = FromUtf8("/proc/self/fd/" + std::to_string(file));
     CIoOptions log(true);
     const CRef<C3DScene> scene(ReadMayaFile(path, log));
-    if (!scene) return 0;
+    if (!CountReading(bool(scene))) return 0;
     for (const auto& [node, object] : WalkGeometry(*scene))
         if (RepairMesh(*object) != CMeshRepairs{}) std::abort();
     UpdateMayaFile(L"/dev/null", path, *scene, log);

@@ -1,4 +1,5 @@
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "fuzz/CountReading.h"
 
 /// Reads a scene stream and uses what came in.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -8,8 +9,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     try {
         scene->Serialize(archive);
     } catch (const std::runtime_error&) {
+        CountReading(false);
         return 0;
     }
+    CountReading(true);
     const CRef<C3DScene> copy(scene->Copy());
     if (!copy) return 0;
     copy->ConvertToGlobalCoordinates();

@@ -2,6 +2,7 @@
 
 #include "bitmapzor/image/formats/ImageFormats.h"
 #include "bitmapzor/image/io/2DIo.h"
+#include "fuzz/CountReading.h"
 
 #include <cstdlib>
 #include <sys/mman.h>
@@ -17,6 +18,6 @@ inline int FuzzImageReader(unsigned fileClass, const uint8_t* data, size_t size,
     const bool ready = io.PrepareReading() == IO_BITMAP_READY;
     io.SetNeededBitmapSize(needed.cx, needed.cy);
     const std::unique_ptr<CLayerBitmap> image(ready ? io.Read(0) : nullptr);
-    if (image ? image->IsEmpty() : io.GetIoError() == IO_SUCCESS) std::abort();
+    if (CountReading(bool(image)) ? image->IsEmpty() : io.GetIoError() == IO_SUCCESS) std::abort();
     return 0;
 }

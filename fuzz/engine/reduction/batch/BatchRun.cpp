@@ -4,6 +4,7 @@
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
+#include "fuzz/CountReading.h"
 #include "tests/TemporaryFolder.h"
 #include "zortools/foundation/application/Application.h"
 
@@ -81,7 +82,7 @@ C3DScene* Load(bool, const CString& fileName, CString& reason, void* host) {
     CIoOptions log(true);
     CRef<C3DScene>& scene = static_cast<CHost*>(host)->scene;
     scene = ReadModel(fileName, log, reason);
-    if (scene) SelectFaces(*scene, [](const C3DSceneNode&, uint32_t material) { return material % 2 == 0; });
+    if (CountReading(bool(scene))) SelectFaces(*scene, [](const C3DSceneNode&, uint32_t material) { return material % 2 == 0; });
     return scene.Get();
 }
 

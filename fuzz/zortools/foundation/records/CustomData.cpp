@@ -1,5 +1,7 @@
 #include "zortools/foundation/records/CustomData.h"
 
+#include "fuzz/CountReading.h"
+
 /// Whatever a record is read from, each of its values can be asked for, and it is stored and read back as it is.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     CCustomData record;
@@ -8,8 +10,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         CArchiveEx archive(&file, CArchive::load);
         record.Serialize(archive);
     } catch (const std::runtime_error&) {
+        CountReading(false);
         return 0;
     }
+    CountReading(true);
     uint32_t kind;
     for (uint32_t index = 0, count = std::min(record.GetIDCount(), 100u); index < count; ++index) {
         const uint32_t id = record.GetIDByIndex(index, kind);
