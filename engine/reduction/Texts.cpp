@@ -19,6 +19,10 @@ constexpr TextEntry kTexts[] = {
      L"little, a higher --symmetry-tolerance finds it.",
      L"Aucune symétrie trouvée dans %s ; elle vaut au sein d'un objet, selon ses propres axes. Si les moitiés "
      L"diffèrent un peu, une valeur plus haute de --symmetry-tolerance la trouve."},
+    {TEXT_FILE_IS_EMPTY, L"the file is empty", L"le fichier est vide"},
+    {TEXT_IS_OF_OTHER_KIND, L"by its content it is a %s file", L"par son contenu, c'est un fichier %s"},
+    {TEXT_MAY_BE_DAMAGED, L"the file is damaged, cut short or misnamed: copy or export it again",
+     L"le fichier est endommagé, tronqué ou mal nommé : copiez-le ou exportez-le de nouveau"},
     {TEXT_LOADING_FILE, L"Loading %s", L"Chargement de %s"},
     {TEXT_SAVING_FILE, L"Saving %s", L"Enregistrement de %s"},
     {TEXT_OF_FILE, L"%s: %s", L"%s : %s"},
@@ -52,10 +56,6 @@ constexpr TextEntry kTexts[] = {
     {TEXT_TOO_MANY_AT_ONCE, L"an object has more than 134 million points that can only be reduced together",
      L"un objet a plus de 134 millions de points qui ne peuvent être réduits qu'ensemble"},
     {TEXT_TOUCHES_ITSELF, L"touches itself at %d edges", L"se touche lui-même sur %d arêtes"},
-    {TEXT_FILE_IS_EMPTY, L"the file is empty", L"le fichier est vide"},
-    {TEXT_IS_OF_OTHER_KIND, L"by its content it is a %s file", L"par son contenu, c'est un fichier %s"},
-    {TEXT_MAY_BE_DAMAGED, L"the file is damaged, cut short or misnamed: copy or export it again",
-     L"le fichier est endommagé, tronqué ou mal nommé : copiez-le ou exportez-le de nouveau"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -9,6 +9,9 @@ enum : unsigned {
     TEXT_UPDATING_MATERIALS = 3169,
     TEXT_NOTHING_TO_REDUCE,
     TEXT_NO_SYMMETRY_OPTION, ///< with the name that the command line has for the remedy
+    TEXT_FILE_IS_EMPTY,
+    TEXT_IS_OF_OTHER_KIND, ///< extension
+    TEXT_MAY_BE_DAMAGED,
     TEXT_LOADING_FILE = 3180,
     TEXT_SAVING_FILE,
     TEXT_OF_FILE, ///< its name, and what there is to say about it
@@ -29,7 +32,4 @@ enum : unsigned {
     TEXT_NO_SYMMETRY,
     TEXT_TOO_MANY_AT_ONCE,
     TEXT_TOUCHES_ITSELF,
-    TEXT_FILE_IS_EMPTY,
-    TEXT_IS_OF_OTHER_KIND, ///< extension
-    TEXT_MAY_BE_DAMAGED,
 };
