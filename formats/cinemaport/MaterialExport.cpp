@@ -27,7 +27,7 @@ CString GetPictureName(const C3DScene& scene, const CString& name, const CString
 
 void ExportChannels(const C3DMaterial& material, c4d::Node& written) {
     const auto setColor = [&](int32_t key, const CRGBColor& color) {
-        written.Set(key, Value(c4d::Vector{color.r / 255.0, color.g / 255.0, color.b / 255.0}));
+        written.Set(key, c4d::Value(c4d::Vector{color.r / 255.0, color.g / 255.0, color.b / 255.0}));
     };
     setColor(c4d::MATERIAL_COLOR, material.GetDiffuseColor());
     written.Set(c4d::MATERIAL_COLOR_STRENGTH, c4d::Real(material.GetDiffuseFactor()));

@@ -7,12 +7,6 @@ namespace {
 
 constexpr double kRightAngleTolerance = 1e-6; // of the cosine: matrices come from floats
 
-double Dot(const Vector& a, const Vector& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-double Length(const Vector& v) { return std::sqrt(Dot(v, v)); }
-Vector Cross(const Vector& a, const Vector& b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-
 /// The first of the directions that is not (nearly) the unit vector `away`, at a right angle to it and of length 1.
 Vector FirstDirection(std::initializer_list<Vector> directions, const Vector& away = {}) {
     for (const Vector& direction : directions) {

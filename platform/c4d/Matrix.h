@@ -1,17 +1,13 @@
 #pragma once
 
+#include "platform/core/Vector.h"
+
 #include <optional>
 
 namespace c4d {
 
 /// Axes are left-handed, with y up.
-struct Vector {
-    double x = 0, y = 0, z = 0;
-
-    bool operator==(const Vector&) const = default;
-    Vector operator+(const Vector& v) const { return {x + v.x, y + v.y, z + v.z}; }
-    Vector operator*(double s) const { return {x * s, y * s, z * s}; }
-};
+using ::Vector;
 
 /// Maps p to offset + x * p.x + y * p.y + z * p.z. A * B applies B first.
 struct Matrix {

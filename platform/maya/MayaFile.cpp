@@ -1,7 +1,5 @@
 #include "platform/maya/MayaFile.h"
 
-#include "platform/core/File.h"
-
 #include <filesystem>
 
 namespace fs = std::filesystem;

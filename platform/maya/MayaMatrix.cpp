@@ -11,13 +11,11 @@ double GetCofactor(const CMayaMatrix& a, int row, int column) {
 
 }
 
-CMayaMatrix CMayaMatrix::Shift(const MayaVector& by) {
-    return {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {by[0], by[1], by[2]}}};
-}
+CMayaMatrix CMayaMatrix::Shift(const MayaVector& by) { return {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {by.x, by.y, by.z}}}; }
 
-CMayaMatrix CMayaMatrix::Scale(const MayaVector& by) { return {{{by[0], 0, 0}, {0, by[1], 0}, {0, 0, by[2]}, {}}}; }
+CMayaMatrix CMayaMatrix::Scale(const MayaVector& by) { return {{{by.x, 0, 0}, {0, by.y, 0}, {0, 0, by.z}, {}}}; }
 
-CMayaMatrix CMayaMatrix::Shear(const MayaVector& by) { return {{{1, 0, 0}, {by[0], 1, 0}, {by[1], by[2], 1}, {}}}; }
+CMayaMatrix CMayaMatrix::Shear(const MayaVector& by) { return {{{1, 0, 0}, {by.x, 1, 0}, {by.y, by.z, 1}, {}}}; }
 
 CMayaMatrix CMayaMatrix::Turn(const MayaVector& angles, int order) {
     constexpr int kAxes[6][3] = {{0, 1, 2}, {1, 2, 0}, {2, 0, 1}, {0, 2, 1}, {1, 0, 2}, {2, 1, 0}};
@@ -77,8 +75,10 @@ MayaFloat3 CMayaMatrix::Apply(const MayaFloat3& p) const {
     return {along(0), along(1), along(2)};
 }
 
+double GetDistance(const MayaVector& a, const MayaVector& b) { return std::hypot(a.x - b.x, a.y - b.y, a.z - b.z); }
+
 MayaFloat3 Normalized(const MayaVector& v) {
-    const double length = std::sqrt(v[0] * v[0] + v[1] * v[1] + v[2] * v[2]);
+    const double length = Length(v);
     if (!std::isnormal(length)) return {};
-    return {float(v[0] / length), float(v[1] / length), float(v[2] / length)};
+    return {float(v.x / length), float(v.y / length), float(v.z / length)};
 }

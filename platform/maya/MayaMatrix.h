@@ -1,9 +1,11 @@
 #pragma once
 
+#include "platform/core/Vector.h"
+
 #include <array>
 #include <optional>
 
-using MayaVector = std::array<double, 3>;
+using MayaVector = Vector;
 using MayaFloat3 = std::array<float, 3>;
 
 /// An affine transformation as scene files have it: points are rows on the left, so `a * b` applies `a` first.
@@ -27,6 +29,9 @@ struct CMayaMatrix {
     MayaFloat3 Apply(const MayaFloat3& point) const;
 };
 
+inline MayaVector ToVector(const MayaFloat3& p) { return {p[0], p[1], p[2]}; }
+inline MayaFloat3 ToFloats(const MayaVector& v) { return {float(v.x), float(v.y), float(v.z)}; }
+double GetDistance(const MayaVector& a, const MayaVector& b);
 /// With the length 1, or 0 when it has none.
 MayaFloat3 Normalized(const MayaVector& direction);
-inline MayaFloat3 Normalized(const MayaFloat3& v) { return Normalized(MayaVector{v[0], v[1], v[2]}); }
+inline MayaFloat3 Normalized(const MayaFloat3& direction) { return Normalized(ToVector(direction)); }

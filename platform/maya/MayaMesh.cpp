@@ -10,10 +10,6 @@ namespace {
 
 bool IsSet(const MayaFloat3& normal) { return std::abs(normal[0]) < CMayaMesh::kNoNormal / 2; }
 
-MayaVector Difference(const MayaFloat3& a, const MayaFloat3& b) {
-    return {double(a[0]) - b[0], double(a[1]) - b[1], double(a[2]) - b[2]};
-}
-
 /// The corner that follows each one in its loop.
 std::vector<uint32_t> GetNextCorners(const CMayaMesh& mesh) {
     std::vector<uint32_t> next(mesh.GetCornerCount()), limits;
@@ -41,7 +37,7 @@ size_t FindFans(const CMayaMesh& mesh, const std::vector<uint32_t>& next, std::v
     };
     std::vector<int> firstUse(mesh.edges.size(), -1);
     for (uint32_t corner = 0; corner < next.size(); corner++) {
-        const int edge = std::max(mesh.cornerEdges[corner], ~mesh.cornerEdges[corner]);
+        const int edge = mesh.GetEdge(corner);
         if (!mesh.edges[edge].isSmooth) continue;
         if (firstUse[edge] < 0) {
             firstUse[edge] = int(corner);
@@ -60,7 +56,7 @@ size_t FindFans(const CMayaMesh& mesh, const std::vector<uint32_t>& next, std::v
 /// Each face counts by its angle at the point.
 std::vector<MayaFloat3> ComputeFanNormals(const CMayaMesh& mesh, const std::vector<uint32_t>& next,
                                           const std::vector<int>& fans, size_t count) {
-    const auto place = [&](uint32_t corner) { return mesh.points[mesh.GetPoint(corner)]; };
+    const auto getPlace = [&](uint32_t corner) { return ToVector(mesh.GetPlace(corner)); };
     std::vector<MayaVector> sums(count);
     for (size_t face = 0; face < mesh.GetFaceCount(); face++) {
         const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
@@ -69,10 +65,10 @@ std::vector<MayaFloat3> ComputeFanNormals(const CMayaMesh& mesh, const std::vect
         const MayaFloat3 normal = Normalized(mesh.GetArea(first, last + 1));
         for (uint32_t before = first; before < end; before++) {
             const uint32_t corner = next[before];
-            const MayaFloat3 a = Normalized(Difference(place(before), place(corner)));
-            const MayaFloat3 b = Normalized(Difference(place(next[corner]), place(corner)));
+            const MayaFloat3 a = Normalized(getPlace(before) - getPlace(corner));
+            const MayaFloat3 b = Normalized(getPlace(next[corner]) - getPlace(corner));
             const double angle = std::acos(std::clamp(a[0] * b[0] + a[1] * b[1] + a[2] * b[2], -1.f, 0.999999f));
-            for (int i = 0; i < 3; i++) sums[fans[corner]][i] += angle * normal[i];
+            sums[fans[corner]] += ToVector(normal) * angle;
         }
     }
     std::vector<MayaFloat3> normals(count);
@@ -154,7 +150,7 @@ CMayaOutlines CMayaMesh::GetOutlines(CMayaBudget& budget) const {
             for (uint32_t corner = first; corner < end; corner++) outlines.corners.push_back(corner);
         } else {
             std::vector<MayaFloat3> places;
-            for (uint32_t corner = first; corner < end; corner++) places.push_back(points[GetPoint(corner)]);
+            for (uint32_t corner = first; corner < end; corner++) places.push_back(GetPlace(corner));
             std::vector<uint32_t> holes(limits.begin() + 1, limits.end() - 1);
             for (uint32_t& start : holes) start -= first;
             budget.Spend(places.size() * holes.size() / 4);
@@ -183,11 +179,10 @@ void CMayaMesh::SpreadNormals() {
 }
 
 MayaVector CMayaMesh::GetArea(uint32_t firstCorner, uint32_t endCorner) const {
-    const MayaFloat3& origin = points[GetPoint(firstCorner)];
-    MayaVector area{}, a{};
+    MayaVector area, a;
     for (uint32_t corner = firstCorner + 1; corner < endCorner; corner++) {
-        const MayaVector b = Difference(points[GetPoint(corner)], origin);
-        for (int i = 0; i < 3; i++) area[i] += a[(i + 1) % 3] * b[(i + 2) % 3] - a[(i + 2) % 3] * b[(i + 1) % 3];
+        const MayaVector b = ToVector(GetPlace(corner)) - ToVector(GetPlace(firstCorner));
+        area += Cross(a, b);
         a = b;
     }
     return area;

@@ -4,6 +4,7 @@
 #include "platform/maya/MayaMatrix.h"
 
 #include <map>
+#include <ranges>
 #include <span>
 #include <string>
 #include <vector>
@@ -40,12 +41,17 @@ struct CMayaMesh {
     uint32_t GetFaceEnd(size_t face) const {
         return face + 1 < faceStarts.size() ? faceStarts[face + 1] : uint32_t(cornerEdges.size());
     }
+    /// Those of the face and its holes.
+    auto GetCorners(size_t face) const { return std::views::iota(faceStarts[face], GetFaceEnd(face)); }
     /// Where the face's loops begin, and behind them its end.
     void GetLoops(size_t face, std::vector<uint32_t>& limits) const;
     int GetPoint(size_t corner) const {
         const int edge = cornerEdges[corner];
         return edge < 0 ? edges[size_t(~edge)].to : edges[size_t(edge)].from;
     }
+    const MayaFloat3& GetPlace(size_t corner) const { return points[size_t(GetPoint(corner))]; }
+    /// The edge that begins at the corner, in either direction.
+    int GetEdge(size_t corner) const { return std::max(cornerEdges[corner], ~cornerEdges[corner]); }
     /// What a copy costs, see `CMayaBudget`.
     uint64_t GetWeight() const;
 

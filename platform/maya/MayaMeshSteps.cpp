@@ -2,9 +2,10 @@
 
 #include "platform/core/JoinedSets.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numeric>
-#include <ranges>
 #include <unordered_map>
 #include <utility>
 
@@ -12,22 +13,17 @@ namespace {
 
 constexpr MayaFloat3 kNoNormal{CMayaMesh::kNoNormal, CMayaMesh::kNoNormal, CMayaMesh::kNoNormal};
 
-int GetEdge(int signedEdge) { return std::max(signedEdge, ~signedEdge); }
-
-/// Calls `change(values)` for every array that holds one value for each corner.
-template <class Change> void ForCornerValues(CMayaMesh& mesh, const Change& change) {
-    for (auto& [index, set] : mesh.uvSets) change(set.ids);
-    for (auto& [index, set] : mesh.colorSets) change(set.ids);
-    if (!mesh.normals.empty()) change(mesh.normals);
+template <class Value> void Pick(std::vector<Value>& values, const std::vector<uint32_t>& places) {
+    const std::vector<Value> old = std::exchange(values, {});
+    values.reserve(places.size());
+    for (const uint32_t place : places) values.push_back(old[place]);
 }
 
 /// Says of each new corner what was said of an old one.
 void PickCornerValues(CMayaMesh& mesh, const std::vector<uint32_t>& corners) {
-    ForCornerValues(mesh, [&](auto& values) {
-        auto old = std::exchange(values, {});
-        values.reserve(corners.size());
-        for (const uint32_t corner : corners) values.push_back(old[corner]);
-    });
+    for (auto& [index, set] : mesh.uvSets) Pick(set.ids, corners);
+    for (auto& [index, set] : mesh.colorSets) Pick(set.ids, corners);
+    if (!mesh.normals.empty()) Pick(mesh.normals, corners);
 }
 
 /// Removes what is not marked; returns the new index of each element.
@@ -42,13 +38,23 @@ template <class Element> std::vector<int> Compact(std::vector<Element>& elements
 
 void DropUnused(CMayaMesh& mesh) {
     std::vector<bool> edges(mesh.edges.size()), points(mesh.points.size());
-    for (const int edge : mesh.cornerEdges) edges[size_t(GetEdge(edge))] = true;
+    for (size_t corner = 0; corner < mesh.GetCornerCount(); corner++) edges[mesh.GetEdge(corner)] = true;
     const std::vector<int> newEdges = Compact(mesh.edges, edges);
     for (int& edge : mesh.cornerEdges) edge = edge < 0 ? ~newEdges[size_t(~edge)] : newEdges[size_t(edge)];
     for (const CMayaMesh::Edge& edge : mesh.edges) points[size_t(edge.from)] = points[size_t(edge.to)] = true;
     const std::vector<int> newPoints = Compact(mesh.points, points);
     for (CMayaMesh::Edge& edge : mesh.edges)
         edge.from = newPoints[size_t(edge.from)], edge.to = newPoints[size_t(edge.to)];
+}
+
+/// Makes the faces anew of some of the old corners.
+void RebuildFaces(CMayaMesh& mesh, const std::vector<uint32_t>& corners, std::vector<uint32_t> faceStarts,
+                  std::vector<uint32_t> holeStarts) {
+    PickCornerValues(mesh, corners);
+    Pick(mesh.cornerEdges, corners);
+    mesh.faceStarts = std::move(faceStarts);
+    mesh.holeStarts = std::move(holeStarts);
+    DropUnused(mesh);
 }
 
 uint32_t GetNextCorner(const CMayaMesh& mesh, size_t face, uint32_t corner) {
@@ -69,40 +75,32 @@ void AppendSets(std::map<int, CMayaValueSet<width>>& sets, size_t corners,
     for (auto& [index, set] : sets) set.ids.resize(corners + addedCorners, -1);
 }
 
-MayaVector Scaled(const MayaVector& a, double by) { return {a[0] * by, a[1] * by, a[2] * by}; }
-void Add(MayaVector& sum, const MayaVector& a) {
-    for (size_t i = 0; i < 3; i++) sum[i] += a[i];
-}
-double Dot(const MayaVector& a, const MayaVector& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
-MayaVector ToVector(const MayaFloat3& p) { return {p[0], p[1], p[2]}; }
-MayaFloat3 ToPoint(const MayaVector& v) { return {float(v[0]), float(v[1]), float(v[2])}; }
-
 /// Keys of hash maps.
 uint64_t GetKey(int first, int second) { return uint64_t(first) << 32 | uint32_t(second); }
 
 /// The middle of a face's outline, and axes of which the last is its normal.
 struct CFaceFrame {
     CFaceFrame(const CMayaMesh& mesh, size_t face) {
-        const uint32_t first = mesh.faceStarts[face], end = mesh.GetFaceEnd(face);
+        const uint32_t first = mesh.faceStarts[face];
         double outline = 0;
-        for (uint32_t corner = first; corner < end; corner++) {
-            const MayaVector a = ToVector(mesh.points[size_t(mesh.GetPoint(corner))]);
-            const MayaVector b = ToVector(mesh.points[size_t(mesh.GetPoint(GetNextCorner(mesh, face, corner)))]);
-            const double length = std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
-            Add(centre, Scaled({a[0] + b[0], a[1] + b[1], a[2] + b[2]}, length / 2));
+        for (const uint32_t corner : mesh.GetCorners(face)) {
+            const MayaVector a = ToVector(mesh.GetPlace(corner));
+            const MayaVector b = ToVector(mesh.GetPlace(GetNextCorner(mesh, face, corner)));
+            const double length = GetDistance(a, b);
+            centre += (a + b) * (length / 2);
             outline += length;
         }
-        centre = outline > 0 ? Scaled(centre, 1 / outline) : ToVector(mesh.points[size_t(mesh.GetPoint(first))]);
+        centre = outline > 0 ? centre * (1 / outline) : ToVector(mesh.GetPlace(first));
         constexpr double kUpright = 0.9999;
-        const MayaVector z = ToVector(Normalized(mesh.GetArea(first, end)));
-        const size_t along = std::abs(z[0]) > kUpright ? 2 : 0;
-        MayaVector x = Scaled(z, -z[along]);
+        const MayaVector z = ToVector(Normalized(mesh.GetArea(first, mesh.GetFaceEnd(face))));
+        const size_t along = std::abs(z.x) > kUpright ? 2 : 0;
+        MayaVector x = z * -z[along];
         x[along] += 1;
         x = ToVector(Normalized(x));
-        axes = {x, {z[1] * x[2] - z[2] * x[1], z[2] * x[0] - z[0] * x[2], z[0] * x[1] - z[1] * x[0]}, z};
+        axes = {x, Cross(z, x), z};
     }
 
-    MayaVector centre{};
+    MayaVector centre;
     std::array<MayaVector, 3> axes;
 };
 
@@ -121,7 +119,7 @@ public:
     std::vector<int> Run(const MayaChoice& faces) {
         FindPieces(faces);
         for (const auto& [piece, face] : m_chosen) CopyPoints(piece, size_t(face));
-        for (const Copy& copy : m_copies) m_mesh.points.push_back(ToPoint(Scaled(copy.sum, 1.0 / copy.count)));
+        for (const Copy& copy : m_copies) m_mesh.points.push_back(ToFloats(copy.sum * (1.0 / copy.count)));
         std::ranges::sort(m_chosen);
         for (const auto& [piece, face] : m_chosen) AddSides(piece, size_t(face));
         for (const auto& [piece, face] : m_chosen) MoveToCopies(piece, size_t(face));
@@ -131,7 +129,7 @@ public:
         m_mesh.cornerEdges.insert(m_mesh.cornerEdges.end(), m_sides.begin(), m_sides.end());
 
         MayaChoice newEdges(m_mesh.edges.size());
-        for (const int side : m_sides) newEdges[size_t(GetEdge(side))] = true;
+        for (const int side : m_sides) newEdges[size_t(std::max(side, ~side))] = true;
         SmoothEdges(m_mesh, newEdges, m_extrusion.smoothAngle);
         DropUnused(m_mesh);
         return std::move(m_origins);
@@ -148,8 +146,8 @@ private:
         std::vector<int> firstFaces(m_mesh.edges.size(), -1);
         for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
             if (!faces[face]) continue;
-            for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
-                int& first = firstFaces[size_t(GetEdge(m_mesh.cornerEdges[corner]))];
+            for (const uint32_t corner : m_mesh.GetCorners(face)) {
+                int& first = firstFaces[m_mesh.GetEdge(corner)];
                 if (first < 0) first = int(face);
                 if (m_extrusion.keepsTogether) pieces.Join(first, int(face));
             }
@@ -161,26 +159,26 @@ private:
     /// A copy lies in the middle of where the faces of its piece want it.
     void CopyPoints(int piece, size_t face) {
         const CFaceFrame frame(m_mesh, face);
-        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+        for (const uint32_t corner : m_mesh.GetCorners(face)) {
             const int point = m_mesh.GetPoint(corner);
             const auto [place, isNew] = m_copyOfPoint.try_emplace(GetKey(piece, point), int(m_copies.size()));
             if (isNew) m_copies.push_back({point, 0, -1, {}});
-            MayaVector from = ToVector(m_mesh.points[size_t(point)]), to = frame.centre;
-            Add(from, Scaled(frame.centre, -1));
+            const MayaVector from = ToVector(m_mesh.GetPlace(corner)) - frame.centre;
+            MayaVector to = frame.centre;
             for (size_t i = 0; i < 3; i++)
-                Add(to, Scaled(frame.axes[i], m_extrusion.scale[i] * Dot(from, frame.axes[i]) + m_extrusion.shift[i]));
+                to += frame.axes[i] * (m_extrusion.scale[i] * Dot(from, frame.axes[i]) + m_extrusion.shift[i]);
             Copy& copy = m_copies[size_t(place->second)];
-            Add(copy.sum, to);
+            copy.sum += to;
             copy.count++;
-            m_copyOfEdge.try_emplace(GetKey(piece, GetEdge(m_mesh.cornerEdges[corner])), -1, 0).first->second.second++;
+            m_copyOfEdge.try_emplace(GetKey(piece, m_mesh.GetEdge(corner)), -1, 0).first->second.second++;
         }
     }
 
     void AddSides(int piece, size_t face) {
-        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
-            const int run = m_mesh.cornerEdges[corner], edge = GetEdge(run);
-            auto& [copy, uses] = m_copyOfEdge.at(GetKey(piece, edge));
-            const CMayaMesh::Edge old = m_mesh.edges[size_t(edge)];
+        for (const uint32_t corner : m_mesh.GetCorners(face)) {
+            const int run = m_mesh.cornerEdges[corner];
+            auto& [copy, uses] = m_copyOfEdge.at(GetKey(piece, m_mesh.GetEdge(corner)));
+            const CMayaMesh::Edge old = m_mesh.edges[m_mesh.GetEdge(corner)];
             const int from = m_copyOfPoint.at(GetKey(piece, old.from)), to = m_copyOfPoint.at(GetKey(piece, old.to));
             if (copy < 0) {
                 copy = int(m_mesh.edges.size());
@@ -205,9 +203,9 @@ private:
     }
 
     void MoveToCopies(int piece, size_t face) {
-        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+        for (const uint32_t corner : m_mesh.GetCorners(face)) {
             int& run = m_mesh.cornerEdges[corner];
-            const int copy = m_copyOfEdge.at(GetKey(piece, GetEdge(run))).first;
+            const int copy = m_copyOfEdge.at(GetKey(piece, m_mesh.GetEdge(corner))).first;
             run = run < 0 ? ~copy : copy;
             if (!m_mesh.normals.empty()) m_mesh.normals[corner] = kNoNormal;
         }
@@ -271,13 +269,12 @@ private:
     void FindCentres() {
         for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
             if (!m_faces[face]) continue;
-            const uint32_t first = m_mesh.faceStarts[face], end = m_mesh.GetFaceEnd(face);
-            for (uint32_t corner = first; corner < end; corner++)
-                Add(m_centres[face], Scaled(GetPlace(m_mesh.GetPoint(corner)), 1.0 / (end - first)));
-            for (uint32_t corner = first; corner < end; corner++) {
-                const size_t edge = size_t(GetEdge(m_mesh.cornerEdges[corner]));
-                m_usesOfEdge[edge]++;
-                Add(m_centresBeside[edge], m_centres[face]);
+            const auto corners = m_mesh.GetCorners(face);
+            for (const uint32_t corner : corners)
+                m_centres[face] += ToVector(m_mesh.GetPlace(corner)) * (1.0 / corners.size());
+            for (const uint32_t corner : corners) {
+                m_usesOfEdge[m_mesh.GetEdge(corner)]++;
+                m_centresBeside[m_mesh.GetEdge(corner)] += m_centres[face];
             }
         }
     }
@@ -290,16 +287,16 @@ private:
             const MayaVector middle = FindMiddle(edge);
             if (m_usesOfEdge[edge] == 0) continue;
             m_middles[edge] = int(pointCount + added.size());
-            added.push_back(ToPoint(middle));
+            added.push_back(ToFloats(middle));
         }
         for (size_t face = 0; face < m_mesh.GetFaceCount(); face++) {
             if (!m_faces[face]) continue;
             m_middleOfFace[face] = int(pointCount + added.size());
-            added.push_back(ToPoint(m_centres[face]));
-            for (uint32_t corner = m_mesh.faceStarts[face]; IsRounding() && corner < m_mesh.GetFaceEnd(face);
-                 corner++) {
+            added.push_back(ToFloats(m_centres[face]));
+            if (!IsRounding()) continue;
+            for (const uint32_t corner : m_mesh.GetCorners(face)) {
                 Surroundings& point = m_around[size_t(m_mesh.GetPoint(corner))];
-                Add(point.centres, m_centres[face]);
+                point.centres += m_centres[face];
                 point.faces++;
             }
         }
@@ -308,28 +305,22 @@ private:
     }
     MayaVector FindMiddle(size_t i) {
         const CMayaMesh::Edge& edge = m_mesh.edges[i];
-        MayaVector middle = GetPlace(edge.from);
-        Add(middle, GetPlace(edge.to));
-        middle = Scaled(middle, 0.5);
+        const MayaVector middle = (GetPlace(edge.from) + GetPlace(edge.to)) * 0.5;
         if (!IsRounding()) return middle;
         for (const int end : {edge.from, edge.to}) {
             Surroundings& point = m_around[size_t(end)];
-            Add(point.middles, middle);
+            point.middles += middle;
             point.edges++;
             point.isInner = point.isInner && m_usesOfEdge[i] == 2;
         }
-        if (m_usesOfEdge[i] != 2) return middle;
-        Add(middle, Scaled(m_centresBeside[i], 0.5));
-        return Scaled(middle, 0.5);
+        return m_usesOfEdge[i] == 2 ? (middle + m_centresBeside[i] * 0.5) * 0.5 : middle;
     }
     void RoundPoint(size_t i) {
         const Surroundings& point = m_around[i];
         const double n = point.edges;
         if (!point.isInner || point.edges < 3 || point.edges != point.faces) return;
-        MayaVector place = Scaled(GetPlace(int(i)), (n - 3) / n);
-        Add(place, Scaled(point.centres, 1 / (n * n)));
-        Add(place, Scaled(point.middles, 2 / (n * n)));
-        m_mesh.points[i] = ToPoint(place);
+        m_mesh.points[i] =
+            ToFloats(GetPlace(int(i)) * ((n - 3) / n) + point.centres * (1 / (n * n)) + point.middles * (2 / (n * n)));
     }
 
     /// An edge i that is divided becomes its first half, and m_halves[i] the second.
@@ -342,7 +333,7 @@ private:
         }
     }
     int GetHalf(int run, bool isFirst) const {
-        const int half = m_halves[size_t(GetEdge(run))];
+        const int half = m_halves[size_t(std::max(run, ~run))];
         return run >= 0 ? (isFirst ? run : half) : (isFirst ? ~half : run);
     }
 
@@ -357,9 +348,9 @@ private:
     /// It gets the middles that its neighbours need.
     void KeepFace(size_t face) {
         BeginFace(face);
-        for (uint32_t corner = m_mesh.faceStarts[face]; corner < m_mesh.GetFaceEnd(face); corner++) {
+        for (const uint32_t corner : m_mesh.GetCorners(face)) {
             const int run = m_mesh.cornerEdges[corner];
-            const bool isDivided = m_middles[size_t(GetEdge(run))] >= 0;
+            const bool isDivided = m_middles[m_mesh.GetEdge(corner)] >= 0;
             AddCorner(isDivided ? GetHalf(run, true) : run, kCorner, corner, face);
             if (isDivided) AddCorner(GetHalf(run, false), kMiddle, corner, face);
         }
@@ -368,8 +359,7 @@ private:
         const uint32_t first = m_mesh.faceStarts[face], end = m_mesh.GetFaceEnd(face), size = end - first;
         const int spokes = int(m_mesh.edges.size()); // from the middle of the edge at each corner to that of the face
         for (uint32_t corner = first; corner < end; corner++)
-            m_mesh.edges.push_back(
-                {m_middles[size_t(GetEdge(m_mesh.cornerEdges[corner]))], m_middleOfFace[face], true});
+            m_mesh.edges.push_back({m_middles[m_mesh.GetEdge(corner)], m_middleOfFace[face], true});
         for (uint32_t i = 1; i <= size; i++) {
             const uint32_t corner = first + i % size, before = first + (i - 1) % size;
             BeginFace(face);
@@ -397,10 +387,7 @@ private:
                 ids.push_back(place->second);
             } else {
                 int& centre = centreValues[size_t(source.face)];
-                if (centre == kUnknown) {
-                    const uint32_t first = m_mesh.faceStarts[size_t(source.face)];
-                    centre = AddMean(set, std::views::iota(first, m_mesh.GetFaceEnd(size_t(source.face))));
-                }
+                if (centre == kUnknown) centre = AddMean(set, m_mesh.GetCorners(size_t(source.face)));
                 ids.push_back(centre);
             }
         }
@@ -432,24 +419,17 @@ private:
 
 std::vector<int> DeleteFaces(CMayaMesh& mesh, const MayaChoice& faces) {
     mesh.SpreadNormals();
-    std::vector<int> origins, edges;
+    std::vector<int> origins;
     std::vector<uint32_t> corners, loops, faceStarts, holeStarts;
     for (size_t face = 0; face < mesh.GetFaceCount(); face++) {
         if (faces[face]) continue;
         mesh.GetLoops(face, loops);
         for (size_t i = 0; i + 1 < loops.size(); i++)
             (i == 0 ? faceStarts : holeStarts).push_back(uint32_t(corners.size()) + loops[i] - loops[0]);
-        for (uint32_t corner = loops.front(); corner < loops.back(); corner++) {
-            corners.push_back(corner);
-            edges.push_back(mesh.cornerEdges[corner]);
-        }
+        std::ranges::copy(mesh.GetCorners(face), std::back_inserter(corners));
         origins.push_back(int(face));
     }
-    PickCornerValues(mesh, corners);
-    mesh.cornerEdges = std::move(edges);
-    mesh.faceStarts = std::move(faceStarts);
-    mesh.holeStarts = std::move(holeStarts);
-    DropUnused(mesh);
+    RebuildFaces(mesh, corners, std::move(faceStarts), std::move(holeStarts));
     return origins;
 }
 
@@ -459,13 +439,13 @@ std::vector<int> DeleteEdges(CMayaMesh& mesh, const MayaChoice& edges) {
     // The other use of the edge at each corner, when it goes away.
     std::vector<uint32_t> others(mesh.GetCornerCount(), kNone), next(mesh.GetCornerCount());
     std::vector<int> usesOfEdge(mesh.edges.size()), faceOfCorner(mesh.GetCornerCount());
-    for (const int run : mesh.cornerEdges) usesOfEdge[size_t(GetEdge(run))]++;
+    for (size_t corner = 0; corner < mesh.GetCornerCount(); corner++) usesOfEdge[mesh.GetEdge(corner)]++;
     std::vector<uint32_t> firstUses(mesh.edges.size(), kNone);
     for (size_t face = 0; face < mesh.GetFaceCount(); face++) {
-        for (uint32_t corner = mesh.faceStarts[face]; corner < mesh.GetFaceEnd(face); corner++) {
+        for (const uint32_t corner : mesh.GetCorners(face)) {
             next[corner] = GetNextCorner(mesh, face, corner);
             faceOfCorner[corner] = int(face);
-            const size_t edge = size_t(GetEdge(mesh.cornerEdges[corner]));
+            const int edge = mesh.GetEdge(corner);
             if (!edges[edge] || usesOfEdge[edge] != 2) continue;
             const uint32_t first = std::exchange(firstUses[edge], corner);
             if (first != kNone && mesh.cornerEdges[first] == ~mesh.cornerEdges[corner])
@@ -489,17 +469,13 @@ std::vector<int> DeleteEdges(CMayaMesh& mesh, const MayaChoice& edges) {
         }
     }
 
-    std::vector<int> origins, cornerEdges;
+    std::vector<int> origins;
     std::vector<uint32_t> corners, faceStarts, holeStarts;
     for (size_t face = 0; face < loops.size(); face++) {
         const auto getArea = [&](const std::vector<uint32_t>& loop) {
-            MayaVector area{};
-            for (size_t i = 0; i < loop.size(); i++) {
-                const MayaFloat3 &a = mesh.points[size_t(mesh.GetPoint(loop[i]))],
-                                 &b = mesh.points[size_t(mesh.GetPoint(loop[(i + 1) % loop.size()]))];
-                for (size_t k = 0; k < 3; k++)
-                    area[k] += double(a[(k + 1) % 3]) * b[(k + 2) % 3] - double(a[(k + 2) % 3]) * b[(k + 1) % 3];
-            }
+            MayaVector area;
+            for (size_t i = 0; i < loop.size(); i++)
+                area += Cross(ToVector(mesh.GetPlace(loop[i])), ToVector(mesh.GetPlace(loop[(i + 1) % loop.size()])));
             return Dot(area, area);
         };
         if (loops[face].size() > 1) std::ranges::stable_sort(loops[face], std::greater(), getArea); // holes come behind
@@ -507,17 +483,10 @@ std::vector<int> DeleteEdges(CMayaMesh& mesh, const MayaChoice& edges) {
             const bool isOutline = &loop == &loops[face].front();
             (isOutline ? faceStarts : holeStarts).push_back(uint32_t(corners.size()));
             if (isOutline) origins.push_back(int(face));
-            for (const uint32_t corner : loop) {
-                corners.push_back(corner);
-                cornerEdges.push_back(mesh.cornerEdges[corner]);
-            }
+            corners.insert(corners.end(), loop.begin(), loop.end());
         }
     }
-    PickCornerValues(mesh, corners);
-    mesh.cornerEdges = std::move(cornerEdges);
-    mesh.faceStarts = std::move(faceStarts);
-    mesh.holeStarts = std::move(holeStarts);
-    DropUnused(mesh);
+    RebuildFaces(mesh, corners, std::move(faceStarts), std::move(holeStarts));
     return origins;
 }
 
@@ -555,7 +524,7 @@ void SmoothEdges(CMayaMesh& mesh, const MayaChoice& edges, double angle) {
         mesh.GetLoops(face, loops);
         normals.push_back(Normalized(mesh.GetArea(loops[0], loops[1])));
         for (uint32_t corner = loops.front(); corner < loops.back(); corner++) {
-            const size_t edge = size_t(GetEdge(mesh.cornerEdges[corner]));
+            const int edge = mesh.GetEdge(corner);
             if (!edges[edge]) continue;
             if (int& first = firstFaces[edge]; first < 0)
                 first = int(face);

@@ -32,7 +32,7 @@ double CMayaNode::GetNumber(std::string_view attribute, double missing) const {
 
 MayaVector CMayaNode::GetVector(std::string_view attribute, const MayaVector& missing, std::string_view letters) const {
     MayaVector value = missing;
-    ForEachElement(attribute, 3, [&](size_t, const double* numbers) { std::copy_n(numbers, 3, value.begin()); });
+    ForEachElement(attribute, 3, [&](size_t, const double* numbers) { value = {numbers[0], numbers[1], numbers[2]}; });
     for (size_t i = 0; i < letters.size(); i++) value[i] = GetNumber(std::string(attribute) + letters[i], value[i]);
     return value;
 }
@@ -101,17 +101,13 @@ CMayaNode* CMayaNode::GetSource(std::string_view plug) const {
 }
 
 CMayaMatrix CMayaNode::GetLocalMatrix() const {
-    const auto get = [&](const char* attribute, double unit, const char* letters = "xyz") {
-        const MayaVector v = GetVector(attribute, {}, letters);
-        return MayaVector{v[0] * unit, v[1] * unit, v[2] * unit};
-    };
     const auto shift = [&](const char* attribute, double sign = 1) {
-        return CMayaMatrix::Shift(get(attribute, sign * lengthUnit));
+        return CMayaMatrix::Shift(GetVector(attribute, {}) * (sign * lengthUnit));
     };
     const auto turn = [&](const char* attribute, int order = 0) {
-        return CMayaMatrix::Turn(get(attribute, angleUnit), order);
+        return CMayaMatrix::Turn(GetVector(attribute, {}) * angleUnit, order);
     };
-    return shift("sp", -1) * CMayaMatrix::Scale(GetVector("s", {1, 1, 1})) * CMayaMatrix::Shear(get("sh", 1, "")) *
-           shift("sp") * shift("spt") * shift("rp", -1) * turn("ra") * turn("r", ToInt(GetNumber("ro", 0))) *
-           turn("jo") * shift("rp") * shift("rpt") * shift("t");
+    return shift("sp", -1) * CMayaMatrix::Scale(GetVector("s", {1, 1, 1})) *
+           CMayaMatrix::Shear(GetVector("sh", {}, "")) * shift("sp") * shift("spt") * shift("rp", -1) * turn("ra") *
+           turn("r", ToInt(GetNumber("ro", 0))) * turn("jo") * shift("rp") * shift("rpt") * shift("t");
 }

@@ -123,10 +123,7 @@ public:
         for (int i = 1; i < m_parts; i++) rows[m_parts][i] = GetOnEdge(b, c, i);
         for (int row = 2; row < m_parts; row++) {
             for (int i = 1; i < row; i++) {
-                MayaVector point;
-                for (int k = 0; k < 3; k++)
-                    point[k] = m_corners[a][k] * (m_parts - row) + m_corners[b][k] * (row - i) + m_corners[c][k] * i;
-                rows[row][i] = m_add(point);
+                rows[row][i] = m_add(m_corners[a] * (m_parts - row) + m_corners[b] * (row - i) + m_corners[c] * i);
             }
         }
         return rows;
@@ -137,11 +134,7 @@ private:
         if (step == 0 || step == m_parts) return step == 0 ? from : to;
         if (from > to) std::swap(from, to), step = m_parts - step;
         const auto [place, isNew] = m_onEdges.try_emplace({from, to, step});
-        if (isNew) {
-            MayaVector point;
-            for (int i = 0; i < 3; i++) point[i] = m_corners[from][i] * (m_parts - step) + m_corners[to][i] * step;
-            place->second = m_add(point);
-        }
+        if (isNew) place->second = m_add(m_corners[from] * (m_parts - step) + m_corners[to] * step);
         return place->second;
     }
 
@@ -476,8 +469,7 @@ CMayaPrimitive CPrimitive::Finish() {
     const bool isSurface = m_node.type.starts_with("makeNurb");
     const CMayaMatrix turn =
         CMayaMatrix::TurnYTo(m_node.GetVector("ax", isSurface ? MayaVector{1, 0, 0} : MayaVector{0, 1, 0}));
-    MayaVector pivot = isSurface ? m_node.GetVector("p", {}) : MayaVector{};
-    for (double& along : pivot) along *= m_node.lengthUnit;
+    const MayaVector pivot = isSurface ? m_node.GetVector("p", {}) * m_node.lengthUnit : MayaVector();
     m_mesh.Transform(turn * CMayaMatrix::Shift(pivot));
     return {std::move(m_mesh), m_isExact};
 }

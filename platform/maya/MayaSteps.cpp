@@ -182,9 +182,9 @@ void CStep::ForCorners(const std::map<std::pair<size_t, int>, Value>& values, co
     for (const auto& [place, value] : values) {
         const auto& [point, face] = place;
         if (face == kWholePoint || size_t(face) >= m_mesh.GetFaceCount()) continue;
-        const uint32_t first = m_mesh.faceStarts[size_t(face)], end = m_mesh.GetFaceEnd(size_t(face));
-        m_graph.budget.Spend(end - first);
-        for (uint32_t corner = first; corner < end; corner++)
+        const auto corners = m_mesh.GetCorners(size_t(face));
+        m_graph.budget.Spend(corners.size());
+        for (const uint32_t corner : corners)
             if (size_t(m_mesh.GetPoint(corner)) == point) body(corner, value);
     }
 }
@@ -215,8 +215,8 @@ Result CStep::Paint() {
         const std::pair place(GetFirstIndex(plug), isOfFace ? int(GetFirstIndex(part)) : kWholePoint);
         std::array<float, 4>& color = colors.try_emplace(place, std::array{0.f, 0.f, 0.f, 1.f}).first->second;
         if (name == "frgb" || name == "vrgb") {
-            const MayaVector rgb = m_node.GetVector(plug, {}, "");
-            std::ranges::copy(rgb, color.begin());
+            const auto [r, g, b] = m_node.GetVector(plug, {}, "");
+            color = {float(r), float(g), float(b), color[3]};
         } else if (const size_t channel = std::string_view("rgbl").find(name.back()); channel != name.npos) {
             color[channel] = float(m_node.GetNumber(plug, 0)); // "vfcr" to "vfcb", and "vfal"
         }
@@ -247,11 +247,9 @@ Result CStep::Extrude() {
         m_node.GetNumber("tk", 0) != 0 || !isPlain("t", 0) || !isPlain("r", 0) || !isPlain("s", 1))
         return Result::leftOut;
     PayForGrowth();
-    MayaVector shift = m_node.GetVector("lt", {});
-    for (double& along : shift) along *= m_node.lengthUnit;
     return FollowFaces(ExtrudeFaces(m_mesh, ChooseFaces(),
                                     {.scale = m_node.GetVector("ls", {1, 1, 1}),
-                                     .shift = shift,
+                                     .shift = m_node.GetVector("lt", {}) * m_node.lengthUnit,
                                      .keepsTogether = m_node.GetNumber("kft", 1) != 0,
                                      .smoothAngle = GetSmoothAngle("sma")}));
 }

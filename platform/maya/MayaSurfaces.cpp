@@ -43,13 +43,13 @@ struct Direction {
 };
 
 bool LooksInwards(const CMayaMesh& mesh) {
-    MayaVector centre{};
+    MayaVector centre;
     for (const MayaFloat3& point : mesh.points)
         for (size_t axis = 0; axis < 3; axis++) centre[axis] += point[axis] / double(mesh.points.size());
     double volume = 0;
     for (size_t face = 0; face < mesh.GetFaceCount(); face++) {
         const MayaVector area = mesh.GetArea(mesh.faceStarts[face], mesh.GetFaceEnd(face));
-        const MayaFloat3& point = mesh.points[size_t(mesh.GetPoint(mesh.faceStarts[face]))];
+        const MayaFloat3& point = mesh.GetPlace(mesh.faceStarts[face]);
         for (size_t axis = 0; axis < 3; axis++) volume += area[axis] * (point[axis] - centre[axis]);
     }
     return volume < 0;
@@ -115,7 +115,7 @@ bool CSurface::Read(const CMayaNode& node) {
             low[axis] = std::min(low[axis], place), high[axis] = std::max(high[axis], place);
         }
     }
-    m_size = std::hypot(high[0] - low[0], high[1] - low[1], high[2] - low[2]);
+    m_size = GetDistance(high, low);
     return true;
 }
 
@@ -142,9 +142,8 @@ void CSurface::FindSteps(size_t direction) {
         for (size_t knot = size_t(across.degree) - 1; knot + across.degree <= across.knots.size(); knot++) {
             const double other = across.knots[knot];
             const MayaVector a = get(from, other), b = get(to, other), middle = get((from + to) / 2, other);
-            const double chord = std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
-            const double height =
-                std::hypot(middle[0] - (a[0] + b[0]) / 2, middle[1] - (a[1] + b[1]) / 2, middle[2] - (a[2] + b[2]) / 2);
+            const double chord = GetDistance(a, b);
+            const double height = GetDistance(middle, (a + b) * 0.5);
             if (chord > kShortestEdge && (height > kFractionalTolerance * m_size || height > kChordHeight * chord))
                 return false;
         }
@@ -176,8 +175,7 @@ CMayaMesh CSurface::MakeMesh() {
     std::vector<MayaFloat3> places;
     for (const double u : us) {
         for (const double v : vs) {
-            const MayaVector place = GetPoint(u, v);
-            places.push_back({float(place[0]), float(place[1]), float(place[2])});
+            places.push_back(ToFloats(GetPoint(u, v)));
             uvs.values.push_back({float((u - us[0]) / (us.back() - us[0])), float((v - vs[0]) / (vs.back() - vs[0]))});
         }
     }

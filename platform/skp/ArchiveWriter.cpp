@@ -3,7 +3,6 @@
 #include "platform/core/Text.h"
 #include "platform/skp/FileForms.h"
 #include "platform/skp/ModelFile.h"
-#include "platform/skp/Picture.h"
 
 #include <algorithm>
 #include <bit>

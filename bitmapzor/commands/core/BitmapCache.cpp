@@ -2,13 +2,9 @@
 #include "bitmapzor/commands/core/CommandPictures.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
-#include "platform/ui/QtText.h"
-#include "zortools/foundation/application/Application.h"
-#include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/application/Version.h"
 
-#include <QDateTime>
 #include <QImage>
-#include <dlfcn.h>
 #include <unistd.h>
 
 namespace {
@@ -35,15 +31,11 @@ struct CachedPicture {
     QImage image;
 };
 
-/// When this library's file was written, as "Jul  1 2015" and "16:26:34".
+/// Of this library.
 std::pair<CString, CString> GetBuildStamp() {
-    Dl_info library{};
-    CTime written;
-    if (dladdr(reinterpret_cast<void*>(&GetBuildStamp), &library))
-        fileGetLastWriteDate(FromUtf8(library.dli_fname), written);
-    const QDateTime time = QDateTime::fromSecsSinceEpoch(written.GetTime(), Qt::UTC);
-    const QString date = time.toString("MMM %1 yyyy").arg(time.date().day(), 2);
-    return {FromQString(date), FromQString(time.toString("HH:mm:ss"))};
+    std::pair<CString, CString> stamp;
+    GetBuildTime(stamp.first, stamp.second, GetLibraryPath(reinterpret_cast<void*>(&GetBuildStamp)));
+    return stamp;
 }
 
 CString GetCachePath() { return GetCommonPreferencesPath(true) + GetInternalProductName() + L".cache.prefs"; }

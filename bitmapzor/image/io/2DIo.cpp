@@ -6,7 +6,6 @@
 #include "bitmapzor/image/io/Texts.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
 #include "platform/core/SafeFile.h"
-#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/Texts.h"

@@ -1,4 +1,4 @@
-#include "bitmapzor/viewer/commands/FileCommands.h"
+#include "bitmapzor/viewer/commands/ViewerCommand.h"
 
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/io/2DIo.h"
@@ -99,65 +99,82 @@ Bitmap* MakePrintable(const Bitmap& layer, bool onWhite) {
     return copy->CopyAsType(BITMAP_RGB);
 }
 
-}
+class C2DOpen : public CViewerCommand {
+public:
+    C2DOpen() : CViewerCommand(ViewerCommand::kOpen) {}
+    CommandResult OnApplyCommand() override {
+        if (const CommandResult refusal = Viewer().AskForSave(false, false)) return refusal;
+        CStringArray files;
+        fileOpenFiles(&Viewer(), files, C2DFrameViewer::kFileKinds);
+        unsigned flags = 0;
+        for (const CString& file : files)
+            if (Viewer().OpenFile({file, 0}, flags) != C2DFrameViewer::kNoFile) flags = OPENFILE_ADD;
+        return COMMAND_DONE;
+    }
+};
 
-CommandResult C2DOpen::OnApplyCommand() {
-    if (const CommandResult refusal = Viewer().AskForSave(false, false)) return refusal;
-    CStringArray files;
-    fileOpenFiles(&Viewer(), files, C2DFrameViewer::kFileKinds);
-    unsigned flags = 0;
-    for (const CString& file : files)
-        if (Viewer().OpenFile({file, 0}, flags) != C2DFrameViewer::kNoFile) flags = OPENFILE_ADD;
-    return COMMAND_DONE;
-}
+/// Asks for another name where the format cannot be written, or the file may hold more frames than the one shown.
+class C2DSave : public CViewerCommand {
+public:
+    C2DSave() : CViewerCommand(ViewerCommand::kSave) {}
+    CommandResult OnApplyCommand() override {
+        C2DFrameViewer& viewer = Viewer();
+        if (!viewer.SaveEnabled() || !viewer.GetModifiedFlag()) return COMMAND_DONE;
+        if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
+        const CFileNameSpec file = viewer.GetCurrentFilePath();
+        if (MayHoldOtherFrames(*viewer.GetCurrentBitmap()) || !fileFindParser(file, FILE_IMAGE | FILE_WRITABLE))
+            return SaveElsewhere(viewer) ? COMMAND_DONE : COMMAND_FAILED;
+        if (fileIsTemporary(file.GetFileName())) return SaveUnpacked(viewer, file) ? COMMAND_DONE : COMMAND_FAILED;
+        if (C2DIo io(file, 0, &viewer); !SaveImage(viewer, io)) return COMMAND_FAILED;
+        viewer.InvalidateFile(file, false);
+        viewer.SetHelp(ViewerText::kSaved, true);
+        return COMMAND_DONE;
+    }
 
-void C2DSave::UpdateState() { Enable(Viewer().SaveEnabled() && Viewer().GetModifiedFlag()); }
+    void UpdateState() override { Enable(Viewer().SaveEnabled() && Viewer().GetModifiedFlag()); }
+};
 
-CommandResult C2DSave::OnApplyCommand() {
-    C2DFrameViewer& viewer = Viewer();
-    if (!viewer.SaveEnabled() || !viewer.GetModifiedFlag()) return COMMAND_DONE;
-    if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
-    const CFileNameSpec file = viewer.GetCurrentFilePath();
-    if (MayHoldOtherFrames(*viewer.GetCurrentBitmap()) || !fileFindParser(file, FILE_IMAGE | FILE_WRITABLE))
-        return SaveElsewhere(viewer) ? COMMAND_DONE : COMMAND_FAILED;
-    if (fileIsTemporary(file.GetFileName())) return SaveUnpacked(viewer, file) ? COMMAND_DONE : COMMAND_FAILED;
-    if (C2DIo io(file, 0, &viewer); !SaveImage(viewer, io)) return COMMAND_FAILED;
-    viewer.InvalidateFile(file, false);
-    viewer.SetHelp(ViewerText::kSaved, true);
-    return COMMAND_DONE;
-}
+class C2DSaveAs : public CViewerCommand {
+public:
+    C2DSaveAs() : CViewerCommand(ViewerCommand::kSaveAs) {}
+    CommandResult OnApplyCommand() override {
+        C2DFrameViewer& viewer = Viewer();
+        if (!viewer.SaveEnabled()) return COMMAND_DONE;
+        if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
+        C2DIo io(viewer.GetCurrentFilePath(), FILE_PARSER_SHOW_DIALOG, &viewer);
+        if (!io.FileDialogBox(C2DFrameViewer::kFileKinds)) return COMMAND_CANCELLED;
+        const CLayerBitmap source(viewer.GetCurrentBitmap(), true);
+        if (!SaveImage(viewer, io)) return COMMAND_FAILED;
+        viewer.InvalidateFile(viewer.GetCurrentFilePath(), true);
+        const bool isShown = ShowSaved(viewer, {io.GetCompleteName(), io.GetClass()});
+        if (!isShown) viewer.GetCurrentBitmap()->TakeFileOf(source); // which is still the one to be edited
+        viewer.SetHelp(isShown ? ViewerText::kSaved : ViewerText::kSavedUnreadable, true);
+        return COMMAND_DONE;
+    }
+};
 
-CommandResult C2DSaveAs::OnApplyCommand() {
-    C2DFrameViewer& viewer = Viewer();
-    if (!viewer.SaveEnabled()) return COMMAND_DONE;
-    if (!viewer.GetCurrentLayerBitmap()) return COMMAND_FAILED;
-    C2DIo io(viewer.GetCurrentFilePath(), FILE_PARSER_SHOW_DIALOG, &viewer);
-    if (!io.FileDialogBox(C2DFrameViewer::kFileKinds)) return COMMAND_CANCELLED;
-    const CLayerBitmap source(viewer.GetCurrentBitmap(), true);
-    if (!SaveImage(viewer, io)) return COMMAND_FAILED;
-    viewer.InvalidateFile(viewer.GetCurrentFilePath(), true);
-    const bool isShown = ShowSaved(viewer, {io.GetCompleteName(), io.GetClass()});
-    if (!isShown) viewer.GetCurrentBitmap()->TakeFileOf(source); // which is still the one to be edited
-    viewer.SetHelp(isShown ? ViewerText::kSaved : ViewerText::kSavedUnreadable, true);
-    return COMMAND_DONE;
-}
+class C2DPrint : public CViewerCommand {
+public:
+    C2DPrint() : CViewerCommand(ViewerCommand::kPrint) {}
+    CommandResult OnApplyCommand() override {
+        const Bitmap* layer = Viewer().GetCurrentLayerBitmap();
+        if (!layer) return COMMAND_FAILED;
+        CLayerBitmap image(Viewer().GetCurrentBitmap(), true);
+        const auto seen = Viewer().GetCurrentBitmap()->GetSeen(*layer);
+        if (image.AddLayer(MakePrintable(*seen, Viewer().IsAlphaChannelShown())) < 0) return COMMAND_FAILED;
 
-void C2DPrint::UpdateState() { Enable(CPrintGenericHandler::IsPrintPossible()); }
+        CPrintBitmapHandler handler(&image);
+        CPrintBitmapPage page(&image, &handler);
+        CGenericPrintSetupSheet sheet(0, &handler, &Viewer());
+        sheet.AddPage(&page);
+        if (sheet.DoModal() != IDOK) return COMMAND_DONE;
+        const _PRINT_RESULT result = sheet.DoPrint(false);
+        return result == PRINT_DONE ? COMMAND_DONE : result == PRINT_ABORTED ? COMMAND_CANCELLED : COMMAND_FAILED;
+    }
 
-CommandResult C2DPrint::OnApplyCommand() {
-    const Bitmap* layer = Viewer().GetCurrentLayerBitmap();
-    if (!layer) return COMMAND_FAILED;
-    CLayerBitmap image(Viewer().GetCurrentBitmap(), true);
-    const auto seen = Viewer().GetCurrentBitmap()->GetSeen(*layer);
-    if (image.AddLayer(MakePrintable(*seen, Viewer().IsAlphaChannelShown())) < 0) return COMMAND_FAILED;
+    void UpdateState() override { Enable(CPrintGenericHandler::IsPrintPossible()); }
+};
 
-    CPrintBitmapHandler handler(&image);
-    CPrintBitmapPage page(&image, &handler);
-    CGenericPrintSetupSheet sheet(0, &handler, &Viewer());
-    sheet.AddPage(&page);
-    if (sheet.DoModal() != IDOK) return COMMAND_DONE;
-    const _PRINT_RESULT result = sheet.DoPrint(false);
-    return result == PRINT_DONE ? COMMAND_DONE : result == PRINT_ABORTED ? COMMAND_CANCELLED : COMMAND_FAILED;
 }
 
 void C2DCloseViewer::SetNameAndKey(unsigned nameId, unsigned key, unsigned modifiers) {
@@ -168,4 +185,8 @@ void C2DCloseViewer::SetNameAndKey(unsigned nameId, unsigned key, unsigned modif
 CommandResult C2DCloseViewer::OnApplyCommand() {
     Viewer().PostCloseWindow();
     return COMMAND_DONE;
+}
+
+void AddFileCommands(CBitmapCommands& commands) {
+    Append<C2DOpen, C2DSave, C2DSaveAs, C2DPrint, C2DCloseViewer>(commands);
 }

@@ -1,4 +1,4 @@
-#include "bitmapzor/viewer/commands/HelpCommands.h"
+#include "bitmapzor/viewer/commands/ViewerCommand.h"
 
 #include "bitmapzor/viewer/frame/2DFrameViewer.h"
 
@@ -26,18 +26,30 @@ bool WaitForHelpClick(CCommandFrameWnd* frame, QWidget* target, QEvent* event, v
     return true;
 }
 
+// Both end in the frame's `HelpRequested`.
+class C2DHelp : public CViewerCommand {
+public:
+    C2DHelp() : CViewerCommand(ViewerCommand::kHelp) {}
+    CommandResult OnApplyCommand() override {
+        C2DFrameViewer* viewer = &Viewer();
+        QMetaObject::invokeMethod(
+            viewer, [viewer] { viewer->SendCommand(C2DFrameViewer::kHelpCommand); }, Qt::QueuedConnection);
+        return COMMAND_DONE;
+    }
+};
+
+/// Asks for help on what the user clicks next.
+class C2DHelpOn : public CViewerCommand {
+public:
+    C2DHelpOn() : CViewerCommand(ViewerCommand::kHelpOn) {}
+    CommandResult OnApplyCommand() override {
+        Viewer().RemoveMessageCallback(WaitForHelpClick);
+        Viewer().AddMessageCallback(WaitForHelpClick);
+        Viewer().setCursor(Qt::WhatsThisCursor);
+        return COMMAND_DONE;
+    }
+};
+
 }
 
-CommandResult C2DHelp::OnApplyCommand() {
-    C2DFrameViewer* viewer = &Viewer();
-    QMetaObject::invokeMethod(
-        viewer, [viewer] { viewer->SendCommand(C2DFrameViewer::kHelpCommand); }, Qt::QueuedConnection);
-    return COMMAND_DONE;
-}
-
-CommandResult C2DHelpOn::OnApplyCommand() {
-    Viewer().RemoveMessageCallback(WaitForHelpClick);
-    Viewer().AddMessageCallback(WaitForHelpClick);
-    Viewer().setCursor(Qt::WhatsThisCursor);
-    return COMMAND_DONE;
-}
+void AddHelpCommands(CBitmapCommands& commands) { Append<C2DHelp, C2DHelpOn>(commands); }

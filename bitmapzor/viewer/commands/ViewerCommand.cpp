@@ -1,10 +1,6 @@
 #include "bitmapzor/viewer/commands/ViewerCommand.h"
 
 #include "bitmapzor/viewer/Texts.h"
-#include "bitmapzor/viewer/commands/EditCommands.h"
-#include "bitmapzor/viewer/commands/FileCommands.h"
-#include "bitmapzor/viewer/commands/HelpCommands.h"
-#include "bitmapzor/viewer/commands/ViewCommands.h"
 #include "platform/core/VirtualKeys.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -62,12 +58,6 @@ constexpr Row kRows[] = {
     {Id::kHelpOn, kHelp, Text::kHelpOn, Text::kHelpOnHelp, VK_F1, KEY_SHIFT, 0, At(1)},
 };
 
-template <class... Commands> std::vector<std::unique_ptr<CBitmapCommand>> Create() {
-    std::vector<std::unique_ptr<CBitmapCommand>> commands;
-    (commands.push_back(std::make_unique<Commands>()), ...);
-    return commands;
-}
-
 }
 
 CViewerCommand::CViewerCommand(uint32_t id) {
@@ -88,9 +78,8 @@ bool CViewerCommand::OnGetHelp(HelpInfo kind, CString& text) const {
     return kind == HELP_DESCRIPTION && GetCommandHelp(kind, text, m_helpId);
 }
 
-std::vector<std::unique_ptr<CBitmapCommand>> CreateViewerCommands() {
-    return Create<C2DOpen, C2DSave, C2DSaveAs, C2DPrint, C2DCloseViewer, C2DMoveCommand, C2DZoomCommand,
-                  C2DZoomInCommand2, C2DZoomOutCommand2, C2DAutoZoom, C2DLockZoom, C2DResetZoomCommand,
-                  C2DFullScreenCommand, C2DAutoZoomPrefsCommand, C2DDisplayLayerCommand, C2DDisplayAlphaCommand,
-                  C2DPlayVideo, C2DUndo, C2DRedo, C2DPaste, C2DCopy, C2DCommandOptions, C2DHelp, C2DHelpOn>();
+CBitmapCommands CreateViewerCommands() {
+    CBitmapCommands commands;
+    for (const auto add : {AddFileCommands, AddViewCommands, AddEditCommands, AddHelpCommands}) add(commands);
+    return commands;
 }

@@ -52,5 +52,25 @@ private:
     CCommandID m_identity;
 };
 
+class C2DCloseViewer : public CViewerCommand {
+public:
+    C2DCloseViewer() : CViewerCommand(ViewerCommand::kClose) {}
+    /// Before the viewer is created.
+    void SetNameAndKey(unsigned nameId, unsigned key, unsigned modifiers);
+    CommandResult OnApplyCommand() override;
+};
+
+using CBitmapCommands = std::vector<std::unique_ptr<CBitmapCommand>>;
+
 /// All of them, in the order in which they take their places in menus and toolbars.
-std::vector<std::unique_ptr<CBitmapCommand>> CreateViewerCommands();
+CBitmapCommands CreateViewerCommands();
+
+// Its parts, each of which stands with its commands.
+void AddFileCommands(CBitmapCommands& commands);
+void AddViewCommands(CBitmapCommands& commands);
+void AddEditCommands(CBitmapCommands& commands);
+void AddHelpCommands(CBitmapCommands& commands);
+
+template <class... Commands> void Append(CBitmapCommands& commands) {
+    (commands.push_back(std::make_unique<Commands>()), ...);
+}

@@ -9,7 +9,6 @@
 #include "bitmapzor/viewer/commands/ViewerCommand.h"
 #include "bitmapzor/viewer/editing/ImageUndo.h"
 #include "bitmapzor/viewer/frame/2DView.h"
-#include "bitmapzor/viewer/frame/2DViewerStatusBar.h"
 #include "platform/core/Settings.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"

@@ -8,7 +8,6 @@
 #include "zortools/ui/frames/WindowTools.h"
 
 #include <QApplication>
-#include <QPainter>
 #include <QScrollBar>
 #include <QWheelEvent>
 #include <cmath>

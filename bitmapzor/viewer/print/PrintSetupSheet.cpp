@@ -4,7 +4,6 @@
 #include "bitmapzor/viewer/Texts.h"
 #include "bitmapzor/viewer/print/PrintPageSetup.h"
 #include "bitmapzor/viewer/print/PrintPreviewButton.h"
-#include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
 #include "platform/ui/UpDown.h"
 #include "zortools/foundation/application/Application.h"
@@ -16,7 +15,6 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QTabWidget>
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/viewer/frame/2DViewerStatusBar.h"
 #include "bitmapzor/viewer/frame/VideoWindow.h"
-#include "zortools/foundation/tags/TagValue.h"
 #include "zortools/foundation/user/Notices.h"
 
 #include <QApplication>

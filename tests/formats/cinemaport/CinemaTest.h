@@ -25,7 +25,7 @@ protected:
     }
     static Node& AddCube(Node& parent, const wchar_t* name, const c4d::Placement& placement = {}) {
         Node& cube = AddObject(parent, c4d::TYPE_CUBE, name, placement);
-        cube.Set(c4d::CUBE_SIZE, Value(c4d::Vector{2, 2, 2}));
+        cube.Set(c4d::CUBE_SIZE, c4d::Value(c4d::Vector{2, 2, 2}));
         return cube;
     }
     static void AddUvws(Node& object, const wchar_t* name, const std::vector<c4d::Triple>& uvws) {

@@ -1,6 +1,5 @@
 #include "platform/ui/DialogBuilder.h"
 
-#include "platform/core/Prompt.h"
 #include "platform/ui/Windows.h"
 #include "tests/windows/DialogCheck.h"
 #include "tests/windows/Driver.h"

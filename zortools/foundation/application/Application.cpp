@@ -94,9 +94,10 @@ void SetApplicationPath(const CString& folder) {
 
 CString GetApplicationName(bool withoutExtension) { return fileStripPath(GetApplicationPath(false), withoutExtension); }
 
-CString GetLibraryPath() {
+CString GetLibraryPath(const void* function) {
+    if (!function) function = reinterpret_cast<void*>(&GetLibraryPath);
     Dl_info library;
-    return dladdr(reinterpret_cast<void*>(&GetLibraryPath), &library) ? FromUtf8(library.dli_fname) : CString();
+    return dladdr(function, &library) ? FromUtf8(library.dli_fname) : CString();
 }
 
 CString GetInternalProductName() {

@@ -9,8 +9,8 @@ CString GetApplicationPath(bool folderOnly);
 /// Lets the program count as lying in another folder, if that exists.
 void SetApplicationPath(const CString& folder);
 CString GetApplicationName(bool withoutExtension);
-/// The file of the library that holds these services.
-CString GetLibraryPath();
+/// The file of the library that a function lies in; without one, of the library that holds these services.
+CString GetLibraryPath(const void* function = nullptr);
 
 /// Names the folders and preference files; the program's name until it is set.
 CString GetInternalProductName();

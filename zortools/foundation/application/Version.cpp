@@ -1,6 +1,5 @@
 #include "zortools/foundation/application/Version.h"
 
-#include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -12,9 +11,9 @@ void GetProductVersionNumbers(int& major, int& minor) {
 CString GetProductVersionText() { return FormatString(L"%d.%02d", OMBREVAX_MAJOR, OMBREVAX_MINOR); }
 
 /// The time of the library's file, the same in every zone and language.
-void GetBuildTime(CString& date, CString& time) {
+void GetBuildTime(CString& date, CString& time, const CString& library) {
     CTime built;
-    fileGetLastWriteDate(GetLibraryPath(), built);
+    fileGetLastWriteDate(library, built);
     const std::time_t seconds = built.GetTime();
     std::tm at{};
     gmtime_r(&seconds, &at);

@@ -1,7 +1,6 @@
 #include "zortools/foundation/files/FileSystem.h"
 
 #include "platform/core/Exceptions.h"
-#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"

@@ -1,6 +1,5 @@
 #include "zortools/foundation/filetypes/DocumentFileList.h"
 
-#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 
 #include <algorithm>

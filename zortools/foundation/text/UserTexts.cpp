@@ -1,7 +1,6 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include "platform/core/TextTable.h"
-#include "platform/core/VirtualKeys.h"
 #include "zortools/foundation/text/Decimals.h"
 #include "zortools/foundation/text/ScanText.h"
 #include "zortools/foundation/text/Texts.h"

@@ -3,7 +3,6 @@
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
-#include <cerrno>
 #include <cstring>
 
 int CMessageBox(const CString& text, unsigned type) {

@@ -5,7 +5,6 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/filetypes/Zip.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/shell/files/Gio.h"
 #include "zortools/shell/files/ShellInfo.h"
 #include "zortools/shell/files/Texts.h"
 

@@ -1,6 +1,5 @@
 #include "zortools/ui/controls/CustomStatic.h"
 
-#include "platform/ui/QtText.h"
 #include "zortools/foundation/text/Markup.h"
 #include "zortools/ui/drawing/EnhancedText.h"
 #include "zortools/ui/drawing/NamedColors.h"

@@ -3,7 +3,6 @@
 #include "zortools/ui/controls/ZorCoord.h"
 #include "zortools/ui/drawing/Drawing.h"
 
-#include <QPainter>
 #include <QScopedValueRollback>
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include "platform/core/Settings.h"
 #include "zortools/foundation/filetypes/FileInfo.h"
-#include "zortools/ui/frames/CustomMenuBar.h"
 #include "zortools/ui/frames/WindowTools.h"
 
 #include <QApplication>

@@ -1,6 +1,5 @@
 #include "zortools/foundation/containers/ObjectEx.h"
 
-#include "tests/zortools/foundation/Streams.h"
 #include "zortools/foundation/containers/InstanciatedObject.h"
 
 #include <gtest/gtest.h>

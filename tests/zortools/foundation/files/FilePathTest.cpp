@@ -1,8 +1,6 @@
 #include "zortools/foundation/files/FilePath.h"
-#include "zortools/foundation/filetypes/FileInfo.h"
 
 #include "tests/TemporaryFolder.h"
-#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/FileInfo.h"
 
 #include <gtest/gtest.h>

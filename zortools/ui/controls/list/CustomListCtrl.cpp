@@ -7,7 +7,6 @@
 #include "zortools/ui/controls/list/ListRoles.h"
 
 #include <QGuiApplication>
-#include <QHeaderView>
 #include <QMouseEvent>
 #include <QScrollBar>
 #include <QStandardItemModel>

@@ -5,7 +5,6 @@
 
 #include <QTextCursor>
 #include <QTextDocument>
-#include <QTextList>
 #include <charconv>
 #include <map>
 #include <optional>

@@ -6,7 +6,6 @@
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/records/Tree.h"
 
-#include <QHeaderView>
 #include <QLineEdit>
 #include <QPainter>
 #include <QScopedValueRollback>
