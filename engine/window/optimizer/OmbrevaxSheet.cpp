@@ -13,6 +13,7 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTabBar>
 #include <QTabWidget>
 
 namespace {
@@ -61,6 +62,7 @@ COmbrevaxSheet::COmbrevaxSheet(CRef<C3DScene> model, bool saves)
     connect(m_tabs, &QTabWidget::currentChanged, this, [this] {
         if (m_parts->isVisible() && !m_tabs->hasFocus()) m_parts->setFocus();
     });
+    m_tabs->tabBar()->installEventFilter(this);
 
     const unsigned applyText = saves ? TEXT_APPLY_AND_SAVE : TEXT_APPLY;
     m_apply = new QPushButton(Text(applyText));
@@ -84,6 +86,14 @@ COmbrevaxSheet::COmbrevaxSheet(CRef<C3DScene> model, bool saves)
     layout->addLayout(buttons);
 }
 
+/// The key of a tab leads into its page, also when that is in front already.
+bool COmbrevaxSheet::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Shortcut)
+        QMetaObject::invokeMethod(
+            this, [this] { m_tabs->currentWidget()->setFocus(Qt::ShortcutFocusReason); }, Qt::QueuedConnection);
+    return QWidget::eventFilter(watched, event);
+}
+
 QWidget* COmbrevaxSheet::MakeSettingsPage() {
     const std::vector<const C3DSceneNode*> objects = m_levels.GetObjects();
     m_hasSelection = std::ranges::any_of(objects, HasSelectedPoints);
@@ -105,12 +115,14 @@ QWidget* COmbrevaxSheet::MakeSettingsPage() {
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidgetResizable(true);
     area->setWidget(m_settings);
+    area->setFocusProxy(FindControl(m_settings, CSettingsPanel::kBorders));
     return area;
 }
 
 QWidget* COmbrevaxSheet::MakePartsPage() {
     auto* page = new QWidget;
     CDialogBuilder(*page).Row().Paragraph(TEXT_PARTS_HINT).Row().Add(0, m_parts).Grow().Tall();
+    page->setFocusProxy(m_parts);
     connect(m_parts, &CPartsTree::Changed, this, &COmbrevaxSheet::RecipeChanged);
     return page;
 }

@@ -31,6 +31,9 @@ Q_SIGNALS:
     void Applied();
     void Cancelled();
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     QWidget* MakeSettingsPage();
     QWidget* MakePartsPage();

@@ -453,6 +453,18 @@ TEST_F(OptimizerWndTest, LettersGoToTheListThatHasTheFocus) {
     EXPECT_TRUE(edges->isChecked());
 }
 
+TEST_F(OptimizerWndTest, TheKeyOfATabLeadsIntoItsPageAlsoWhenThatIsInFront) {
+    Open();
+    const std::pair<Qt::Key, QWidget*> tabs[] = {{Qt::Key_O, Get<CPartsTree>()},
+                                                 {Qt::Key_E, Get<CSettingsPanel>(CSettingsPanel::kBorders)}};
+    for (const auto& [key, control] : tabs)
+        for (int i = 0; i < 2; ++i) {
+            Get<CModelView>()->setFocus();
+            PressKey(key, Qt::AltModifier);
+            EXPECT_TRUE(control->hasFocus()) << i;
+        }
+}
+
 TEST_F(OptimizerWndTest, TheFormatsOptionsCountAndCanBeCancelledWithoutAWarning) {
     Open();
     Compute();
