@@ -75,15 +75,15 @@ COmbrevaxSheet::COmbrevaxSheet(CRef<C3DScene> model, bool saves)
     connect(m_apply, &QPushButton::clicked, this, &COmbrevaxSheet::Applied);
     connect(cancel, &QPushButton::clicked, this, &COmbrevaxSheet::Cancelled);
 
-    auto* buttons = new QHBoxLayout;
+    m_buttons = new QHBoxLayout;
     const int margin = fontMetrics().height() * 3 / 4;
-    buttons->setContentsMargins(margin, 0, margin, margin);
-    buttons->addWidget(cancel);
-    buttons->addWidget(m_apply, 1);
+    m_buttons->setContentsMargins(margin, 0, margin, margin);
+    m_buttons->addWidget(cancel);
+    m_buttons->addWidget(m_apply, 1);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, margin / 2, 0, 0);
     layout->addWidget(m_tabs);
-    layout->addLayout(buttons);
+    layout->addLayout(m_buttons);
 }
 
 /// The key of a tab leads into its page, also when that is in front already.
@@ -134,6 +134,11 @@ CLevelRecipe COmbrevaxSheet::GetRecipe() {
 }
 
 void COmbrevaxSheet::ShowSymetricEdges(std::optional<int> count) { m_settings->ShowSymetricEdges(count); }
+
+void COmbrevaxSheet::StackButtons() {
+    m_buttons->setDirection(QBoxLayout::BottomToTop);
+    layout()->invalidate(); // or it still asks for the width from before
+}
 
 void COmbrevaxSheet::SetState(bool isComputing, bool canApply) {
     m_tabs->setEnabled(!isComputing);

@@ -633,7 +633,7 @@ TEST_F(OptimizerWndTest, FitsInEveryLook) {
 TEST_F(OptimizerWndTest, FitsOnASmallScreenWithALargeFont) {
     const int screen = QGuiApplication::primaryScreen()->availableGeometry().width();
     for (const TextLanguage language : {TextLanguage::English, TextLanguage::French}) {
-        const CLook look(language, 11 * screen / 800);
+        const CLook look(language, 12 * screen / 800);
         Open();
         info->window->showNormal();
         info->window->resize(screen, 600);
