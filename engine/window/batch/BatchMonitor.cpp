@@ -47,7 +47,9 @@ void CBatchMonitor::Run() {
     if (m_fileCount > 0 && CBatchSettings(*m_host.settings).writesLog) OpenLog(run.GetNames().GetCommonFolder());
     run.Run();
     if (m_logFile.IsEmpty()) return;
-    m_log << ToUtf8(GetSummary(Receive(PROGRESS_CANCEL, {}))) << "\n" << std::endl;
+    // Once more what failed, which is hard to find among hundreds of lines.
+    m_log << ToUtf8(Join({GetSummary(Receive(PROGRESS_CANCEL, {})), Join(m_failures, L"\n")}, L"\n")) << "\n"
+          << std::endl;
     m_log.close();
     Tell(FormatString(m_log ? TEXT_LOG_WRITTEN : TEXT_LOG_FAILED, m_logFile),
          m_log ? Line::LineInfo : Line::LineWarning, false, PROGRESS_OP_BATCH_LOG);
@@ -116,7 +118,10 @@ void CBatchMonitor::Tell(const CString& text, int kind, bool isStep, int operati
     line.operation = operation;
     line.lineKind = kind;
     line.replaceLine = std::exchange(m_lastWasStep, isStep);
-    if (kind == Line::LineError) ++m_errors;
+    if (kind == Line::LineError) {
+        ++m_errors;
+        m_failures.Add(text);
+    }
     if (m_log.is_open() && operation == PROGRESS_OP_BATCH)
         m_log << ToUtf8(kind == Line::LineInfo
                             ? text

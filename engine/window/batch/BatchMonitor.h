@@ -44,6 +44,7 @@ private:
     CString m_logFile;
     std::ofstream m_log;
     std::streamoff m_logStart = 0;
+    CStringArray m_failures;
     bool m_lastWasStep = false;
     std::atomic<int> m_fileCount = 0, m_filesBegun = 0, m_results = 0, m_errors = 0;
     std::atomic<double> m_shareDone = 0;

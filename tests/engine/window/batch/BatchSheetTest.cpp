@@ -125,10 +125,11 @@ TEST_F(BatchSheetTest, ShowsTheLogWhereNoProgramOpensIt) {
     CModalAnswers answers;
     answers.Then([&](QWidget& list) {
         ASSERT_TRUE(WaitFor([&] { return !static_cast<CBatchListDlg&>(list).IsRunning(); }));
-        answers.Then([](QWidget& log) {
+        answers.Then([&](QWidget& log) {
+            const std::string damaged = ToUtf8(options.files[0]);
             EXPECT_THAT(log.findChild<QPlainTextEdit*>()->toPlainText().toStdString(),
                         AllOf(StartsWith("Batch optimization of "), HasSubstr("damaged.stl"),
-                              HasSubstr("\nDone. Results saved: 0. Errors: 1.\n")));
+                              HasSubstr("\nDone. Results saved: 0. Errors: 1.\n" + damaged + ": ")));
             PressKey(Qt::Key_Escape);
         });
         Click(FindControl(&list, CBatchListDlg::kOpenLog));
