@@ -299,10 +299,12 @@ TEST_F(OptimizerWndTest, AFormatThatCannotBeWrittenAsksForAnother) {
     EXPECT_THAT(ToUtf8(dialog.GetFile()), HasSubstr("/new."));
     EXPECT_LT(dialog.GetDlgItem<QComboBox>(CSaveResultDlg::kFormat)->findData(".max"), 0);
 
-    CSaveResultDlg binary(folder.File("scene.mb"), L"-5", false, nullptr);
-    Show(binary);
-    EXPECT_FALSE(binary.IsControlEnabled(CSaveResultDlg::kReplace));
-    EXPECT_EQ(binary.GetFile(), folder.File("scene-5.ma"));
+    for (const auto& [source, result] : {std::pair{"scene.mb", "scene-5.ma"}, {"scene.wrl.gz", "scene-5.wrl"}}) {
+        CSaveResultDlg other(folder.File(source), L"-5", false, nullptr);
+        Show(other);
+        EXPECT_FALSE(other.IsControlEnabled(CSaveResultDlg::kReplace));
+        EXPECT_EQ(other.GetFile(), folder.File(result));
+    }
 }
 
 TEST_F(OptimizerWndTest, ReplacingAModelKeepsWhatElseItsFileHolds) {
