@@ -55,7 +55,7 @@ constexpr TextEntry kTexts[] = {
      L"Aucune symétrie trouvée dans %s ; elle vaut au sein d'un objet, selon ses propres axes."},
     {TEXT_TOO_MANY_AT_ONCE, L"an object has more than 134 million points that can only be reduced together",
      L"un objet a plus de 134 millions de points qui ne peuvent être réduits qu'ensemble"},
-    {TEXT_TOUCHES_ITSELF, L"touches itself at %d edges", L"se touche lui-même sur %d arêtes"},
+    {TEXT_TOUCHES_ITSELF, L"The surface touches itself at %d edges", L"La surface se touche elle-même sur %d arêtes"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -20,6 +20,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSlider>
 #include <utility>
 
@@ -345,7 +346,10 @@ CDialogBuilder& CDialogBuilder::Tall(int share) {
 
 CDialogBuilder& CDialogBuilder::MinSize(int characters, int lines) {
     const QFontMetrics metrics = Last()->fontMetrics();
-    Last()->setMinimumSize(characters * metrics.averageCharWidth(), lines * metrics.lineSpacing());
+    constexpr QSize kLinesAround(4, 9); // what a dialog has besides
+    const QSize room = Last()->screen()->availableSize() - metrics.height() * kLinesAround;
+    Last()->setMinimumSize(
+        QSize(characters * metrics.averageCharWidth(), lines * metrics.lineSpacing()).boundedTo(room));
     return *this;
 }
 

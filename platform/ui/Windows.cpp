@@ -7,6 +7,7 @@
 #include <QLayout>
 #include <QLibraryInfo>
 #include <QScopeGuard>
+#include <QScreen>
 #include <QScrollArea>
 #include <QTranslator>
 
@@ -57,6 +58,8 @@ CFocusKeeper::~CFocusKeeper() {
 
 int RunModal(QDialog& dialog) {
     const CFocusKeeper focus;
+    const QSize largest = dialog.screen()->availableSize() * 0.95; // and a frame around
+    if (const QSize size = dialog.size().boundedTo(largest); size != dialog.size()) dialog.resize(size);
     if (!QGuiApplication::overrideCursor()) return dialog.exec();
     QGuiApplication::setOverrideCursor(Qt::ArrowCursor);
     const QScopeGuard restore(&QGuiApplication::restoreOverrideCursor);

@@ -5,6 +5,7 @@
 #include "3dzor/mesh/faces/FetchAhead.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/PolygonTriangulator.h"
+#include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/threads/Parallel.h"
@@ -72,7 +73,7 @@ struct CMesh {
     Matrix GetBakedMatrix() const { return placing ? Matrix() : matrices[0]; }
 };
 
-std::vector<CMesh> FindMeshes(C3DScene& scene, bool withHidden) {
+std::vector<CMesh> FindMeshes(C3DScene& scene, bool withHidden, const C3DTVector<float>& origin) {
     std::vector<CMesh> meshes;
     std::unordered_map<C3DGeomObject*, size_t> known;
     for (const auto& [node, carried] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
@@ -82,7 +83,9 @@ std::vector<CMesh> FindMeshes(C3DScene& scene, bool withHidden) {
         object->Update(&scene);
         const auto [entry, isNew] = known.try_emplace(object, meshes.size());
         if (isNew) meshes.push_back({object, {}});
-        node->GetNodeTM(scene.GetTickCount(), meshes[entry->second].matrices.emplace_back());
+        Matrix& matrix = meshes[entry->second].matrices.emplace_back();
+        node->GetNodeTM(scene.GetTickCount(), matrix);
+        matrix.SetColumn(3, matrix.GetColumn(3) - origin);
     }
     return meshes;
 }
@@ -245,7 +248,8 @@ std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool as
     const std::shared_ptr<CDrawScene> drawn = NewScene();
     drawn->placings = {{Matrix()}};
     drawn->isZUp = *(m_isZUp = m_isZUp.value_or(IsZUp(scene)));
-    std::vector<CMesh> meshes = FindMeshes(scene, m_showsHidden);
+    if (!m_origin) m_origin = GetFarOrigin(scene);
+    std::vector<CMesh> meshes = FindMeshes(scene, m_showsHidden, *m_origin);
     std::vector<CPiece> pieces;
     for (CMesh& mesh : meshes) {
         if (mesh.matrices.size() > 1) {

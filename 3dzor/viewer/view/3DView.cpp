@@ -34,6 +34,7 @@ void C3DView::SetBackgroundColor(uint8_t red, uint8_t green, uint8_t blue) {
 }
 
 void C3DView::SetScene(C3DScene* scene, bool initSettings) {
+    if (initSettings) m_maker = {}; // it may be another model, in another place
     m_frame.scene = scene ? m_maker.Make(*scene) : nullptr;
     m_mustFit = scene && (initSettings || m_mustFit);
 }

@@ -6,6 +6,7 @@
 #include "bitmapzor/viewer/print/PrintPreviewButton.h"
 #include "platform/ui/QtText.h"
 #include "platform/ui/UpDown.h"
+#include "platform/ui/Windows.h"
 #include "zortools/foundation/application/Application.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/ui/drawing/Screens.h"
@@ -15,6 +16,8 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScreen>
+#include <QTabWidget>
 
 namespace {
 
@@ -80,11 +83,14 @@ void CGenericPrintSetupSheet::CreateCustomButtons() {
         auto* right = new QVBoxLayout;
         right->addWidget(m_preview, 1);
         right->addLayout(CreatePreviewControls());
-        auto* both = new QHBoxLayout;
+        auto* contents = new QWidget;
+        auto* both = new QHBoxLayout(contents);
+        both->setContentsMargins({});
         layout()->removeWidget(GetTabControl());
         both->addWidget(GetTabControl());
         both->addLayout(right, 1);
-        static_cast<QBoxLayout*>(layout())->insertLayout(0, both, 1);
+        const bool isTooWide = both->totalMinimumSize().width() > screen()->availableSize().width();
+        static_cast<QBoxLayout*>(layout())->insertWidget(0, isTooWide ? MakeScrollArea(contents) : contents, 1);
     }
     CCustomPropertySheet::CreateCustomButtons();
 }

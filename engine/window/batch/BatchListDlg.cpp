@@ -13,8 +13,6 @@
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 
-#include <fstream>
-
 using namespace std::chrono_literals;
 
 namespace {
@@ -83,11 +81,9 @@ void CBatchListDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
 
 /// In the user's program for such files, or in a window of ours where there is none.
 void CBatchListDlg::ShowLog() {
-    const CString& file = m_monitor.GetLogFile();
     CShellContextMenu programs;
-    if (programs.CreateFromItem(CShellPidl(file), this) && programs.InvokeCommand(L"open")) return;
-    std::ifstream log(ToUtf8(file));
-    GetUserInterface().ShowLog(FromUtf8(std::string(std::istreambuf_iterator(log), {})), this);
+    if (!programs.CreateFromItem(CShellPidl(m_monitor.GetLogFile()), this) || !programs.InvokeCommand(L"open"))
+        GetUserInterface().ShowLog(m_monitor.ReadLog(), this);
 }
 
 /// On the thread of the run, which may be faster than the list.
@@ -140,12 +136,8 @@ void CBatchListDlg::ShowProgress() {
 void CBatchListDlg::ShowEnd(const CString& failure) {
     m_timer.stop();
     ShowProgress();
-    const int results = m_monitor.GetResultCount(), errors = m_monitor.GetErrorCount();
     const bool isCancelled = m_work.IsCancelled();
-    const CString summary =
-        !failure.IsEmpty() ? failure
-        : errors > 0 ? FormatString(isCancelled ? TEXT_CANCELLED_WITH_ERRORS : TEXT_DONE_WITH_ERRORS, results, errors)
-                     : FormatString(isCancelled ? TEXT_CANCELLED : TEXT_ALL_DONE, results);
+    const CString summary = failure.IsEmpty() ? m_monitor.GetSummary(isCancelled) : failure;
     SetText(kStatus, summary);
     setWindowTitle(windowTitle() + " - " + ToQString(summary));
     if (!isCancelled) {

@@ -47,17 +47,33 @@ void CBatchMonitor::Run() {
     if (m_fileCount > 0 && CBatchSettings(*m_host.settings).writesLog) OpenLog(run.GetNames().GetCommonFolder());
     run.Run();
     if (m_logFile.IsEmpty()) return;
-    m_log << std::endl;
+    // Once more what failed, which is hard to find among hundreds of lines.
+    m_log << ToUtf8(Join({GetSummary(Receive(PROGRESS_CANCEL, {})), Join(m_failures, L"\n")}, L"\n")) << "\n"
+          << std::endl;
     m_log.close();
     Tell(FormatString(m_log ? TEXT_LOG_WRITTEN : TEXT_LOG_FAILED, m_logFile),
          m_log ? Line::LineInfo : Line::LineWarning, false, PROGRESS_OP_BATCH_LOG);
+}
+
+CString CBatchMonitor::GetSummary(bool isCancelled) const {
+    return m_errors > 0
+               ? FormatString(isCancelled ? TEXT_CANCELLED_WITH_ERRORS : TEXT_DONE_WITH_ERRORS, +m_results, +m_errors)
+               : FormatString(isCancelled ? TEXT_CANCELLED : TEXT_ALL_DONE, +m_results);
+}
+
+/// Without those of earlier runs.
+CString CBatchMonitor::ReadLog() const {
+    std::ifstream log(ToUtf8(m_logFile));
+    log.seekg(m_logStart);
+    return FromUtf8(std::string(std::istreambuf_iterator(log), {}));
 }
 
 void CBatchMonitor::OpenLog(const CString& folder) {
     if (!folder.IsEmpty()) fileCreateDirectory(folder, true);
     m_logFile = folder + kLogName;
     if (!fileIsPlainOrFree(m_logFile)) m_logFile = fileCreateUniqueName(m_logFile);
-    m_log.open(ToUtf8(m_logFile), std::ios::app);
+    m_log.open(ToUtf8(m_logFile), std::ios::app | std::ios::ate);
+    m_logStart = m_log.tellp();
     m_log << ToUtf8(FormatString(TEXT_LOG_HEADING, GetFileDateString(CTime::GetCurrentTime(), true, true, false)))
           << std::endl;
 }
@@ -102,7 +118,10 @@ void CBatchMonitor::Tell(const CString& text, int kind, bool isStep, int operati
     line.operation = operation;
     line.lineKind = kind;
     line.replaceLine = std::exchange(m_lastWasStep, isStep);
-    if (kind == Line::LineError) ++m_errors;
+    if (kind == Line::LineError) {
+        ++m_errors;
+        m_failures.Add(text);
+    }
     if (m_log.is_open() && operation == PROGRESS_OP_BATCH)
         m_log << ToUtf8(kind == Line::LineInfo
                             ? text

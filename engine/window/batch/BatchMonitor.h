@@ -18,13 +18,14 @@ public:
 
     /// After the run; empty when none is written.
     const CString& GetLogFile() const { return m_logFile; }
+    /// What this run has written there.
+    CString ReadLog() const;
+    CString GetSummary(bool isCancelled) const;
 
     // These may be asked from another thread meanwhile.
     int GetFileCount() const { return m_fileCount; }
     int GetFilesBegun() const { return m_filesBegun; }
     double GetShareDone() const { return m_shareDone; }
-    int GetResultCount() const { return m_results; }
-    int GetErrorCount() const { return m_errors; }
 
 private:
     void OpenLog(const CString& folder);
@@ -42,6 +43,8 @@ private:
     void* m_userData;
     CString m_logFile;
     std::ofstream m_log;
+    std::streamoff m_logStart = 0;
+    CStringArray m_failures;
     bool m_lastWasStep = false;
     std::atomic<int> m_fileCount = 0, m_filesBegun = 0, m_results = 0, m_errors = 0;
     std::atomic<double> m_shareDone = 0;

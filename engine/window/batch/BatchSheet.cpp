@@ -59,11 +59,11 @@ bool CBatchSheet::Ask() {
         addPage(page);
         largest = largest.expandedTo(page->sizeHint());
     }
-    constexpr int kLinesAround = 9; // the title bar, the page's heading and the buttons
-    const int room = screen()->availableSize().height() - kLinesAround * fontMetrics().height();
+    constexpr QSize kLinesAround(4, 9); // the margins; the title bar, the page's heading and the buttons
+    const QSize room = screen()->availableSize() - fontMetrics().height() * kLinesAround;
     for (QWizardPage* page : pages) {
-        if (largest.height() > room) MakeScroll(*page);
-        page->setMinimumSize(largest.width(), std::min(largest.height(), room)); // the buttons stay where they are
+        if (largest.boundedTo(room) != largest) MakeScroll(*page);
+        page->setMinimumSize(largest.boundedTo(room)); // the buttons stay where they are
     }
     return RunModal(*this) == Accepted;
 }

@@ -13,6 +13,7 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTabBar>
 #include <QTabWidget>
 
 namespace {
@@ -61,6 +62,7 @@ COmbrevaxSheet::COmbrevaxSheet(CRef<C3DScene> model, bool saves)
     connect(m_tabs, &QTabWidget::currentChanged, this, [this] {
         if (m_parts->isVisible() && !m_tabs->hasFocus()) m_parts->setFocus();
     });
+    m_tabs->tabBar()->installEventFilter(this);
 
     const unsigned applyText = saves ? TEXT_APPLY_AND_SAVE : TEXT_APPLY;
     m_apply = new QPushButton(Text(applyText));
@@ -73,15 +75,23 @@ COmbrevaxSheet::COmbrevaxSheet(CRef<C3DScene> model, bool saves)
     connect(m_apply, &QPushButton::clicked, this, &COmbrevaxSheet::Applied);
     connect(cancel, &QPushButton::clicked, this, &COmbrevaxSheet::Cancelled);
 
-    auto* buttons = new QHBoxLayout;
+    m_buttons = new QHBoxLayout;
     const int margin = fontMetrics().height() * 3 / 4;
-    buttons->setContentsMargins(margin, 0, margin, margin);
-    buttons->addWidget(cancel);
-    buttons->addWidget(m_apply, 1);
+    m_buttons->setContentsMargins(margin, 0, margin, margin);
+    m_buttons->addWidget(cancel);
+    m_buttons->addWidget(m_apply, 1);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, margin / 2, 0, 0);
     layout->addWidget(m_tabs);
-    layout->addLayout(buttons);
+    layout->addLayout(m_buttons);
+}
+
+/// The key of a tab leads into its page, also when that is in front already.
+bool COmbrevaxSheet::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Shortcut)
+        QMetaObject::invokeMethod(
+            this, [this] { m_tabs->currentWidget()->setFocus(Qt::ShortcutFocusReason); }, Qt::QueuedConnection);
+    return QWidget::eventFilter(watched, event);
 }
 
 QWidget* COmbrevaxSheet::MakeSettingsPage() {
@@ -105,12 +115,14 @@ QWidget* COmbrevaxSheet::MakeSettingsPage() {
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidgetResizable(true);
     area->setWidget(m_settings);
+    area->setFocusProxy(FindControl(m_settings, CSettingsPanel::kBorders));
     return area;
 }
 
 QWidget* COmbrevaxSheet::MakePartsPage() {
     auto* page = new QWidget;
     CDialogBuilder(*page).Row().Paragraph(TEXT_PARTS_HINT).Row().Add(0, m_parts).Grow().Tall();
+    page->setFocusProxy(m_parts);
     connect(m_parts, &CPartsTree::Changed, this, &COmbrevaxSheet::RecipeChanged);
     return page;
 }
@@ -122,6 +134,11 @@ CLevelRecipe COmbrevaxSheet::GetRecipe() {
 }
 
 void COmbrevaxSheet::ShowSymetricEdges(std::optional<int> count) { m_settings->ShowSymetricEdges(count); }
+
+void COmbrevaxSheet::StackButtons() {
+    m_buttons->setDirection(QBoxLayout::BottomToTop);
+    layout()->invalidate(); // or it still asks for the width from before
+}
 
 void COmbrevaxSheet::SetState(bool isComputing, bool canApply) {
     m_tabs->setEnabled(!isComputing);

@@ -6,6 +6,7 @@
 
 class CPartsTree;
 class CSettingsPanel;
+class QBoxLayout;
 class QPushButton;
 class QTabWidget;
 
@@ -23,6 +24,8 @@ public:
     /// See CSettingsPanel.
     void ShowSymetricEdges(std::optional<int> count);
 
+    /// Makes the sheet narrower.
+    void StackButtons();
     /// Nothing can be changed while levels are computed; one of them can be applied once they are there.
     void SetState(bool isComputing, bool canApply);
 
@@ -30,6 +33,9 @@ Q_SIGNALS:
     void RecipeChanged();
     void Applied();
     void Cancelled();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     QWidget* MakeSettingsPage();
@@ -40,5 +46,6 @@ private:
     CSettingsPanel* m_settings = nullptr;
     QTabWidget* m_tabs;
     QPushButton* m_apply;
+    QBoxLayout* m_buttons;
     bool m_hasSelection = false;
 };

@@ -98,6 +98,7 @@ bool COptimizerWnd::OnCreate() {
     setCentralWidget(splitter);
     // All of the sheet is seen, but where a large font meets a small screen.
     const int room = screen()->availableGeometry().width() - left->minimumSizeHint().width() - splitter->handleWidth();
+    if (m_sheet->minimumSizeHint().width() > room) m_sheet->StackButtons();
     m_sheet->setMinimumWidth(std::max(m_sheet->minimumSizeHint().width(), std::min(m_sheet->sizeHint().width(), room)));
     resize(fontMetrics().height() * QSize(76, 48));
 

@@ -27,6 +27,7 @@ CSaveResultDlg::CSaveResultDlg(const CString& source, const CString& suffix, boo
 void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     m_format = new CFormatCombo;
     m_format->SetFormatOf(kUsualFormat);
+    m_format->SetFormatOf(m_source.Left(m_source.ReverseFind(L'.'))); // what was compressed
     const bool isWritable = m_format->SetFormatOf(m_source);
     m_chosenFormat = m_format->GetExtension();
     CString shownName = fileStripPath(m_source);

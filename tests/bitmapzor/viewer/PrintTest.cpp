@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QPainter>
 #include <QProcess>
+#include <QScreen>
 #include <QStandardPaths>
 #include <QTabWidget>
 
@@ -437,6 +438,15 @@ TEST_F(Printing, TheWindowsFitTheirTexts) {
     CBook book;
     CheckModalDialog("print-book", [&] { CGenericPrintSetupSheet(PRINT_MULTI_PAGE, &book, nullptr).DoModal(); });
     CheckModalDialog("print-properties", [&] { book.DisplayPrinterSetting(nullptr); });
+
+    const int screen = viewer->screen()->availableSize().width();
+    const CLook large(TextLanguage::French, 12 * screen / 800);
+    CModalAnswers answers;
+    answers.Then([&](QWidget& sheet) {
+        EXPECT_LE(sheet.width(), screen);
+        PressKey(Qt::Key_Escape);
+    });
+    viewer->RunCommand(ViewerCommand::kPrint);
 }
 
 }

@@ -143,6 +143,14 @@ TEST_F(ViewTest, FacesWithoutColoursHaveThatOfTheirMaterial) {
     EXPECT_EQ(CRGBColor(CDrawSceneMaker().Make(*plain)->vertices[0].color, 4), CRGBColor(255, 255, 255));
 }
 
+TEST_F(ViewTest, MapCoordinatesKeepTheirDecimals) {
+    const CRef<C3DScene> scene = Read("v 4500000.1 5400000 0\nv 4500000.2 5400000 0\nv 4500000 5400000.1 0\nf 1 2 3\n");
+    const auto drawn = CDrawSceneMaker().Make(*scene);
+    ASSERT_EQ(drawn->vertices.size(), 3u);
+    EXPECT_NEAR(drawn->vertices[1].position[0] - drawn->vertices[0].position[0], 0.1, 1e-6);
+    EXPECT_NEAR(drawn->vertices[2].position[1] - drawn->vertices[0].position[1], 0.1, 1e-6);
+}
+
 TEST_F(ViewTest, PlacesInstancesAndTintsWhatIsLeftOut) {
     const CRef<C3DScene> scene = Read(kSquare + "f 1 2 3 4\n");
     C3DSceneNode* const first = WalkNodes(*scene, OBJECT_POLYGON).begin()->node;

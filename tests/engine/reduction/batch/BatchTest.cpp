@@ -194,7 +194,7 @@ TEST_F(BatchTest, SaysWhereAClosedSurfaceHasComeToTouchItself) {
     CBatchSettings settings;
     settings.levels = {0.5, 0.01};
     Run(settings, {L"grate", L"flat"});
-    EXPECT_THAT(warnings, ElementsAre(MatchesRegex("grate-0.01.*: touches itself at [0-9]+ edges")));
+    EXPECT_THAT(warnings, ElementsAre(MatchesRegex("grate-0.01.*: The surface touches itself at [0-9]+ edges")));
 }
 
 TEST_F(BatchTest, OneNameForSeveralFilesReplacesNoSource) {

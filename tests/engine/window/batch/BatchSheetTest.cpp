@@ -13,6 +13,7 @@
 #include <QComboBox>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QScreen>
 #include <QScrollBar>
 #include <QTimer>
 #include <bit>
@@ -22,6 +23,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 namespace {
 
@@ -119,11 +121,15 @@ TEST_F(BatchSheetTest, ShowsTheLogWhereNoProgramOpensIt) {
     record = settings.GetRecord();
     options.flags |= BATCH_WITHOUT_WIZARD;
     options.files = {folder.Write("damaged.stl", "solid\nfacet normal 0 0")};
+    folder.Write("ombrevax.log", "an earlier run\n");
     CModalAnswers answers;
     answers.Then([&](QWidget& list) {
         ASSERT_TRUE(WaitFor([&] { return !static_cast<CBatchListDlg&>(list).IsRunning(); }));
-        answers.Then([](QWidget& log) {
-            EXPECT_THAT(log.findChild<QPlainTextEdit*>()->toPlainText().toStdString(), HasSubstr("damaged.stl"));
+        answers.Then([&](QWidget& log) {
+            const std::string damaged = ToUtf8(options.files[0]);
+            EXPECT_THAT(log.findChild<QPlainTextEdit*>()->toPlainText().toStdString(),
+                        AllOf(StartsWith("Batch optimization of "), HasSubstr("damaged.stl"),
+                              HasSubstr("\nDone. Results saved: 0. Errors: 1.\n" + damaged + ": ")));
             PressKey(Qt::Key_Escape);
         });
         Click(FindControl(&list, CBatchListDlg::kOpenLog));
@@ -452,6 +458,23 @@ TEST_F(BatchSheetTest, FitsInEveryLook) {
             });
             DoBatchOptimization(options);
         });
+}
+
+TEST_F(BatchSheetTest, FitsOnASmallScreenWithALargeFont) {
+    const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+    const CLook look(TextLanguage::French, 12 * screen.width() / 800);
+    options.files = {folder.Write("damaged.stl", "solid\nfacet normal 0 0")};
+    const auto fits = [&](const QWidget& window) { return window.size().boundedTo(screen) == window.size(); };
+    CModalAnswers answers;
+    answers.Then([&](QWidget& wizard) {
+        EXPECT_TRUE(fits(wizard));
+        answers.Then([&](QWidget& list) {
+            EXPECT_TRUE(fits(list));
+            ReadList(list);
+        });
+        for (int page = 0; page < 3; ++page) Click(Next(wizard));
+    });
+    EXPECT_TRUE(DoBatchOptimization(options));
 }
 
 }

@@ -299,10 +299,12 @@ TEST_F(OptimizerWndTest, AFormatThatCannotBeWrittenAsksForAnother) {
     EXPECT_THAT(ToUtf8(dialog.GetFile()), HasSubstr("/new."));
     EXPECT_LT(dialog.GetDlgItem<QComboBox>(CSaveResultDlg::kFormat)->findData(".max"), 0);
 
-    CSaveResultDlg binary(folder.File("scene.mb"), L"-5", false, nullptr);
-    Show(binary);
-    EXPECT_FALSE(binary.IsControlEnabled(CSaveResultDlg::kReplace));
-    EXPECT_EQ(binary.GetFile(), folder.File("scene-5.ma"));
+    for (const auto& [source, result] : {std::pair{"scene.mb", "scene-5.ma"}, {"scene.wrl.gz", "scene-5.wrl"}}) {
+        CSaveResultDlg other(folder.File(source), L"-5", false, nullptr);
+        Show(other);
+        EXPECT_FALSE(other.IsControlEnabled(CSaveResultDlg::kReplace));
+        EXPECT_EQ(other.GetFile(), folder.File(result));
+    }
 }
 
 TEST_F(OptimizerWndTest, ReplacingAModelKeepsWhatElseItsFileHolds) {
@@ -451,6 +453,18 @@ TEST_F(OptimizerWndTest, LettersGoToTheListThatHasTheFocus) {
     Get<CModelView>()->setFocus();
     PressKey(Qt::Key_E);
     EXPECT_TRUE(edges->isChecked());
+}
+
+TEST_F(OptimizerWndTest, TheKeyOfATabLeadsIntoItsPageAlsoWhenThatIsInFront) {
+    Open();
+    const std::pair<Qt::Key, QWidget*> tabs[] = {{Qt::Key_O, Get<CPartsTree>()},
+                                                 {Qt::Key_E, Get<CSettingsPanel>(CSettingsPanel::kBorders)}};
+    for (const auto& [key, control] : tabs)
+        for (int i = 0; i < 2; ++i) {
+            Get<CModelView>()->setFocus();
+            PressKey(key, Qt::AltModifier);
+            EXPECT_TRUE(control->hasFocus()) << i;
+        }
 }
 
 TEST_F(OptimizerWndTest, TheFormatsOptionsCountAndCanBeCancelledWithoutAWarning) {
@@ -621,7 +635,7 @@ TEST_F(OptimizerWndTest, FitsInEveryLook) {
 TEST_F(OptimizerWndTest, FitsOnASmallScreenWithALargeFont) {
     const int screen = QGuiApplication::primaryScreen()->availableGeometry().width();
     for (const TextLanguage language : {TextLanguage::English, TextLanguage::French}) {
-        const CLook look(language, 11 * screen / 800);
+        const CLook look(language, 12 * screen / 800);
         Open();
         info->window->showNormal();
         info->window->resize(screen, 600);

@@ -2,6 +2,7 @@
 
 #include "platform/core/Settings.h"
 #include "platform/ui/QtText.h"
+#include "platform/ui/Windows.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/windows/DialogCheck.h"
 #include "tests/windows/Driver.h"
@@ -12,6 +13,7 @@
 
 #include <QComboBox>
 #include <QLineEdit>
+#include <QScreen>
 #include <fstream>
 #include <gmock/gmock.h>
 
@@ -122,6 +124,19 @@ TEST_F(FileDialogs, ATemporaryFolderIsNeitherProposedNorRemembered) {
         ASSERT_TRUE(fileSaveFile(nullptr, file, FILE_AUDIO));
         EXPECT_EQ(ToUtf8(file.GetFileName()), ToUtf8(In(L"wood.a1")));
     }
+}
+
+/// In a large font, Qt asks for more than a small screen has.
+TEST_F(FileDialogs, FitOnTheScreen) {
+    QFileDialog dialog;
+    dialog.resize(9999, 9999);
+    CModalAnswers answers;
+    answers.Then([](QWidget& shown) {
+        const QSize screen = shown.screen()->availableSize();
+        EXPECT_EQ(shown.size().boundedTo(screen), shown.size());
+        PressKey(Qt::Key_Escape);
+    });
+    RunModal(dialog);
 }
 
 TEST(MultipleFiles, AppendsWhatIsSelected) {
