@@ -23,6 +23,8 @@ constexpr TextEntry kTexts[] = {
     {TEXT_IS_OF_OTHER_KIND, L"by its content it is a %s file", L"par son contenu, c'est un fichier %s"},
     {TEXT_MAY_BE_DAMAGED, L"the file is damaged, cut short or misnamed: copy or export it again",
      L"le fichier est endommagé, tronqué ou mal nommé : copiez-le ou exportez-le de nouveau"},
+    {TEXT_LIGHT_ENOUGH, L"%s is already as light as asked for, so the file stays as it is.",
+     L"%s est déjà aussi léger que demandé ; le fichier reste tel quel."},
     {TEXT_LOADING_FILE, L"Loading %s", L"Chargement de %s"},
     {TEXT_SAVING_FILE, L"Saving %s", L"Enregistrement de %s"},
     {TEXT_OF_FILE, L"%s: %s", L"%s : %s"},
@@ -55,7 +57,8 @@ constexpr TextEntry kTexts[] = {
      L"Aucune symétrie trouvée dans %s ; elle vaut au sein d'un objet, selon ses propres axes."},
     {TEXT_TOO_MANY_AT_ONCE, L"an object has more than 134 million points that can only be reduced together",
      L"un objet a plus de 134 millions de points qui ne peuvent être réduits qu'ensemble"},
-    {TEXT_TOUCHES_ITSELF, L"touches itself at %d edges", L"se touche lui-même sur %d arêtes"},
+    {TEXT_TOUCHES_ITSELF, L"edges where the surface touches itself: %d",
+     L"arêtes où la surface se touche elle-même : %d"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -194,7 +194,7 @@ TEST_F(BatchTest, SaysWhereAClosedSurfaceHasComeToTouchItself) {
     CBatchSettings settings;
     settings.levels = {0.5, 0.01};
     Run(settings, {L"grate", L"flat"});
-    EXPECT_THAT(warnings, ElementsAre(MatchesRegex("grate-0.01.*: touches itself at [0-9]+ edges")));
+    EXPECT_THAT(warnings, ElementsAre(MatchesRegex("grate-0.01.*: edges where the surface touches itself: [0-9]+")));
 }
 
 TEST_F(BatchTest, OneNameForSeveralFilesReplacesNoSource) {
