@@ -426,6 +426,7 @@ TEST_F(ProgramTest, CopiesThePicturesThatAResultNames) {
         {"3ds", {"m.3ds", "map_Bump.png", "map_Kd.png", "map_Ks.png"}},
         {"lwo", {"m.lwo", "map_Kd.png"}},
         {"skp", {"m.skp"}},
+        {"dxf", {"m.dxf"}},
         {"stl", {"m.stl"}},
     };
     for (const auto& [format, files] : cases) {
