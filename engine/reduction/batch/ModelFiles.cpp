@@ -90,7 +90,8 @@ CString GetReason(const CFileIo& io, const CIoOptions& options) {
     CStringArray reasons;
     for (const IoLogInfo& entry : options.GetLog())
         if (entry.level == IoLogInfo::error && entry.text != result) reasons.Add(entry.text);
-    const CString reason = reasons.IsEmpty() ? result : Join(reasons, L" ");
+    CString reason = reasons.IsEmpty() ? result : Join(reasons, L"; ");
+    reason.Replace(L".; ", L"; "); // not all are whole sentences
     const CString name = io.GetCompleteName() + L": "; // stands before the reason anyway
     return reason.Find(name) == 0 ? reason.Mid(name.GetLength()) : reason;
 }
