@@ -82,16 +82,15 @@ CString GetAdvice(IO_FILE_RESULT result, const CString& reason) {
 CString GetReason(const CFileIo& io, const CIoOptions& options) {
     const CString result = io.GetIoErrorTxt();
     if (io.GetIoError() == IO_NO_INFORMATION) {
-        CString reason = LoadStringW(TEXT_NO_GEOMETRY); // and what was left out, which tells why
+        CStringArray reasons{LoadStringW(TEXT_NO_GEOMETRY)}; // and what was left out, which tells why
         for (const IoLogInfo& entry : options.GetLog())
-            if (entry.level == IoLogInfo::warning && entry.text != result) reason += L"; " + entry.text;
-        return reason;
+            if (entry.level == IoLogInfo::warning && entry.text != result) reasons.Add(entry.text);
+        return JoinSentences(reasons);
     }
     CStringArray reasons;
     for (const IoLogInfo& entry : options.GetLog())
         if (entry.level == IoLogInfo::error && entry.text != result) reasons.Add(entry.text);
-    CString reason = reasons.IsEmpty() ? result : Join(reasons, L"; ");
-    reason.Replace(L".; ", L"; "); // not all are whole sentences
+    const CString reason = reasons.IsEmpty() ? result : JoinSentences(reasons);
     const CString name = io.GetCompleteName() + L": "; // stands before the reason anyway
     return reason.Find(name) == 0 ? reason.Mid(name.GetLength()) : reason;
 }
@@ -176,7 +175,7 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
         reason = GetReason(io, options);
         CString advice = ExamineUnreadFile(fileName);
         if (advice.IsEmpty()) advice = GetAdvice(io.GetIoError(), reason);
-        if (!advice.IsEmpty()) reason = reason.TrimRight(L'.') + L"; " + advice;
+        if (!advice.IsEmpty()) reason = JoinSentences({reason, advice});
         return {};
     }
     // Of several formats with one extension, the one that fitted.
