@@ -29,6 +29,8 @@ constexpr TextEntry kTexts[] = {
      L"il est peut-être vide, tronqué ou mal nommé : ouvrez-le dans le programme dont il vient"},
     {TEXT_EXPORT_OTHERWISE, L"export it again, or in another format",
      L"exportez-le de nouveau, ou dans un autre format"},
+    {TEXT_ALL_MERGED, L"joining its points has left no face: join them within a smaller distance",
+     L"la réunion de ses points n'a laissé aucune face : réunissez-les à une distance moindre"},
     {TEXT_LOADING_FILE, L"Loading %s", L"Chargement de %s"},
     {TEXT_SAVING_FILE, L"Saving %s", L"Enregistrement de %s"},
     {TEXT_OF_FILE, L"%s: %s", L"%s : %s"},

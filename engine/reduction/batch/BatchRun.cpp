@@ -157,7 +157,10 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringA
     if (isReduced || merging > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
     {
         const CSceneOptimizer::CProgressPart part(optimizer, 0, merging);
+        const int before = scene.GetFaceNbr();
         m_cancelled = !MergeBefore(optimizer, m_settings, isReduced);
+        if (!m_cancelled && before > 0 && scene.GetFaceNbr() == 0)
+            return TellFailure(file, LoadStringW(TEXT_ALL_MERGED));
     }
     for (size_t i = 0; i < levels.size() && !IsCancelled(); ++i) {
         const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / double(levels.size())),

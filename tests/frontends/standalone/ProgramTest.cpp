@@ -410,6 +410,14 @@ TEST_F(ProgramTest, LeavesADrawingThatHasNothingToReduce) {
     }
 }
 
+TEST_F(ProgramTest, SaysWhenMergingLeavesNoFace) {
+    folder.Write("a.obj", MakeField(1));
+    const Result result = Run({"a.obj", "b.obj", "--ratio", "1", "--merge-points", "9"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.errors, HasSubstr("failed: a.obj: joining its points has left no face"));
+    EXPECT_FALSE(exists(folder.Path() / "b.obj"));
+}
+
 TEST_F(ProgramTest, CopiesThePicturesThatAResultNames) {
     std::string library = "newmtl a\n";
     for (const std::string name : {"map_Kd", "map_Ka", "map_Ks", "map_Bump", "map_Pr"}) {
