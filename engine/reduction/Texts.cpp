@@ -49,7 +49,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_NO_MODELS, L"there is no model in this folder", L"il n'y a aucun modèle dans ce dossier"},
     {TEXT_CANNOT_BE_READ, L"files of this kind cannot be read; these can: %s",
      L"les fichiers de ce genre ne peuvent pas être lus ; ceux-ci le peuvent : %s"},
-    {TEXT_NO_FOLDER, L"the folder %s cannot be made", L"le dossier %s ne peut pas être créé"},
+    {TEXT_NO_FOLDER, L"the folder %s cannot be made: %s", L"le dossier %s ne peut pas être créé : %s"},
     {TEXT_MODEL_REPLACED, L"%s has replaced a model that another program had made.",
      L"%s a remplacé un modèle créé par un autre programme."},
     {TEXT_SHARED_BORDER_OPTION, L"%s and %s share an open edge and may crack there; --borders fix keeps objects tight.",

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 namespace {
 
@@ -122,10 +123,11 @@ void CBatchRun::ReduceFile(const CString& file) {
     // Written anew, a drawing would only lose what scenes cannot hold.
     if (scene->GetFaceNbr() == 0 && fileIsSameFile(results[0], file))
         return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NOTHING_TO_REDUCE, file);
-    if (const CString folder = fileStripName(results[0]); !folder.IsEmpty() && !fileIsDirectory(folder, true))
-        TellFailure(NameBoth(file, results[0]), FormatString(TEXT_NO_FOLDER, folder));
-    else
-        ReduceScene(*scene, file, results);
+    const CString folder = fileStripName(results[0]);
+    if (folder.IsEmpty() || fileIsDirectory(folder, true)) return ReduceScene(*scene, file, results);
+    std::error_code failure;
+    std::filesystem::create_directories(ToUtf8(folder), failure); // has failed before, but tells why
+    TellFailure(NameBoth(file, results[0]), FormatString(TEXT_NO_FOLDER, folder, FromUtf8(failure.message())));
 }
 
 C3DScene* CBatchRun::Load(const CString& file, CString& reason) {
