@@ -12,6 +12,10 @@ enum : unsigned {
     TEXT_FILE_IS_EMPTY,
     TEXT_IS_OF_OTHER_KIND, ///< extension
     TEXT_MAY_BE_DAMAGED,
+    TEXT_LIGHT_ENOUGH,
+    TEXT_MAY_BE_EMPTY,
+    TEXT_EXPORT_OTHERWISE,
+    TEXT_ALL_MERGED,
     TEXT_LOADING_FILE = 3180,
     TEXT_SAVING_FILE,
     TEXT_OF_FILE, ///< its name, and what there is to say about it

@@ -252,6 +252,7 @@ void TakeResultName(CCommandLine& line) {
         if (hasFormat && !hasThat && !settings.extension.IsEmpty())
             Fail(TEXT_CONTRADICTS_FORMAT, result, settings.extension.Mid(1));
         settings.name = fileStripPath(result, hasFormat);
+        if (hasThat) settings.extension = fileGetExtension(result); // "part.STL" is another file than "part.stl"
         if (settings.extension.IsEmpty()) {
             if (fileGetExtension(result).IsEmpty()) Fail(TEXT_NAMES_NO_FORMAT, result);
             settings.extension = GetExtension({{}, fileGetExtension(result)});

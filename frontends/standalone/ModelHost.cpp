@@ -73,7 +73,7 @@ bool CModelHost::Run() {
     CStringArray failures;
     if (!m_failedModels.empty()) failures.Add(FormatString(TEXT_MODELS_FAILED, int(m_failedModels.size()), m_models));
     if (m_failedFolders > 0) failures.Add(FormatString(TEXT_FOLDERS_FAILED, m_failedFolders));
-    if (m_models + m_failedFolders > 1 && !failures.IsEmpty()) Complain(Join(failures, L"; "));
+    if (m_models + m_failedFolders > 1 && !failures.IsEmpty()) Complain(JoinSentences(failures));
     return hasRun && !m_hasFailed;
 }
 

@@ -95,7 +95,7 @@ Ecrit : %s
      L"the result %s contradicts --format %s; if it is a model too, name a folder for the results: --to FOLDER",
      L"le résultat %s contredit --format %s ; si c'est aussi un modèle, indiquez un dossier : --to DOSSIER"},
     {TEXT_FAILED, L"failed: %s", L"échec : %s"},
-    {TEXT_MODELS_FAILED, L"%d of %d models failed", L"%d modèles sur %d ont échoué"},
+    {TEXT_MODELS_FAILED, L"%d of %d models failed", L"modèles en échec : %d sur %d"},
     {TEXT_NEEDS_FORMAT, L"files of the kind \"%s\" can be read but not written; choose a format, as in --format obj",
      L"les fichiers du genre « %s » peuvent être lus mais pas écrits ; choisissez un format, comme --format obj"},
     {TEXT_FOLDERS_FAILED, L"folders that failed: %d", L"dossiers en échec : %d"},

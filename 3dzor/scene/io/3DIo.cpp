@@ -297,7 +297,7 @@ void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
         options.m_losses.GetSentence(isReplaced && fileIsSameFile(GetCompleteName(), source.GetFileName()));
     if (!losses.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, losses);
     if (!sentences.IsEmpty())
-        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_READ_WITHOUT, Join(sentences, L"; ")));
+        options.AddLogInfo(IoLogInfo::warning, FormatString(TEXT_READ_WITHOUT, JoinSentences(sentences)));
 }
 
 ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdate) {

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 namespace {
 
@@ -52,11 +53,11 @@ struct CElements {
 };
 
 /// The points or faces of a scene, shared objects counted at each node; all are those before points and faces merged.
-CElements CountElements(const C3DScene& scene, bool points) {
+CElements CountElements(const C3DScene& scene, bool points, bool withHidden) {
     CElements sum;
     for (const auto& [node, mesh] : WalkGeometry(scene)) {
         auto* const object = dynamic_cast<C3DExtObject*>(mesh);
-        if (!object) continue;
+        if (!object || (node->IsFlagSet(NODE_HIDDEN) && !withHidden)) continue;
         const int all = object->GetElementNumber(points);
         const double merged = double(object->GetMerged().Get(points));
         sum.all += all + merged;
@@ -122,10 +123,11 @@ void CBatchRun::ReduceFile(const CString& file) {
     // Written anew, a drawing would only lose what scenes cannot hold.
     if (scene->GetFaceNbr() == 0 && fileIsSameFile(results[0], file))
         return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NOTHING_TO_REDUCE, file);
-    if (const CString folder = fileStripName(results[0]); !folder.IsEmpty() && !fileIsDirectory(folder, true))
-        TellFailure(NameBoth(file, results[0]), FormatString(TEXT_NO_FOLDER, folder));
-    else
-        ReduceScene(*scene, file, results);
+    const CString folder = fileStripName(results[0]);
+    if (folder.IsEmpty() || fileIsDirectory(folder, true)) return ReduceScene(*scene, file, results);
+    std::error_code failure;
+    std::filesystem::create_directories(ToUtf8(folder), failure); // has failed before, but tells why
+    TellFailure(NameBoth(file, results[0]), FormatString(TEXT_NO_FOLDER, folder, FromUtf8(failure.message())));
 }
 
 C3DScene* CBatchRun::Load(const CString& file, CString& reason) {
@@ -141,18 +143,26 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringA
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const std::vector<double>& levels = m_settings.levels;
-    const double all =
-        m_settings.sizeMode & SIZE_BY_RATIO ? 1 : CountElements(scene, m_settings.sizeMode & SIZE_POINTS).all;
+    const double all = m_settings.sizeMode & SIZE_BY_RATIO
+                           ? 1
+                           : CountElements(scene, m_settings.sizeMode & SIZE_POINTS, m_settings.hiddenNodes).all;
     // Levels before it hold the whole model, for which nothing needs to be prepared.
     const size_t firstReduced =
         size_t(std::ranges::find_if(levels, [&](double level) { return level < all; }) - levels.begin());
     const bool isReduced = firstReduced < levels.size();
+    const bool changesNothing =
+        !isReduced && !m_settings.MergesBefore() && m_settings.GetExportFlags() == EXPORT_HIDDEN_OBJECTS;
+    if (changesNothing && m_settings.sizeMode & SIZE_BY_COUNT && fileIsSameFile(results[0], file))
+        return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_LIGHT_ENOUGH, file);
     const CSceneOptimizer::CProgressPart ofFile(optimizer, kLoading, 1);
     const double merging = m_settings.MergesBefore() ? kMerging : 0;
     if (isReduced || merging > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
     {
         const CSceneOptimizer::CProgressPart part(optimizer, 0, merging);
+        const int before = scene.GetFaceNbr();
         m_cancelled = !MergeBefore(optimizer, m_settings, isReduced);
+        if (!m_cancelled && before > 0 && scene.GetFaceNbr() == 0)
+            return TellFailure(file, LoadStringW(TEXT_ALL_MERGED));
     }
     for (size_t i = 0; i < levels.size() && !IsCancelled(); ++i) {
         const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / double(levels.size())),
@@ -186,7 +196,7 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
     if (m_cancelled) return false;
 
     const bool countsPoints = m_settings.sizeMode & SIZE_POINTS, isShare = m_settings.sizeMode & SIZE_BY_RATIO;
-    const CElements elements = CountElements(scene, countsPoints);
+    const CElements elements = CountElements(scene, countsPoints, m_settings.hiddenNodes);
     const bool isFreezing = m_settings.optimizeMode & (OPTIMIZE_FREEZE_SELECTION | OPTIMIZE_FREEZE_INVERT_SELECTION);
     const double shared = isFreezing ? elements.removable : elements.all; // also of what is protected, not of frozen
     const double asked = isShare ? elements.all - shared * (1 - level) : level;

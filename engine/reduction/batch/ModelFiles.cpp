@@ -71,19 +71,26 @@ CString ExamineUnreadFile(const CString& fileName) {
     return isMisnamed ? FormatString(TEXT_IS_OF_OTHER_KIND, Split(extensions, L"|")[0]) : CString();
 }
 
+/// What to do about a file that could not be read for this reason; empty where that tells it.
+CString GetAdvice(IO_FILE_RESULT result, const CString& reason) {
+    if (reason == LoadStringW(TEXT_BAD_FORMAT)) return LoadStringW(TEXT_MAY_BE_DAMAGED);
+    if (reason == LoadStringW(TEXT_NO_GEOMETRY)) return LoadStringW(TEXT_MAY_BE_EMPTY);
+    return result == IO_BAD_FORMAT ? LoadStringW(TEXT_EXPORT_OTHERWISE) : CString();
+}
+
 /// Why an import or export failed: what the format says, else the result's own text.
 CString GetReason(const CFileIo& io, const CIoOptions& options) {
     const CString result = io.GetIoErrorTxt();
     if (io.GetIoError() == IO_NO_INFORMATION) {
-        CString reason = LoadStringW(TEXT_NO_GEOMETRY); // and what was left out, which tells why
+        CStringArray reasons{LoadStringW(TEXT_NO_GEOMETRY)}; // and what was left out, which tells why
         for (const IoLogInfo& entry : options.GetLog())
-            if (entry.level == IoLogInfo::warning && entry.text != result) reason += L"; " + entry.text;
-        return reason;
+            if (entry.level == IoLogInfo::warning && entry.text != result) reasons.Add(entry.text);
+        return JoinSentences(reasons);
     }
     CStringArray reasons;
     for (const IoLogInfo& entry : options.GetLog())
         if (entry.level == IoLogInfo::error && entry.text != result) reasons.Add(entry.text);
-    const CString reason = reasons.IsEmpty() ? result : Join(reasons, L" ");
+    const CString reason = reasons.IsEmpty() ? result : JoinSentences(reasons);
     const CString name = io.GetCompleteName() + L": "; // stands before the reason anyway
     return reason.Find(name) == 0 ? reason.Mid(name.GetLength()) : reason;
 }
@@ -158,6 +165,7 @@ CStringArray FindModels(CString folder, const std::function<bool(const CString& 
 }
 
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason) {
+    reason.Empty();
     if (!CanReadModel(fileName, reason)) return {};
     CSceneImportOptions options(IMPORT_NO_REDUNDANT_CHANNELS | IMPORT_KEEP_FOR_UPDATE);
     C3DIo io(CFileNameSpec(fileName, 0), FILE_PARSER_LOADING | FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
@@ -166,8 +174,8 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
     if (!scene) {
         reason = GetReason(io, options);
         CString advice = ExamineUnreadFile(fileName);
-        if (advice.IsEmpty() && reason == LoadStringW(TEXT_BAD_FORMAT)) advice = LoadStringW(TEXT_MAY_BE_DAMAGED);
-        if (!advice.IsEmpty()) reason = reason.TrimRight(L'.') + L"; " + advice;
+        if (advice.IsEmpty()) advice = GetAdvice(io.GetIoError(), reason);
+        if (!advice.IsEmpty()) reason = JoinSentences({reason, advice});
         return {};
     }
     // Of several formats with one extension, the one that fitted.

@@ -38,7 +38,7 @@ bool IsFrozen(const C3DGeomObject& object, int point, unsigned mode) {
 template <class Object, class Visitor> void VisitPlaced(const C3DScene* scene, const Visitor& visit) {
     std::vector<double> stretches;
     CNodeTransforms transforms(0, true);
-    const auto objects = FindObjects<Object>(scene, [&](size_t index, const C3DSceneNode* node) {
+    const auto objects = FindObjects<Object>(scene, true, [&](size_t index, const C3DSceneNode* node) {
         if (index == stretches.size()) stretches.push_back(0);
         C3DTVector<float> scale;
         GetMatrixScale(transforms.GetNodeTM(node), scale);

@@ -45,7 +45,7 @@ void CSceneOptimizer::CleanMultiresolutionScene() {
 }
 
 std::vector<CSceneOptimizer::CLevelEntry> CSceneOptimizer::GetLevelObjects() const {
-    return FindObjects<CMultiresolutionObject>(m_multiresolution.Get());
+    return FindObjects<CMultiresolutionObject>(m_multiresolution.Get(), IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES));
 }
 
 C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
@@ -120,7 +120,8 @@ bool CSceneOptimizer::SetMultiresolutionRatio(double ratio, int count, unsigned 
 bool CSceneOptimizer::FindShares() {
     if (m_shares) return true;
     const std::vector<CLevelEntry> objects = GetLevelObjects();
-    std::vector<CSceneMember> members = FindMembers<CMultiresolutionObject>(m_multiresolution.Get());
+    std::vector<CSceneMember> members =
+        FindMembers<CMultiresolutionObject>(m_multiresolution.Get(), IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES));
     for (size_t i = 0; i < objects.size(); ++i) {
         const CMovementCurve* const curve = objects[i].object->GetMovementCurve();
         if (!curve) return false;

@@ -31,7 +31,9 @@ bool CSceneOptimizer::CanOptimizeNode(const C3DSceneNode* node) const {
     return IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES) || !node || !node->IsFlagSet(NODE_HIDDEN);
 }
 
-std::vector<CSceneOptimizer::CEntry> CSceneOptimizer::GetObjects() const { return FindObjects<C3DExtObject>(m_scene); }
+std::vector<CSceneOptimizer::CEntry> CSceneOptimizer::GetObjects() const {
+    return FindObjects<C3DExtObject>(m_scene, IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES));
+}
 
 int CSceneOptimizer::GetObjectToOptimize() const {
     if (m_multiresolution) return int(GetLevelObjects().size());
@@ -207,7 +209,8 @@ template <class Getter> int CSceneOptimizer::Sum(Getter get) const {
     int sum = 0;
     if (!m_scene) return sum;
     for (const auto& [node, geom] : WalkGeometry(*m_scene))
-        if (auto* object = dynamic_cast<C3DExtObject*>(geom)) sum += std::invoke(get, *object);
+        if (auto* object = dynamic_cast<C3DExtObject*>(geom); object && CanOptimizeNode(node))
+            sum += std::invoke(get, *object);
     return sum;
 }
 

@@ -40,7 +40,7 @@ int CSceneOptimizer::Optimize(double size, bool& cancelled, unsigned sizeMode) {
 /// then those that may have to lose more, each time by a somewhat larger step.
 bool CSceneOptimizer::OptimizeByMovement(const std::vector<CEntry>& objects, double size, unsigned sizeMode) {
     const bool countsPoints = sizeMode & SIZE_POINTS;
-    std::vector<CSceneMember> members = FindMembers<C3DExtObject>(m_scene);
+    std::vector<CSceneMember> members = FindMembers<C3DExtObject>(m_scene, IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES));
     const auto readCurves = [&](const std::vector<double>& ratios) {
         ParallelFor(objects.size(), 1, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
@@ -123,7 +123,7 @@ bool CSceneOptimizer::OptimizeByRule(std::vector<CEntry> objects, double size, u
         constexpr double kRounding = 1e-3; // of sums of shares
         const double share = getSize(*object, m_ratio);
         const bool isLast = i + 1 == objects.size(); // others take no more than half of it on themselves
-        const double wanted = std::max(share - over / instances, isLast ? 1 : share / 2);
+        const double wanted = std::max(share - over / std::max(instances, 1), isLast ? 1 : share / 2);
         object->Optimize(std::max(wanted + kRounding, 1.0), cancelled, sizeMode);
         over += (object->GetElementNumber(countsPoints) - GetRemoved(*object, countsPoints) - share) * instances;
     });

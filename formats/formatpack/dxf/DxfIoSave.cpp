@@ -270,6 +270,7 @@ void CDxfIo::SaveDefaultOptions(CSceneExportOptions& options) {
                             EXPORT_REMOVE_NORMALS | EXPORT_QUADRANGULATE | EXPORT_SUBDIVIDE_PATCHES |
                             EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_COORDINATES;
     options.m_addsFarOrigin = true;
+    options.m_namedPictures = 0;
 }
 
 bool CDxfIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

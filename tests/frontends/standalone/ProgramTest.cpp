@@ -267,6 +267,8 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
     EXPECT_EQ(unasked.status, 1);
     EXPECT_THAT(unasked.errors, HasSubstr("-y replaces it"));
     EXPECT_EQ(folder.Read("car.obj"), artists);
+    EXPECT_EQ(Run({"car.stl", "car.OBJ", "--format", "obj", "--ratio", "1"}).status, 0);
+    EXPECT_EQ(folder.Read("car.obj"), artists) << "which is another file";
     const auto runAtTerminal = [&](const std::string& answer, const std::string& options) {
         const std::string command = "cd '" + folder.Path().native() + "' && printf '" + answer + "\\n' | HOME='" +
                                     home.Path().native() + "' script -qec '" PROGRAM + " car.stl car.obj --ratio 1 " +
@@ -391,13 +393,29 @@ TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
 }
 
 TEST_F(ProgramTest, LeavesADrawingThatHasNothingToReduce) {
-    const std::string drawing = "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n0\n20\n0\n11\n1\n21\n1\n0\nCIRCLE\n8\n0\n"
-                                "10\n0\n20\n0\n40\n1\n0\nENDSEC\n0\nEOF\n";
-    folder.Write("plan.dxf", drawing);
-    const Result result = Run({"plan.dxf", "plan.dxf", "--ratio", "0.5"});
-    EXPECT_EQ(result.status, 0);
-    EXPECT_THAT(result.errors, HasSubstr("plan.dxf has no face that could be reduced"));
-    EXPECT_EQ(folder.Read("plan.dxf"), drawing);
+    const std::string line = "0\nLINE\n8\n0\n10\n0\n20\n0\n11\n1\n21\n1\n",
+                      face = "0\n3DFACE\n8\n0\n10\n0\n20\n0\n11\n1\n21\n0\n12\n1\n22\n1\n13\n1\n23\n1\n";
+    const struct {
+        std::string shape, option, value, reason;
+    } cases[] = {{line, "--ratio", "0.5", "plan.dxf has no face that could be reduced"},
+                 {face, "--faces", "500", "plan.dxf is already as light as asked for"}};
+    for (const auto& [shape, option, value, reason] : cases) {
+        const std::string drawing =
+            "0\nSECTION\n2\nENTITIES\n" + shape + "0\nCIRCLE\n8\n0\n10\n0\n20\n0\n40\n1\n0\nENDSEC\n0\nEOF\n";
+        folder.Write("plan.dxf", drawing);
+        const Result result = Run({"plan.dxf", "plan.dxf", option, value});
+        EXPECT_EQ(result.status, 0);
+        EXPECT_THAT(result.errors, HasSubstr(reason));
+        EXPECT_EQ(folder.Read("plan.dxf"), drawing);
+    }
+}
+
+TEST_F(ProgramTest, SaysWhenMergingLeavesNoFace) {
+    folder.Write("a.obj", MakeField(1));
+    const Result result = Run({"a.obj", "b.obj", "--ratio", "1", "--merge-points", "9"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_THAT(result.errors, HasSubstr("failed: a.obj: joining its points has left no face"));
+    EXPECT_FALSE(exists(folder.Path() / "b.obj"));
 }
 
 TEST_F(ProgramTest, CopiesThePicturesThatAResultNames) {
@@ -416,6 +434,7 @@ TEST_F(ProgramTest, CopiesThePicturesThatAResultNames) {
         {"3ds", {"m.3ds", "map_Bump.png", "map_Kd.png", "map_Ks.png"}},
         {"lwo", {"m.lwo", "map_Kd.png"}},
         {"skp", {"m.skp"}},
+        {"dxf", {"m.dxf"}},
         {"stl", {"m.stl"}},
     };
     for (const auto& [format, files] : cases) {

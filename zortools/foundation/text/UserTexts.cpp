@@ -3,6 +3,7 @@
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/text/Decimals.h"
 #include "zortools/foundation/text/ScanText.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/Texts.h"
 
 #include <locale.h>
@@ -11,6 +12,11 @@
 CString LoadStringW(unsigned id, const wchar_t* defaultText) {
     const wchar_t* text = FindText(id);
     return text && *text ? text : defaultText;
+}
+
+CString JoinSentences(CStringArray sentences) {
+    for (int i = 0; i + 1 < sentences.GetSize(); ++i) sentences[i].TrimRight(L'.');
+    return Join(sentences, GetTextLanguage() == TextLanguage::French ? L" ; " : L"; ");
 }
 
 CString ExtractString(unsigned id, unsigned index, bool newline) {

@@ -25,6 +25,9 @@ CString FormatStringEx(unsigned id, const wchar_t* format, bool newline, const A
            (newline ? L"\n" : L"");
 }
 
+/// One sentence of several, with the semicolons of the texts' language.
+CString JoinSentences(CStringArray sentences);
+
 /// One of the fields that "|" separates in a text, counted from 0; empty when there is no such field.
 CString ExtractString(unsigned id, unsigned index, bool newline = false);
 CString ExtractString(unsigned formatId, unsigned id, unsigned index, bool newline);

@@ -121,7 +121,7 @@ TEST_F(LifeCycle, AnObjectThatIsLeftOutLaterLosesItsReduction) {
 TEST_F(LifeCycle, AnObjectCountsAsHiddenOnlyIfAllItsNodesAre) {
     const CRef<C3DScene> scene(new C3DScene);
     const CRef<C3DExtObject> ball = MakeBall(4).Make();
-    for (const bool isHidden : {true, false}) {
+    for (const bool isHidden : {true, false, true}) {
         auto* node = new C3DSceneNode;
         node->SetObject(CRef(ball).Detach());
         node->SetFlag(NODE_HIDDEN, isHidden);
@@ -130,6 +130,9 @@ TEST_F(LifeCycle, AnObjectCountsAsHiddenOnlyIfAllItsNodesAre) {
     CSceneOptimizer withoutHidden;
     withoutHidden.SetScene(*scene, false);
     EXPECT_EQ(Reduce(*ball, 0.5), 96);
+    bool cancelled = false;
+    withoutHidden.Optimize(48, cancelled, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
+    EXPECT_EQ(ball->GetFaceNbr(), 48) << "the hidden ones don't count";
 }
 
 TEST_F(LifeCycle, AChannelThatIsNotKeptGoesAtEveryLevel) {
