@@ -398,7 +398,7 @@ TEST_F(OptimizerWndTest, SavingTellsLikeARunWhereAClosedSurfaceHasComeToTouchIts
     ASSERT_TRUE(folder.RunCommandLine("ring.obj theirs.obj --ratio 0.05 2>log"));
     std::smatch told;
     const std::string log = folder.Read("log");
-    ASSERT_TRUE(std::regex_search(log, told, std::regex("edges where the surface touches itself: [0-9]+"))) << log;
+    ASSERT_TRUE(std::regex_search(log, told, std::regex("touches itself at [0-9]+ edges"))) << log;
 
     Open("ring.obj");
     Compute();
