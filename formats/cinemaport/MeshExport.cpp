@@ -10,6 +10,7 @@
 #include "formats/cinemaport/TextureMapping.h"
 #include "formats/common/WriterTools.h"
 #include "platform/c4d/Object.h"
+#include "platform/core/Lookup.h"
 
 #include <set>
 
@@ -96,9 +97,8 @@ private:
     /// The object's tag for that channel, or a new one.
     c4d::Node& GetTag(int32_t type, unsigned id, const std::wstring& name, bool mayBeOld = true) {
         for (c4d::Node* tag : m_oldTags) {
-            const auto known = m_context.idOfTag.find(tag);
-            if (mayBeOld && tag->GetType() == type && known != m_context.idOfTag.end() && known->second == id)
-                return m_kept.insert(tag), *tag;
+            const unsigned* known = FindValue(m_context.idOfTag, tag);
+            if (mayBeOld && tag->GetType() == type && known && *known == id) return m_kept.insert(tag), *tag;
         }
         c4d::Node& tag = m_object.Append(c4d::TAGS, type, name);
         m_context.idOfTag[&tag] = id;
@@ -137,9 +137,9 @@ private:
         std::set<unsigned> laidOn;
         for (const c4d::Node* node = &m_object; node; node = node->GetParent())
             for (const c4d::Node* tag : node->GetList(c4d::TAGS))
-                if (const auto known = m_context.idOfTag.find(tag);
-                    tag->GetType() == c4d::TAG_TEXTURE && known != m_context.idOfTag.end())
-                    laidOn.insert(known->second);
+                if (const unsigned* known = FindValue(m_context.idOfTag, tag);
+                    known && tag->GetType() == c4d::TAG_TEXTURE)
+                    laidOn.insert(*known);
         if (const auto* materials = m_mesh.GetMaterialsHashMap(false))
             for (const auto& [id, faceCount] : *materials)
                 if (m_context.materialOfId.contains(id) && !laidOn.contains(id)) return false;
@@ -151,11 +151,11 @@ private:
         for (c4d::Node* tag : m_oldTags) {
             if (tag->GetType() != c4d::TAG_TEXTURE) continue;
             const c4d::Texture texture = GetTexture(*tag);
-            const auto selection = selections.find(texture.restriction);
-            if (selection != selections.end() && !texture.restriction.empty()) {
-                const auto known = m_context.idOfTag.find(tag);
-                if (known == m_context.idOfTag.end() || texture.side == c4d::BACK) continue; // no face tells of these
-                materialsOfSelection[selection->second].insert(known->second);
+            c4d::Node* const selection = GetValueOr(selections, texture.restriction, nullptr);
+            if (selection && !texture.restriction.empty()) {
+                const unsigned* known = FindValue(m_context.idOfTag, tag);
+                if (!known || texture.side == c4d::BACK) continue; // no face tells of these
+                materialsOfSelection[selection].insert(*known);
             }
             m_kept.insert(tag);
         }
@@ -185,13 +185,13 @@ private:
         std::map<unsigned, std::vector<c4d::Range>> runs;
         VisitRuns([&](unsigned id, const c4d::Range& run) { runs[id].push_back(run); });
         for (const auto& [id, ranges] : runs) {
-            const auto material = m_context.materialOfId.find(id);
+            c4d::Node* const material = GetValueOr(m_context.materialOfId, id, nullptr);
             const C3DMaterial* ofScene = m_scene.GetMaterialByID(id);
-            if (material == m_context.materialOfId.end() || !ofScene) continue;
+            if (!material || !ofScene) continue;
             const CChannel* own = GetTextureChannel(m_mesh, GetLeadingMap(*ofScene));
             if ((own ? own : m_mesh.GetChannelByIndex(0, CHANNEL_UVW)) != uvChannel) continue;
             c4d::Texture texture = ExportMapping(*ofScene);
-            texture.material = material->second;
+            texture.material = material;
             texture.restriction = L"PolySel." + std::to_wstring(selections++);
             SetPolygonSelection(m_object.Append(c4d::TAGS, c4d::TAG_POLYGON_SELECTION, texture.restriction), ranges);
             m_context.idOfTag[&AddTexture(m_object, texture)] = id;

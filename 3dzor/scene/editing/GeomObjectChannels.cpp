@@ -5,6 +5,7 @@
 #include "3dzor/scene/materials/TextureProjection.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "platform/core/Lookup.h"
 
 #include <algorithm>
 #include <bit>
@@ -33,9 +34,8 @@ CRef<CUVWChannel> MergeChannels(const C3DFaceList& meshFaces, const CChannelOfMa
     std::unordered_map<const CUVWChannel*, std::vector<int>> mergedValues; // for each value of a source channel
     std::vector<int> corners;
     for (int i = 0; i < meshFaces.GetSize(); i++) {
-        const auto found = channelOfMaterial.find(meshFaces.GetMaterials()[i]);
-        if (found == channelOfMaterial.end()) continue;
-        const CUVWChannel* source = found->second;
+        const CUVWChannel* source = GetValueOr(channelOfMaterial, meshFaces.GetMaterials()[i], nullptr);
+        if (!source) continue;
         const CUVWFaceList* sourceFaces = source->GetUVWFaceList();
         if (i >= sourceFaces->GetSize() || !sourceFaces->IsValid(i)) continue;
         auto& mergedValue = mergedValues[source];

@@ -8,6 +8,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 #include "zortools/foundation/threads/Progress.h"
@@ -304,11 +305,10 @@ private:
 
     bool Join(const CChannel& source, CChannel* target) {
         const auto isTaken = [&](const CChannelKey& neighbour) {
-            const auto known = m_targets.find(neighbour);
-            return known != m_targets.end() && known->second == target;
+            return GetValueOr(m_targets, neighbour, nullptr) == target;
         };
-        if (const auto known = m_neighbours.find(GetKey(&source));
-            !target || (known != m_neighbours.end() && std::ranges::any_of(known->second, isTaken)))
+        if (const auto* neighbours = FindValue(m_neighbours, GetKey(&source));
+            !target || (neighbours && std::ranges::any_of(*neighbours, isTaken)))
             return false;
         m_targets[GetKey(&source)] = target;
         m_renumbering.Insert(CChannelInfo(&source), CChannelInfo(target));

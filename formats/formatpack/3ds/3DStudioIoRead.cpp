@@ -10,6 +10,7 @@
 #include "formats/common/SmoothingGroups.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -383,8 +384,7 @@ void CSceneReader::PlaceTags() {
     std::unordered_map<unsigned, size_t> tagById;
     for (size_t i = 0; i < m_tags.size(); i++) tagById[m_tags[i].id] = i;
     for (CTag& tag : m_tags)
-        if (const auto parent = tagById.find(tag.parentId); tag.HasParent() && parent != tagById.end())
-            tag.parent = parent->second;
+        if (tag.HasParent()) tag.parent = GetValueOr(tagById, tag.parentId, kNone);
 
     std::vector<CTag*> path;
     for (size_t first = 0; first < m_tags.size(); first++) {
@@ -399,8 +399,8 @@ void CSceneReader::PlaceTags() {
 void CSceneReader::Place(CTag& tag) {
     if (!tag.isShown) return;
     const CTag* parent = tag.parent != kNone && m_tags[tag.parent].node ? &m_tags[tag.parent] : nullptr;
-    const auto found = m_meshByName.find(tag.object);
-    CMesh* mesh = found != m_meshByName.end() ? &m_meshes[found->second] : nullptr; // else it holds other nodes
+    const size_t* found = FindValue(m_meshByName, tag.object);
+    CMesh* mesh = found ? &m_meshes[*found] : nullptr; // else it holds other nodes
     const bool isFirst = mesh && mesh->node;
     std::unique_ptr<C3DSceneNode> node = isFirst ? std::move(mesh->node) : std::make_unique<C3DSceneNode>();
     if (mesh && !isFirst) m_leftOut.insert(LoadStringW(TEXT_INSTANCES));

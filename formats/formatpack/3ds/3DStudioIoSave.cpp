@@ -12,6 +12,7 @@
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -278,10 +279,10 @@ void CSceneWriter::WriteFaces(const CTriangles& faces) {
         Put(static_cast<uint16_t>(faces.triangles.size()));
         for (const CTriangle& triangle : faces.triangles) Put(triangle);
         for (const auto& [id, numbers] : faces.ofMaterial) {
-            const auto name = m_materialNames.find(id);
-            if (name == m_materialNames.end()) continue;
+            const std::string* name = FindValue(m_materialNames, id);
+            if (!name) continue;
             Write(MATERIAL_GROUP, [&] {
-                Put(name->second, static_cast<uint16_t>(numbers.size()));
+                Put(*name, static_cast<uint16_t>(numbers.size()));
                 for (const uint16_t number : numbers) Put(number);
             });
         }

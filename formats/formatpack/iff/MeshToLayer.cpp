@@ -152,8 +152,7 @@ void CMeshToLayer::AddMap(IffMapKind kind, std::string_view name, const CChannel
     CLargeArray<IffVertexMap::Entry>& entries = m_layer.FindOrAddMap(kind, name).perPolygon;
     for (uint32_t polygon = 0; polygon < m_faces.size(); polygon++) {
         const uint32_t face = m_faces[polygon];
-        const auto exception = exceptions.find(faces.GetMaterials()[face]);
-        const CChannel* source = exception == exceptions.end() ? channel : exception->second;
+        const CChannel* source = GetValueOr(exceptions, faces.GetMaterials()[face], channel);
         if (!source || !faces.IsValid(face) || !source->GetFaceList()->IsValid(face)) continue;
         const std::span<const int> points = faces.GetCorners(face),
                                    values = std::as_const(*source->GetFaceList()).GetCorners(face);

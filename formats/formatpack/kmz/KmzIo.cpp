@@ -4,6 +4,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/TextureFiles.h"
 #include "platform/core/Exceptions.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
@@ -71,20 +72,13 @@ public:
         }
     }
     /// -1 when there is none.
-    int FindPath(const CString& path) const { return Find(m_paths, path); }
+    int FindPath(const CString& path) const { return GetValueOr(m_paths, path, -1); }
     /// In any folder.
-    int FindName(const CString& name) const { return Find(m_names, name); }
+    int FindName(const CString& name) const { return GetValueOr(m_names, name, -1); }
     uint64_t GetUnpackedSize() const { return m_size; }
 
 private:
-    using CIndices = std::unordered_map<CExLCString, int>;
-
-    static int Find(const CIndices& indices, const CString& name) {
-        const auto found = indices.find(name);
-        return found == indices.end() ? -1 : found->second;
-    }
-
-    CIndices m_paths, m_names;
+    std::unordered_map<CExLCString, int> m_paths, m_names;
     uint64_t m_size = 0;
 };
 

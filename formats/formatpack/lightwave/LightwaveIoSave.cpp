@@ -84,8 +84,8 @@ void CObjectWriter::NumberLayers() {
         } else if (IsLayer(*node)) {
             while (kept.contains(next)) next++;
             number = next++;
-        } else if (const auto above = m_layerOf.find(m_scene.GetParent(node)); above != m_layerOf.end()) {
-            number = above->second;
+        } else {
+            number = GetValueOr(m_layerOf, m_scene.GetParent(node), kNoLayer);
         }
     }
 }

@@ -9,6 +9,7 @@
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/truespace/TruespaceChunks.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -150,8 +151,7 @@ void CWriter::Write() {
     for (const auto& [node, object] : WalkNodes(m_scene)) {
         if (object->IsFlagSet(OBJECT_EMPTY) || !(object->GetKindOf() & (OBJECT_GROUP | OBJECT_POLYGON | OBJECT_PATCH)))
             continue;
-        const auto parent = m_chunks.find(m_scene.GetParent(node));
-        const int parentChunk = parent == m_chunks.end() ? 0 : parent->second;
+        const int parentChunk = GetValueOr(m_chunks, m_scene.GetParent(node), 0);
         AddPlace(*node);
         if (const auto* mesh = ObjectAs<C3DGeomObject>(object)) {
             AddMesh(*mesh, m_nextChunk);

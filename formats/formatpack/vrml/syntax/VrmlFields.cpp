@@ -111,8 +111,8 @@ CVrmlValue ReadVrmlValue(CVrmlTokenizer& text, const CVrmlField& field, std::str
 
 const CVrmlNode* ReadVrmlReference(CVrmlTokenizer& text, const CVrmlReferences& known) {
     const std::string name = text.ReadName("USE");
-    const auto found = known.find(name);
-    if (found == known.end()) text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
-    if (!found->second->isComplete) text.Fail(VRML_CYCLE, FromNarrowText(name));
-    return found->second;
+    const CVrmlNode* found = GetValueOr(known, name, nullptr);
+    if (!found) text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
+    if (!found->isComplete) text.Fail(VRML_CYCLE, FromNarrowText(name));
+    return found;
 }
