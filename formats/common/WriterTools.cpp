@@ -135,23 +135,10 @@ CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene) {
     return CRGBColor(255, 255, 255) * std::min(material.GetDiffuseFactor() + glow, 1.0f);
 }
 
-namespace {
-
-/// Those of its faces that exist in the scene.
-std::vector<const C3DMaterial*> GetMaterials(const C3DGeomObject& object, const C3DScene& scene) {
-    std::vector<const C3DMaterial*> materials;
-    if (const auto* used = object.GetMaterialsHashMap())
-        for (const auto& [id, faceCount] : *used)
-            if (const C3DMaterial* material = scene.GetMaterialByID(id)) materials.push_back(material);
-    return materials;
-}
-
-}
-
 void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options) {
     for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
         std::set<const CChannel*> written{object->GetChannelByID(object->GetGlobalUVWChannel(), CHANNEL_UVW)};
-        for (const C3DMaterial* material : GetMaterials(*object, scene))
+        for (const C3DMaterial* material : WalkMaterials(scene, *object))
             for (const CMaterialMap* map : WalkMaps(*material))
                 written.insert(object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW));
         written.erase(nullptr);

@@ -5,6 +5,7 @@
 #include "3dzor/scene/materials/TextureProjection.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/Lookup.h"
 
 #include <algorithm>
@@ -111,16 +112,13 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
 }
 
 bool C3DGeomObject::GenerateUVW(const C3DScene* scene) {
-    const auto* materials = GetMaterialsHashMap(true);
-    if (!scene || !materials || !m_points || GetKindOf() == OBJECT_CURVE) return false;
+    if (!scene || !m_points || GetKindOf() == OBJECT_CURVE) return false;
     std::vector<CUVWChannel*> channels;
-    const auto used = *materials;
-    for (const auto& [id, faceCount] : used) {
-        const C3DMaterial* material = scene->GetMaterialByID(id);
-        CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+    for (const C3DMaterial* material : WalkMaterials(*scene, *this)) {
+        CMaterialMap* map = material->GetDiffuseMaps();
         if (!map || !CTextureProjection::IsGenerated(map->GetProjection())) continue;
         if (channels.empty()) OwnContent();
-        channels.push_back(CreateUVWChannel(*map, id));
+        channels.push_back(CreateUVWChannel(*map, material->GetMaterialID()));
     }
     for (CUVWChannel* channel : channels) channel->FreeExtra();
     if (!channels.empty()) SetInvalidateFlag(INVALID_DISPLAY, true);
@@ -178,10 +176,8 @@ void C3DGeomObject::CleanChannels(unsigned types, bool keep) {
 void C3DGeomObject::ChangeChannelID(const C3DScene* scene, const CChannelRenumbering& renumbering) {
     if (const auto* info = renumbering.Find({m_globalUVW, CHANNEL_UVW})) SetGlobalUVWChannel(info->id);
     if (const auto* info = renumbering.Find({m_globalVC, CHANNEL_VC})) SetGlobalVCChannel(info->id, 1);
-    const auto* materials = GetMaterialsHashMap(true);
-    if (!scene || !materials || renumbering.IsEmpty()) return;
-    for (const auto& [id, faceCount] : *materials)
-        if (C3DMaterial* material = scene->GetMaterialByID(id)) material->ChangeChannelID(renumbering);
+    if (!scene || renumbering.IsEmpty()) return;
+    for (C3DMaterial* material : WalkMaterials(*scene, *this)) material->ChangeChannelID(renumbering);
 }
 
 CFaceNormalChannel* C3DGeomObject::GetFaceNormalChannel() {

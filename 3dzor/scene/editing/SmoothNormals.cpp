@@ -7,6 +7,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
@@ -35,12 +36,9 @@ _NormalSmoothMode C3DGeomObject::GetSmoothMode(bool* inherited) const {
 bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
     bool isInherited;
     if (const float angle = object.GetSmoothAngle(&isInherited); !isInherited) return angle > 0;
-    if (const auto* used = object.GetMaterialsHashMap())
-        for (const auto& [id, faceCount] : *used)
-            if (const C3DMaterial* material = scene.GetMaterialByID(id);
-                material && material->GetSmoothAngle(0, &isInherited) > 0 && !isInherited)
-                return true;
-    return false;
+    return std::ranges::any_of(WalkMaterials(scene, object), [&](const C3DMaterial* material) {
+        return material->GetSmoothAngle(0, &isInherited) > 0 && !isInherited;
+    });
 }
 
 float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {

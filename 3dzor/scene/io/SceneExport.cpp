@@ -307,12 +307,8 @@ void CExportPreparation::CutFaces() {
 
 /// Whether textures of one material have different coordinates.
 bool CExportPreparation::UsesSeveralSets(const C3DGeomObject& object) const {
-    const auto* materials = object.GetMaterialsHashMap();
-    if (!materials) return false;
-    for (const auto& [id, faceCount] : *materials) {
-        const C3DMaterial* material = m_scene.GetMaterialByID(id);
+    for (const C3DMaterial* material : WalkMaterials(m_scene, object)) {
         const CChannel* first = nullptr;
-        if (!material) continue;
         for (const CMaterialMap* map : WalkMaps(*material)) {
             const CChannel* channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
             if (first && channel && channel != first) return true;
