@@ -29,12 +29,12 @@ template <class Value> std::vector<c4d::Triple> GetCornerValues(const CFaceList&
 }
 
 std::vector<c4d::Triple> GetUvws(const CUVWChannel& channel) {
-    const auto points = std::as_const(*channel.GetUVWPointList()).GetPoints();
+    const auto points = channel.GetUVWPointList()->GetPoints();
     return GetCornerValues(*channel.GetUVWFaceList(), [&](int i) { return c4d::Triple{points[i].u, points[i].v, 0}; });
 }
 
 std::vector<c4d::Triple> GetNormals(const CSpecNormalChannel& channel) {
-    const auto normals = std::as_const(*channel.GetNormalVectorList()).GetPoints();
+    const auto normals = channel.GetNormalVectorList()->GetPoints();
     return GetCornerValues(*channel.GetNormalFaceList(), [&](int i) {
         const C3DTVector<float>& n = normals[i];
         return n.IsOneFlagSet(POINT_REMOVED | POINT_UNSET) ? c4d::Triple{} : c4d::Triple{n.x, n.y, n.z};
@@ -45,7 +45,7 @@ std::vector<float> GetWeights(C3DGeomObject& mesh, CWeightChannel& channel) {
     const CGeomInfo geom(&mesh);
     const CRef<CWeightPointList> list(channel.GetWeightPointOnlyList(&geom));
     std::vector<float> weights;
-    for (const CWeightPoint& point : std::as_const(*list).GetPoints()) weights.push_back(point.weight);
+    for (const CWeightPoint& point : list->GetPoints()) weights.push_back(point.weight);
     weights.resize(mesh.GetPointNbr());
     return weights;
 }
@@ -173,7 +173,7 @@ private:
     /// Calls visit(material, range) for each run of faces with one material.
     template <class Visit> void VisitRuns(const Visit& visit) const {
         if (!m_mesh.GetFaceList()) return;
-        const std::span<const uint32_t> ids = std::as_const(*m_mesh.GetFaceList()).GetMaterials();
+        const std::span<const uint32_t> ids = m_mesh.GetFaceList()->GetMaterials();
         for (size_t first = 0, end = 0; first < ids.size(); first = end) {
             while (end < ids.size() && ids[end] == ids[first]) end++;
             visit(ids[first], c4d::Range{int32_t(first), int32_t(end - 1)});

@@ -16,7 +16,6 @@
 #include <cmath>
 #include <map>
 #include <set>
-#include <utility>
 
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene) {
     std::vector<const C3DMaterial*> materials;
@@ -72,7 +71,7 @@ std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& sce
     const CVCChannel* const channel = GetColorChannel(object);
     if (!channel) return colors;
     const CVCFaceList& faces = *channel->GetVCFaceList();
-    const std::span<const CVCPoint> values = std::as_const(*channel->GetVCPointList()).GetPoints();
+    const std::span<const CVCPoint> values = channel->GetVCPointList()->GetPoints();
     for (size_t face = size_t(mesh.GetSize()); face-- > 0;) {
         if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
         const std::span<const int> points = mesh.GetCorners(face), corners = faces.GetCorners(face);

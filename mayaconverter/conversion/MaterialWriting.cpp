@@ -23,7 +23,7 @@ void CMayaConverter::AssignMaterials(const C3DGeomObject& object, CMayaNode& mes
     std::map<unsigned, std::vector<int>> facesOfMaterial;
     int written = 0;
     for (const int face : GetWrittenFaces(object))
-        facesOfMaterial[std::as_const(*object.GetFaceList()).GetMaterials()[size_t(face)]].push_back(written++);
+        facesOfMaterial[object.GetFaceList()->GetMaterials()[size_t(face)]].push_back(written++);
     if (IsSet(MAYA_OBJECT_GROUPS)) {
         facesOfMaterial.erase(C3DFaceList::kNoMaterial);
         mesh.mesh->objectGroups = std::move(facesOfMaterial);
@@ -58,7 +58,7 @@ void CMayaConverter::LinkTexture(const C3DGeomObject& object, CMayaNode& mesh, u
 bool CMayaConverter::WriteMaterials(const C3DGeomObject& object) {
     if (!IsSet(MAYA_SHADING_GROUPS)) return true;
     if (!m_scene || !object.GetFaceList()) return false;
-    const std::span<const uint32_t> ids = std::as_const(*object.GetFaceList()).GetMaterials();
+    const std::span<const uint32_t> ids = object.GetFaceList()->GetMaterials();
     for (const unsigned id : std::set(ids.begin(), ids.end())) {
         const C3DMaterial* const material = m_scene->GetMaterialByID(id);
         if (!material || m_shadingGroups.contains(id)) continue;

@@ -197,7 +197,7 @@ bool CSpecNormalChannel::IsNormalFrontier(const CGeomInfo* geom, double angle, c
                                           int faceB) const {
     const CFaceList& faces = *GetFaceList();
     if (faces.IsFaceFlagSet(faceA, FACE_INVALID) || faces.IsFaceFlagSet(faceB, FACE_INVALID)) return false;
-    const std::span<const C3DTVector<float>> normals = std::as_const(*GetNormalVectorList()).GetPoints();
+    const std::span<const C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
     return IsChannelSeam(
         *geom->GetSrcFaceList(), faces, edge, faceA, faceB, true,
         [&, cosine = std::cos(angle)](int a, int b) { return Differ(normals[a], normals[b], cosine); });
@@ -222,9 +222,7 @@ bool CSpecNormalChannel::Normalize() {
     bool anyEmptied = false;
     for (int i = 0; i < faces.GetSize(); i++) {
         if (!faces.IsValid(i)) continue;
-        if (!std::ranges::all_of(std::as_const(faces).GetCorners(i),
-                                 [&](int normal) { return IsUnset(normals[normal]); }))
-            continue;
+        if (!std::ranges::all_of(faces.GetCorners(i), [&](int normal) { return IsUnset(normals[normal]); })) continue;
         CFace face;
         faces.GetFace(i, face);
         face.SetSize(0);

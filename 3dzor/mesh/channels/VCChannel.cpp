@@ -55,7 +55,7 @@ void CVCChannel::InitVCFrontierFlag(const CGeomInfo* geom, int tolerance, bool c
 }
 
 bool CVCChannel::IsVCFrontier(const CGeomInfo* geom, int tolerance, const C3DEdge& edge, int faceA, int faceB) const {
-    const std::span<const CVCPoint> values = std::as_const(*GetVCPointList()).GetPoints();
+    const std::span<const CVCPoint> values = GetVCPointList()->GetPoints();
     return IsChannelSeam(*geom->GetSrcFaceList(), *GetFaceList(), edge, faceA, faceB, true,
                          [&](int a, int b) { return Differ(values[a].color, values[b].color, tolerance); });
 }

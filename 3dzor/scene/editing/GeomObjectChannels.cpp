@@ -74,8 +74,8 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
     const CTextureProjection projection(map);
     const bool isCubic = map.GetProjection() == PROJECTION_CUBIC;
     const C3DVectorList* normals = isCubic ? GetFaceNormalChannel()->GetNormalVectorList() : nullptr;
-    const auto points = std::as_const(*m_points).GetPoints();
-    const auto materials = std::as_const(*m_faces).GetMaterials();
+    const auto points = m_points->GetPoints();
+    const auto materials = m_faces->GetMaterials();
     std::vector<int> valueOfPoint(points.size() * (isCubic ? 3 : 1), -1);
     std::map<std::pair<int, uint32_t>, int> movedValues; // by the value and the bits of its other u
     std::vector<C3DTPoint<float>> facePoints;
@@ -87,7 +87,7 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
         facePoints.clear();
         faceValues.clear();
         corners.clear();
-        for (const int point : std::as_const(*m_faces).GetCorners(i)) {
+        for (const int point : m_faces->GetCorners(i)) {
             int& value = valueOfPoint[isCubic ? size_t(point) * 3 + axis : size_t(point)];
             if (value < 0) value = values->Add(projection.Project(points[point], axis));
             facePoints.push_back(points[point]);

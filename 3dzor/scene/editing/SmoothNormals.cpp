@@ -119,7 +119,7 @@ namespace {
 /// Whether no two faces at a point bend further than the angle, as far as that is seen from their mean.
 bool HasNoSharpBend(C3DGeomObject& object, float angle) {
     const std::span<const C3DTVector<float>> normals =
-        std::as_const(*object.GetFaceNormalChannel()->GetNormalVectorList()).GetPoints();
+        object.GetFaceNormalChannel()->GetNormalVectorList()->GetPoints();
     const C3DFaceList& faces = *object.GetFaceList();
     CLargeArray<C3DTVector<float>> means(size_t(object.GetPointNbr()), C3DTVector<float>());
     for (size_t face = 0; face < normals.size(); face++)
@@ -155,8 +155,8 @@ bool KeepSmoothness(C3DGeomObject& object, const C3DScene& scene) {
 float FindSmoothAngle(const C3DGeomObject& object) {
     constexpr double kSame = 0.99; // the cosine of eight degrees
     const CSpecNormalChannel& channel = *object.GetChannels()->GetSpecNormalChannel();
-    const std::span<const C3DTVector<float>> normals = std::as_const(*channel.GetNormalVectorList()).GetPoints();
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTVector<float>> normals = channel.GetNormalVectorList()->GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     const C3DFaceList& mesh = *object.GetFaceList();
     const CNormalFaceList& faces = *channel.GetNormalFaceList();
     struct CSide {

@@ -97,7 +97,7 @@ struct CTriangles {
 CTriangles::CTriangles(const C3DGeomObject& object, bool isMirrored) {
     const C3DFaceList* faces = object.GetFaceList();
     if (!faces) return;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     constexpr CPolygonTriangulator::Triangle kWhole{0, 1, 2};
     CPolygonTriangulator triangulator;
     const std::vector<uint32_t> groups = MakeSmoothingGroups(object);
@@ -242,7 +242,7 @@ void CSceneWriter::WriteMaterials() {
 /// back.
 void CSceneWriter::WriteObject(const CNode& node) {
     const C3DGeomObject& object = *node.mesh;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     Matrix axes = node.place.frame;
     axes.SetTranslation(C3DTPoint<float>(node.GetPivot(), axes));
     const Matrix toScene = axes * node.place.remainder;

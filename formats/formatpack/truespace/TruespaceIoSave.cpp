@@ -86,8 +86,7 @@ void CWriter::AddPlace(const C3DSceneNode& node) {
 
 void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
     Add(object.GetPointNbr());
-    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
-        Add({point.x, point.y, point.z});
+    for (const C3DTPoint<float>& point : object.GetPointList()->GetPoints()) Add({point.x, point.y, point.z});
 
     const CUVWChannel* const channel = GetTextureChannel(object);
     const CFaceList* const textureFaces = channel ? channel->GetFaceList() : nullptr;
