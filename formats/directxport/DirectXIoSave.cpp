@@ -200,10 +200,7 @@ bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
     ReportIgnoredAlpha(*scene, options);
     ReportLosses(*scene, CHANNEL_NONE, options);
     const CSceneWriter writer(*scene, options);
-    if (writer.GetResult().frames.empty()) {
-        GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE, &options);
-        return false;
-    }
+    if (writer.GetResult().frames.empty()) return Fail(IO_NOTHING_TO_SAVE, options);
     SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXScene(writer.GetResult(), sink); });
     return true;
 }

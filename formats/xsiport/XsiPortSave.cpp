@@ -75,10 +75,7 @@ bool XsiPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions
     ReportOtherTextures(*scene, options);
     ReportRepeats(*scene, options);
     ReportIgnoredAlpha(*scene, options);
-    if (scene->GetNodeNbr(nullptr, OBJECT_POLYGON | OBJECT_PATCH) == 0) {
-        GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE, &options);
-        return false;
-    }
+    if (scene->GetNodeNbr(nullptr, OBJECT_POLYGON | OBJECT_PATCH) == 0) return Fail(IO_NOTHING_TO_SAVE, options);
     XsiScene result;
     result.originator = WRITER_NAME;
     result.end = static_cast<float>(scene->GetTimeRange().GetLength());

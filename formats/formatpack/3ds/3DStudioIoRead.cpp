@@ -12,7 +12,6 @@
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
 #include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <memory>
 #include <set>
@@ -65,8 +64,7 @@ public:
         const auto id = in.Read<StudioChunk>();
         return id == MAIN || id == EDITOR || id == PROJECT;
     }
-    /// False when the user cancelled.
-    bool Read(CByteReader in);
+    void Read(CByteReader in);
 
 private:
     void ReadMasterScale(float inches);
@@ -93,7 +91,7 @@ private:
     std::set<CString> m_leftOut;
 };
 
-bool CSceneReader::Read(CByteReader in) {
+void CSceneReader::Read(CByteReader in) {
     // Groups of chunks can stand in one another in many ways. Their headers are passed, and so all that matters follows
     // in one row. Faces name materials and nodes name objects, wherever in the file those are.
     std::vector<CByteReader> objects, keyframers;
@@ -123,7 +121,7 @@ bool CSceneReader::Read(CByteReader in) {
     }
     TellOfOthers(objects);
     for (CByteReader& object : objects) {
-        if (ShouldCancelThread()) return false;
+        ThrowIfCancelled();
         ReadObject(object);
     }
     for (CByteReader& keyframer : keyframers) ReadKeyframer(keyframer);
@@ -134,7 +132,6 @@ bool CSceneReader::Read(CByteReader in) {
     for (CMesh& mesh : m_meshes)
         if (mesh.node) m_scene.AddNode(nullptr, mesh.node.release());
     NoteLeftOut(m_scene, m_leftOut);
-    return !ShouldCancelThread();
 }
 
 void CSceneReader::ReadMasterScale(float inches) {
@@ -470,7 +467,8 @@ C3DScene* C3DStudioIo::Read(const CString& fileName, CSceneImportOptions& option
     if (!CSceneReader::CanRead(bytes)) return Fail(IO_BAD_FORMAT, options);
     CRef<C3DScene> scene(C3DScene::Create());
     CSceneReader reader(*scene, options);
-    if (!reader.Read(bytes)) return Fail(IO_CANCELLED, options);
+    reader.Read(bytes);
+    ThrowIfCancelled();
     if (reader.IsDamaged()) {
         if (scene->GetPointNbr() == 0) return Fail(IO_BAD_FORMAT, options);
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));

@@ -400,10 +400,7 @@ void C3DStudioIo::SaveDefaultOptions(CSceneExportOptions& options) {
 bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     CutStudioTextureNames(*scene, fileStripName(fileName), options);
     CSceneWriter writer(*scene, options);
-    if (!writer.CheckLimits()) {
-        GetIoMgr().SetIoError(IO_WRONG_OPTIONS, &options, IoLogInfo::error);
-        return false;
-    }
+    if (!writer.CheckLimits()) return Fail(IO_WRONG_OPTIONS, options);
     for (const auto& [node, object] : WalkGeometry(*scene))
         if (CChannel* const normals = object->GetChannels()->GetSpecNormalChannel();
             normals && !SaysOnlyGroups(*normals))

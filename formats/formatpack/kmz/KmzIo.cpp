@@ -117,7 +117,7 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     CRef<C3DScene> scene;
     CStringArray failures;
     for (const CString& model : document.GetModels()) {
-        if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+        ThrowIfCancelled();
         const int index = content.FindPath(model);
         if (index < 0) continue;
         archive.GetFileInfo(header, index);
@@ -133,12 +133,8 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
         scene->AddScene(0, part.Get());
         scene->AddTexturePath(fileStripName(path));
     }
-    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
-    if (!scene) {
-        if (failures.IsEmpty()) return Fail(IO_CANNOT_OPEN, options);
-        GetIoMgr().SetIoError(failures[0], &options);
-        return nullptr;
-    }
+    ThrowIfCancelled();
+    if (!scene) return failures.IsEmpty() ? Fail(IO_CANNOT_OPEN, options) : Fail(failures[0], options);
     for (const CString& failure : failures) options.AddLogInfo(IoLogInfo::warning, failure);
     if (hasAliases) scene->AddTexturePath(*folder);
     scene->SetParserData(true, "KMZI"_4cc, folder.release());

@@ -233,10 +233,8 @@ C3DScene* CLightwaveIo::Read(const CString& fileName, CSceneImportOptions& optio
     {
         CParserFile file(fileName, CParserFile::READ);
         const std::optional<uint32_t> form = GetLwoForm(file.GetText());
-        if (form && form != "LWO2"_4cc && form != "LWOB"_4cc) {
-            GetIoMgr().SetIoError(FormatString(TEXT_OTHER_FORM, GetIffIdText(*form)), &options);
-            return nullptr;
-        }
+        if (form && form != "LWO2"_4cc && form != "LWOB"_4cc)
+            return Fail(FormatString(TEXT_OTHER_FORM, GetIffIdText(*form)), options);
         object = LoadLwoObject(file.GetText());
     }
     ThrowIfCancelled();

@@ -196,10 +196,8 @@ bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, 
     // Meshes that have taken in their transforms no longer fit the file's items.
     if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene)) {
         if (const CFileGaps gaps = CFileGaps::Of(*scene);
-            !gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file)) {
-            GetIoMgr().SetIoError(FormatString(TEXT_READ_IN_PART, gaps.failure), &options);
-            return false;
-        }
+            !gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file))
+            return Fail(FormatString(TEXT_READ_IN_PART, gaps.failure), options);
         options.m_flags &= ~EXPORT_UPDATE;
         CWarnings(options).Add(TEXT_WRITTEN_ANEW);
         return Save(fileName, scene, options);
@@ -207,6 +205,6 @@ bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, 
     LxoWriter writer;
     const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), options);
     ThrowIfCancelled();
-    if (!isWritten) GetIoMgr().SetIoError(IO_BAD_FORMAT, &options);
-    return isWritten && SaveChunks(writer, fileName, *this, options);
+    if (!isWritten) return Fail(IO_BAD_FORMAT, options);
+    return SaveChunks(writer, fileName, *this, options);
 }

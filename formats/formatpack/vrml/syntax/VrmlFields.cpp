@@ -1,7 +1,6 @@
 #include "formats/formatpack/vrml/syntax/VrmlFields.h"
 
 #include "3dzor/scene/io/3DParser.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 namespace {
 
@@ -48,7 +47,7 @@ template <class ReadOne> void CValueReader::ReadEach(const ReadOne& readOne) {
         if (!readOne() || m_text.IsAtEnd()) Fail(VRML_BAD_LIST_VALUE, count);
         if (m_text.GetVersion() == VRML_1 && !m_text.Take(',') && !m_text.IsAt(']'))
             Fail(VRML_BAD_LIST_SEPARATOR, m_text.ShowNextCharacter(), count);
-        if (count % kValuesBetweenPolls == 0 && ShouldCancelThread()) throw CIoCancelled();
+        if (count % kValuesBetweenPolls == 0) ThrowIfCancelled();
     }
 }
 
