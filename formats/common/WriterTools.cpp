@@ -181,7 +181,8 @@ bool LeavesPicture(const C3DGeomObject& object, const std::map<uint32_t, const C
 
 }
 
-void ReportRepeats(const C3DScene& scene, CSceneExportOptions& options) {
+void ReportLostTextures(const C3DScene& scene, CSceneExportOptions& options) {
+    ReportOtherTextures(scene, options);
     std::map<uint32_t, const CMaterialMap*> textures;
     for (const C3DMaterial* material : WalkMaterials(scene))
         if (const CMaterialMap* map = material->GetDiffuseMaps();
@@ -205,9 +206,7 @@ void ReportLostMaterials(const C3DScene& scene, CSceneExportOptions& options, bo
         if (!keepsTexture && std::ranges::distance(WalkMaps(*material)) > 0)
             options.m_losses.Note(ELoss::OfMaterials, TEXT_TEXTURES);
     }
-    if (!keepsTexture) return;
-    ReportOtherTextures(scene, options);
-    ReportRepeats(scene, options);
+    if (keepsTexture) ReportLostTextures(scene, options);
 }
 
 char* WriteFarCoordinate(char* first, char* last, float coordinate, float origin) {

@@ -195,8 +195,7 @@ void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportLosses(*scene, CHANNEL_NONE, options);
     const CSceneWriter writer(*scene, options);

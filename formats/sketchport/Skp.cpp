@@ -61,8 +61,7 @@ void CSkp::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportLostTints(*scene, options, [](const C3DMaterial& material) { return GetTinting(material).has_value(); });
     ReportLosses(*scene, CHANNEL_VC | CHANNEL_SPEC_NORMAL, options, true);

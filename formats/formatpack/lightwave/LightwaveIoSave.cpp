@@ -265,8 +265,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportLostTints(*scene, options);
     CIffWriter out;
     CObjectWriter(*scene, fileName, options).Write(out);

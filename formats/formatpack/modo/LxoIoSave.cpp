@@ -158,8 +158,7 @@ void CLxoIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLxoIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportLostTints(*scene, options);
     LxoWriter writer;
     CSceneWriter(*scene, writer, options).Write(fileName);

@@ -181,8 +181,7 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportSecondCoordinates(*scene, options);
     const auto hasOwnName = [](const C3DMaterial* material) { // the reader makes names of numbers
