@@ -47,20 +47,14 @@ C3DScene* CinemaPort::Read(const CString& fileName, CSceneImportOptions& options
     context->fileName = fileName;
     CString reason;
     context->document = Load(fileName, reason);
-    if (!context->document) {
-        GetIoMgr().SetIoError(IO_CANNOT_OPEN, &options);
-        options.AddLogInfo(IoLogInfo::error, reason);
-        return nullptr;
-    }
+    if (!context->document) return Fail(IO_CANNOT_OPEN, options, reason);
 
     CRef<C3DScene> scene(C3DScene::Create());
     scene->AddTexturePath(fileStripName(fileName) + L"tex/");
     CWarnings warnings(options);
     ImportScene(*context, *scene, warnings, options.m_flags & IMPORT_KEEP_FOR_UPDATE);
-    if (reason = warnings.GetListSentence(TEXT_NO_CACHE); !reason.IsEmpty() && scene->GetPointNbr() == 0) {
-        GetIoMgr().SetIoError(reason, &options);
-        return nullptr;
-    }
+    if (reason = warnings.GetListSentence(TEXT_NO_CACHE); !reason.IsEmpty() && scene->GetPointNbr() == 0)
+        return Fail(reason, options);
     CFileGaps gaps;
     gaps.failure = warnings.GetListSentence(TEXT_DAMAGED_MESH);
     gaps.NoteIn(*scene);
@@ -109,10 +103,7 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
         return each->GetAmbientMaps() && !each->IsFlagSet(MATERIAL_GLOWS);
     };
     if (std::ranges::any_of(materials, losesTexture)) options.m_losses.Note(ELoss::OfMaterials, TEXT_AMBIENT_TEXTURES);
-    if (!ExportScene(*scene, fileName, context, warnings)) {
-        GetIoMgr().SetIoError(LoadStringW(TEXT_TOO_DEEP), &options);
-        return false;
-    }
+    if (!ExportScene(*scene, fileName, context, warnings)) return Fail(LoadStringW(TEXT_TOO_DEEP), options);
     warnings.Report();
     Write(*context.document, fileName, true, options);
     return true;

@@ -6,6 +6,7 @@
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "platform/c4d/Material.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/StringTools.h"
 
 #include <numeric>
@@ -127,12 +128,11 @@ const CMaterialImport::CCoats& CMaterialImport::GetCoats(const c4d::Node& object
         ThrowIfCancelled();
         const c4d::Texture texture = GetTexture(*tag);
         result.coversBothSides |= texture.side == c4d::BOTH_SIDES;
-        const auto variants = m_variantsOfMaterial.find(texture.material);
-        if (variants == m_variantsOfMaterial.end()) continue;
-        const auto selection = selections.find(texture.restriction);
-        const unsigned material = ChooseMaterial(variants->second, CMapping::Of(texture, uvChannel), *texture.material);
+        std::vector<CVariant>* const variants = FindValue(m_variantsOfMaterial, texture.material);
+        if (!variants) continue;
+        const unsigned material = ChooseMaterial(*variants, CMapping::Of(texture, uvChannel), *texture.material);
         m_context.idOfTag[tag] = material;
-        result.coats.push_back({material, texture.side, selection == selections.end() ? allFaces : selection->second});
+        result.coats.push_back({material, texture.side, GetValueOr(selections, texture.restriction, allFaces)});
     }
     return result;
 }

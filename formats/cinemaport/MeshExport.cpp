@@ -10,6 +10,7 @@
 #include "formats/cinemaport/TextureMapping.h"
 #include "formats/common/WriterTools.h"
 #include "platform/c4d/Object.h"
+#include "platform/core/Lookup.h"
 
 #include <set>
 
@@ -28,12 +29,12 @@ template <class Value> std::vector<c4d::Triple> GetCornerValues(const CFaceList&
 }
 
 std::vector<c4d::Triple> GetUvws(const CUVWChannel& channel) {
-    const auto points = std::as_const(*channel.GetUVWPointList()).GetPoints();
+    const auto points = channel.GetUVWPointList()->GetPoints();
     return GetCornerValues(*channel.GetUVWFaceList(), [&](int i) { return c4d::Triple{points[i].u, points[i].v, 0}; });
 }
 
 std::vector<c4d::Triple> GetNormals(const CSpecNormalChannel& channel) {
-    const auto normals = std::as_const(*channel.GetNormalVectorList()).GetPoints();
+    const auto normals = channel.GetNormalVectorList()->GetPoints();
     return GetCornerValues(*channel.GetNormalFaceList(), [&](int i) {
         const C3DTVector<float>& n = normals[i];
         return n.IsOneFlagSet(POINT_REMOVED | POINT_UNSET) ? c4d::Triple{} : c4d::Triple{n.x, n.y, n.z};
@@ -44,7 +45,7 @@ std::vector<float> GetWeights(C3DGeomObject& mesh, CWeightChannel& channel) {
     const CGeomInfo geom(&mesh);
     const CRef<CWeightPointList> list(channel.GetWeightPointOnlyList(&geom));
     std::vector<float> weights;
-    for (const CWeightPoint& point : std::as_const(*list).GetPoints()) weights.push_back(point.weight);
+    for (const CWeightPoint& point : list->GetPoints()) weights.push_back(point.weight);
     weights.resize(mesh.GetPointNbr());
     return weights;
 }
@@ -96,9 +97,8 @@ private:
     /// The object's tag for that channel, or a new one.
     c4d::Node& GetTag(int32_t type, unsigned id, const std::wstring& name, bool mayBeOld = true) {
         for (c4d::Node* tag : m_oldTags) {
-            const auto known = m_context.idOfTag.find(tag);
-            if (mayBeOld && tag->GetType() == type && known != m_context.idOfTag.end() && known->second == id)
-                return m_kept.insert(tag), *tag;
+            const unsigned* known = FindValue(m_context.idOfTag, tag);
+            if (mayBeOld && tag->GetType() == type && known && *known == id) return m_kept.insert(tag), *tag;
         }
         c4d::Node& tag = m_object.Append(c4d::TAGS, type, name);
         m_context.idOfTag[&tag] = id;
@@ -137,9 +137,9 @@ private:
         std::set<unsigned> laidOn;
         for (const c4d::Node* node = &m_object; node; node = node->GetParent())
             for (const c4d::Node* tag : node->GetList(c4d::TAGS))
-                if (const auto known = m_context.idOfTag.find(tag);
-                    tag->GetType() == c4d::TAG_TEXTURE && known != m_context.idOfTag.end())
-                    laidOn.insert(known->second);
+                if (const unsigned* known = FindValue(m_context.idOfTag, tag);
+                    known && tag->GetType() == c4d::TAG_TEXTURE)
+                    laidOn.insert(*known);
         if (const auto* materials = m_mesh.GetMaterialsHashMap(false))
             for (const auto& [id, faceCount] : *materials)
                 if (m_context.materialOfId.contains(id) && !laidOn.contains(id)) return false;
@@ -151,11 +151,11 @@ private:
         for (c4d::Node* tag : m_oldTags) {
             if (tag->GetType() != c4d::TAG_TEXTURE) continue;
             const c4d::Texture texture = GetTexture(*tag);
-            const auto selection = selections.find(texture.restriction);
-            if (selection != selections.end() && !texture.restriction.empty()) {
-                const auto known = m_context.idOfTag.find(tag);
-                if (known == m_context.idOfTag.end() || texture.side == c4d::BACK) continue; // no face tells of these
-                materialsOfSelection[selection->second].insert(known->second);
+            c4d::Node* const selection = GetValueOr(selections, texture.restriction, nullptr);
+            if (selection && !texture.restriction.empty()) {
+                const unsigned* known = FindValue(m_context.idOfTag, tag);
+                if (!known || texture.side == c4d::BACK) continue; // no face tells of these
+                materialsOfSelection[selection].insert(*known);
             }
             m_kept.insert(tag);
         }
@@ -173,7 +173,7 @@ private:
     /// Calls visit(material, range) for each run of faces with one material.
     template <class Visit> void VisitRuns(const Visit& visit) const {
         if (!m_mesh.GetFaceList()) return;
-        const std::span<const uint32_t> ids = std::as_const(*m_mesh.GetFaceList()).GetMaterials();
+        const std::span<const uint32_t> ids = m_mesh.GetFaceList()->GetMaterials();
         for (size_t first = 0, end = 0; first < ids.size(); first = end) {
             while (end < ids.size() && ids[end] == ids[first]) end++;
             visit(ids[first], c4d::Range{int32_t(first), int32_t(end - 1)});
@@ -185,13 +185,13 @@ private:
         std::map<unsigned, std::vector<c4d::Range>> runs;
         VisitRuns([&](unsigned id, const c4d::Range& run) { runs[id].push_back(run); });
         for (const auto& [id, ranges] : runs) {
-            const auto material = m_context.materialOfId.find(id);
+            c4d::Node* const material = GetValueOr(m_context.materialOfId, id, nullptr);
             const C3DMaterial* ofScene = m_scene.GetMaterialByID(id);
-            if (material == m_context.materialOfId.end() || !ofScene) continue;
+            if (!material || !ofScene) continue;
             const CChannel* own = GetTextureChannel(m_mesh, GetLeadingMap(*ofScene));
             if ((own ? own : m_mesh.GetChannelByIndex(0, CHANNEL_UVW)) != uvChannel) continue;
             c4d::Texture texture = ExportMapping(*ofScene);
-            texture.material = material->second;
+            texture.material = material;
             texture.restriction = L"PolySel." + std::to_wstring(selections++);
             SetPolygonSelection(m_object.Append(c4d::TAGS, c4d::TAG_POLYGON_SELECTION, texture.restriction), ranges);
             m_context.idOfTag[&AddTexture(m_object, texture)] = id;

@@ -8,6 +8,7 @@
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
 #include "platform/c4d/Object.h"
+#include "platform/core/Lookup.h"
 
 #include <numbers>
 
@@ -97,10 +98,9 @@ void CSceneImport::Run() {
     ImportObjectTree(root.GetList(c4d::CHILDREN), {});
     for (C3DSceneNode* node : m_switchedOff) node->SetFlag(NODE_HIDDEN, true); // only now: their children stay
     for (C3DSceneNode* node : m_instances) ResolveInstance(*node, 0);
-    for (const auto& [node, object] : WalkNodes(m_scene, OBJECT_GEOMETRY)) {
-        const auto source = m_context.sourceObjects.find(node->GetCustomData().GetPtr(kSourceObjectKey));
-        if (source != m_context.sourceObjects.end()) source->second = node->IsFlagSet(NODE_HIDDEN);
-    }
+    for (const auto& [node, object] : WalkNodes(m_scene, OBJECT_GEOMETRY))
+        if (bool* wasHidden = FindValue(m_context.sourceObjects, node->GetCustomData().GetPtr(kSourceObjectKey)))
+            *wasHidden = node->IsFlagSet(NODE_HIDDEN);
     ImportUnits();
 }
 

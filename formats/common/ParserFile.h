@@ -2,13 +2,8 @@
 
 #include "3dzor/scene/io/3DParser.h"
 #include "zortools/foundation/files/IoFile.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <string_view>
-
-inline void ThrowIfCancelled() {
-    if (ShouldCancelThread()) throw CIoCancelled();
-}
 
 /// The file of a parser, which lets all its failures out as `CFileException`.
 class CParserFile : public IoFile {

@@ -105,7 +105,7 @@ private:
         return normal >= 0 ? normal : normal = Add(m_weights.GetFaceNormal(face));
     }
     void SetNormal(int face, int point, int normal) {
-        const std::span<const int> corners = std::as_const(m_faces).GetCorners(size_t(face));
+        const std::span<const int> corners = m_faces.GetCorners(size_t(face));
         for (size_t i = 0; i < corners.size(); i++)
             if (corners[i] == point) m_corners->GetCorners(size_t(face))[i] = normal;
     }
@@ -129,11 +129,10 @@ void ApplySmoothingGroups(C3DGeomObject& object, std::span<const uint32_t> group
     *faces = *object.GetFaceList();
     const auto isPoint = [&](int corner) { return unsigned(corner) < unsigned(object.GetPointNbr()); };
     for (size_t face = 0; face < groups.size(); face++)
-        if (!std::ranges::all_of(std::as_const(*faces).GetCorners(face), isPoint))
-            faces->GetFlags()[face] |= FACE_INVALID;
+        if (!std::ranges::all_of(faces->GetCorners(face), isPoint)) faces->GetFlags()[face] |= FACE_INVALID;
     bool isTorn = false;
     if (kind == GroupKind::Bits) {
-        const CUIntArray places = FindEqualPoints(std::as_const(*object.GetPointList()).GetPoints());
+        const CUIntArray places = FindEqualPoints(object.GetPointList()->GetPoints());
         isTorn = faces->UpdateIndex(&places, true);
     }
     uint32_t common = groups[0];
@@ -152,7 +151,7 @@ namespace {
 class CPlacedNormals {
 public:
     explicit CPlacedNormals(const C3DGeomObject& object)
-        : m_places(FindEqualPoints(std::as_const(*object.GetPointList()).GetPoints())), m_ofPlace(m_places.size()) {}
+        : m_places(FindEqualPoints(object.GetPointList()->GetPoints())), m_ofPlace(m_places.size()) {}
 
     int GetNumber(int point, const C3DTVector<float>& normal) {
         constexpr double kSame = 0.999; // the cosine of two degrees and a half
@@ -199,7 +198,7 @@ std::vector<uint32_t> MakeSmoothingGroups(const C3DGeomObject& object) {
     const C3DFaceList* const mesh = object.GetFaceList();
     if (!channel || !mesh) return {};
     const CNormalFaceList& faces = *channel->GetNormalFaceList();
-    const std::span<const C3DTVector<float>> values = std::as_const(*channel->GetNormalVectorList()).GetPoints();
+    const std::span<const C3DTVector<float>> values = channel->GetNormalVectorList()->GetPoints();
     CPlacedNormals numbers(object);
     std::vector<std::vector<int>> normals(size_t(mesh->GetSize())); // by face and corner
     for (size_t face = 0; face < normals.size(); face++)

@@ -16,7 +16,6 @@
 #include <cmath>
 #include <map>
 #include <set>
-#include <utility>
 
 std::vector<const C3DMaterial*> GetMaterials(const C3DScene& scene) {
     std::vector<const C3DMaterial*> materials;
@@ -72,7 +71,7 @@ std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& sce
     const CVCChannel* const channel = GetColorChannel(object);
     if (!channel) return colors;
     const CVCFaceList& faces = *channel->GetVCFaceList();
-    const std::span<const CVCPoint> values = std::as_const(*channel->GetVCPointList()).GetPoints();
+    const std::span<const CVCPoint> values = channel->GetVCPointList()->GetPoints();
     for (size_t face = size_t(mesh.GetSize()); face-- > 0;) {
         if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
         const std::span<const int> points = mesh.GetCorners(face), corners = faces.GetCorners(face);
@@ -135,23 +134,10 @@ CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene) {
     return CRGBColor(255, 255, 255) * std::min(material.GetDiffuseFactor() + glow, 1.0f);
 }
 
-namespace {
-
-/// Those of its faces that exist in the scene.
-std::vector<const C3DMaterial*> GetMaterials(const C3DGeomObject& object, const C3DScene& scene) {
-    std::vector<const C3DMaterial*> materials;
-    if (const auto* used = object.GetMaterialsHashMap())
-        for (const auto& [id, faceCount] : *used)
-            if (const C3DMaterial* material = scene.GetMaterialByID(id)) materials.push_back(material);
-    return materials;
-}
-
-}
-
 void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options) {
     for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
         std::set<const CChannel*> written{object->GetChannelByID(object->GetGlobalUVWChannel(), CHANNEL_UVW)};
-        for (const C3DMaterial* material : GetMaterials(*object, scene))
+        for (const C3DMaterial* material : WalkMaterials(scene, *object))
             for (const CMaterialMap* map : WalkMaps(*material))
                 written.insert(object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW));
         written.erase(nullptr);
@@ -195,7 +181,8 @@ bool LeavesPicture(const C3DGeomObject& object, const std::map<uint32_t, const C
 
 }
 
-void ReportRepeats(const C3DScene& scene, CSceneExportOptions& options) {
+void ReportLostTextures(const C3DScene& scene, CSceneExportOptions& options) {
+    ReportOtherTextures(scene, options);
     std::map<uint32_t, const CMaterialMap*> textures;
     for (const C3DMaterial* material : WalkMaterials(scene))
         if (const CMaterialMap* map = material->GetDiffuseMaps();
@@ -219,9 +206,7 @@ void ReportLostMaterials(const C3DScene& scene, CSceneExportOptions& options, bo
         if (!keepsTexture && std::ranges::distance(WalkMaps(*material)) > 0)
             options.m_losses.Note(ELoss::OfMaterials, TEXT_TEXTURES);
     }
-    if (!keepsTexture) return;
-    ReportOtherTextures(scene, options);
-    ReportRepeats(scene, options);
+    if (keepsTexture) ReportLostTextures(scene, options);
 }
 
 char* WriteFarCoordinate(char* first, char* last, float coordinate, float origin) {

@@ -62,8 +62,9 @@ void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& op
 void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options);
 /// For formats that keep only the colours of materials, and perhaps their texture.
 void ReportLostMaterials(const C3DScene& scene, CSceneExportOptions& options, bool keepsTexture = false);
-/// For formats whose textures always repeat: when one that doesn't would be seen again.
-void ReportRepeats(const C3DScene& scene, CSceneExportOptions& options);
+/// For formats that are given only the texture of a material's colour, and repeat it always: when there are others, or
+/// one that doesn't repeat would be seen again.
+void ReportLostTextures(const C3DScene& scene, CSceneExportOptions& options);
 /// For formats whose textures have holes where their alpha says so: when one's alpha was ignored.
 void ReportIgnoredAlpha(const C3DScene& scene, CSceneExportOptions& options);
 

@@ -129,9 +129,7 @@ C3DScene* CDirectXIo::Read(const CString& fileName, CSceneImportOptions& options
     try {
         read = LoadXScene(file.GetText(), leftOut);
     } catch (const CBlockError& error) {
-        Fail(IO_BAD_FORMAT, options);
-        options.AddLogInfo(IoLogInfo::error, FromUtf8(error.what()));
-        return nullptr;
+        return Fail(IO_BAD_FORMAT, options, FromUtf8(error.what()));
     }
     ThrowIfCancelled();
     if (read.frames.empty()) {

@@ -104,8 +104,7 @@ void CSceneWriter::AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& fra
 
 XMesh CSceneWriter::MakeMesh(C3DGeomObject& object) {
     XMesh mesh;
-    for (const C3DTPoint<float>& p : std::as_const(*object.GetPointList()).GetPoints())
-        mesh.points.push_back({p.x, p.y, p.z});
+    for (const C3DTPoint<float>& p : object.GetPointList()->GetPoints()) mesh.points.push_back({p.x, p.y, p.z});
     AddFaces(mesh, object);
     AddNormals(mesh, object);
     AddChannels(mesh, object);
@@ -158,10 +157,10 @@ std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& c
 void CSceneWriter::AddNormals(XMesh& mesh, C3DGeomObject& object) const {
     if (!object.GetChannels()->GetSpecNormalChannel() && !HasSmoothAngle(object, m_scene)) return;
     const CRef<CSpecNormalChannel> normals = GetNormalsOfExchangedAxes(object, m_scene);
-    for (const C3DTVector<float>& n : std::as_const(*normals->GetNormalVectorList()).GetPoints())
+    for (const C3DTVector<float>& n : normals->GetNormalVectorList()->GetPoints())
         mesh.normals.push_back({n.x, n.y, n.z});
     for (const size_t face : WalkValidFaces(*object.GetFaceList())) {
-        const std::span<const int> corners = std::as_const(*normals->GetNormalFaceList()).GetCorners(face);
+        const std::span<const int> corners = normals->GetNormalFaceList()->GetCorners(face);
         mesh.normalCorners.insert(mesh.normalCorners.end(), corners.rbegin(), corners.rend());
     }
 }
@@ -196,15 +195,11 @@ void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportLosses(*scene, CHANNEL_NONE, options);
     const CSceneWriter writer(*scene, options);
-    if (writer.GetResult().frames.empty()) {
-        GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE, &options);
-        return false;
-    }
+    if (writer.GetResult().frames.empty()) return Fail(IO_NOTHING_TO_SAVE, options);
     SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXScene(writer.GetResult(), sink); });
     return true;
 }

@@ -34,12 +34,7 @@ C3DScene* CSkp::Read(const CString& fileName, CSceneImportOptions& options) {
     CParserFile file(fileName, CParserFile::READ);
     const std::string_view bytes = file.GetText();
     const skp::ReadResult result = skp::ReadModel(bytes, model);
-    if (result.outcome != skp::ReadResult::DONE) {
-        Fail(IO_BAD_FORMAT, options);
-        if (const CString reason = GetReasonText(result); !reason.IsEmpty())
-            options.AddLogInfo(IoLogInfo::error, reason);
-        return nullptr;
-    }
+    if (result.outcome != skp::ReadResult::DONE) return Fail(IO_BAD_FORMAT, options, GetReasonText(result));
     CWarnings warnings(options);
     if (const size_t damaged = result.damagedElements + model.lostMaterials)
         warnings.AddFailure(TEXT_DAMAGED_ELEMENTS, damaged);
@@ -50,7 +45,7 @@ C3DScene* CSkp::Read(const CString& fileName, CSceneImportOptions& options) {
     CSkpMaterials materials(model, *scene, fileName, warnings);
     CSkpReader(model, *scene, materials, warnings, bytes.size()).ReadModel();
     warnings.Report();
-    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    ThrowIfCancelled();
     if (scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY) == 0) return Fail(IO_NO_INFORMATION, options);
     if (CTextureFolder folder = materials.TakeFolder())
         scene->SetParserData(true, GetIoMgr().GetClass(), folder.release());
@@ -66,8 +61,7 @@ void CSkp::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportLostTints(*scene, options, [](const C3DMaterial& material) { return GetTinting(material).has_value(); });
     ReportLosses(*scene, CHANNEL_VC | CHANNEL_SPEC_NORMAL, options, true);

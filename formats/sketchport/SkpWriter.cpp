@@ -62,7 +62,7 @@ void GetUVs(const CUVWChannel* channel, int face, size_t count, std::vector<skp:
     if (!channel) return;
     const CFaceList& faces = *channel->GetUVWFaceList();
     if (face >= faces.GetSize() || !faces.IsValid(face) || faces.GetCorners(face).size() != count) return;
-    const std::span<const CUVWPoint> points = std::as_const(*channel->GetUVWPointList()).GetPoints();
+    const std::span<const CUVWPoint> points = channel->GetUVWPointList()->GetPoints();
     for (const int corner : faces.GetCorners(face)) {
         if (size_t(corner) >= points.size()) return uvs.clear();
         uvs.push_back({points[corner].u, 1 - points[corner].v});
@@ -197,7 +197,7 @@ void CSkpWriter::WriteObject(const Part& part, skp::CGeometryInput& input) {
     const C3DGeomObject& object = *part.object;
     if (!object.GetPointList()) return;
     std::vector<skp::Vector> points;
-    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
+    for (const C3DTPoint<float>& point : object.GetPointList()->GetPoints())
         points.push_back(Transform(point, part.transformation));
     m_paints.clear();
     if (object.GetKindOf() == OBJECT_CURVE) {
@@ -244,8 +244,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
             return result;
         };
         if (add(corners) == Input::MUST_BE_SPLIT)
-            for (const auto& triangle :
-                 triangulator.Triangulate(indices, std::as_const(*object.GetPointList()).GetPoints()))
+            for (const auto& triangle : triangulator.Triangulate(indices, object.GetPointList()->GetPoints()))
                 add(corners.Pick(triangle));
         if (!isWritten) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
         if (!isMapped) m_warnings.Count(TEXT_UVS_NOT_WRITTEN);

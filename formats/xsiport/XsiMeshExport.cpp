@@ -91,8 +91,7 @@ XsiMesh ToXsiMesh(C3DGeomObject& object, const std::string& name, const C3DScene
     if (HasSmoothAngle(object, scene)) CompleteNormals(object, scene);
     const C3DFaceList& faces = *object.GetFaceList();
     mesh.positions.name = name + "-position";
-    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
-        AddFloats(mesh.positions, point);
+    for (const C3DTPoint<float>& point : object.GetPointList()->GetPoints()) AddFloats(mesh.positions, point);
 
     std::vector<Written> channels;
     for (const CChannel* channel : GetTextureChannels(object)) // materials are shown with the first

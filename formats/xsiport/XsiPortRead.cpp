@@ -74,9 +74,7 @@ C3DScene* XsiPort::Read(const CString& fileName, CSceneImportOptions& options) {
         source = LoadXsiScene(text);
     } catch (const CBlockError& error) {
         options.AddLogInfo(IoLogInfo::information, FormatString(L"ERROR : %s", step));
-        Fail(IO_BAD_FORMAT, options);
-        options.AddLogInfo(IoLogInfo::error, FromUtf8(error.what()));
-        return nullptr;
+        return Fail(IO_BAD_FORMAT, options, FromUtf8(error.what()));
     }
 
     CRef<C3DScene> scene(C3DScene::Create());

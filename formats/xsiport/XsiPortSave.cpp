@@ -72,13 +72,9 @@ void XsiPort::SaveDefaultOptions(CSceneExportOptions& options) {
 
 bool XsiPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
-    if (scene->GetNodeNbr(nullptr, OBJECT_POLYGON | OBJECT_PATCH) == 0) {
-        GetIoMgr().SetIoError(IO_NOTHING_TO_SAVE, &options);
-        return false;
-    }
+    if (scene->GetNodeNbr(nullptr, OBJECT_POLYGON | OBJECT_PATCH) == 0) return Fail(IO_NOTHING_TO_SAVE, options);
     XsiScene result;
     result.originator = WRITER_NAME;
     result.end = static_cast<float>(scene->GetTimeRange().GetLength());

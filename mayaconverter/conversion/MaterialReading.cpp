@@ -1,6 +1,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/TexturePlacement.h"
+#include "platform/core/Lookup.h"
 
 namespace {
 
@@ -39,8 +40,8 @@ C3DMaterial* CMayaConverter::ReadMaterial(const CMayaNode& set, const CMayaNode&
     const std::optional<CMayaLambert> lambert = GetMayaLambert(*shader);
     if (!lambert) return m_graph.NoteLoss(MayaLoss::shader, shader->GetName()), nullptr;
     const CMayaNode* const texture = FindMayaColorTexture(m_graph, *shader);
-    const auto found = m_channelOfUVSet.find(texture ? GetMayaUVSetOfTexture(m_graph, *texture, mesh) : -1);
-    const unsigned channel = found == m_channelOfUVSet.end() ? unsigned(-1) : found->second;
+    const int uvSet = texture ? GetMayaUVSetOfTexture(m_graph, *texture, mesh) : -1;
+    const unsigned channel = GetValueOr(m_channelOfUVSet, uvSet, unsigned(-1));
     C3DMaterial*& material = m_materials[{&set, channel}];
     if (material) return material;
     const std::string file = texture ? texture->GetText("ftn") : "";

@@ -3,6 +3,7 @@
 #include "formats/common/WriterTools.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/TexturePlacement.h"
+#include "platform/core/Lookup.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ void CMayaConverter::AssignMaterials(const C3DGeomObject& object, CMayaNode& mes
     std::map<unsigned, std::vector<int>> facesOfMaterial;
     int written = 0;
     for (const int face : GetWrittenFaces(object))
-        facesOfMaterial[std::as_const(*object.GetFaceList()).GetMaterials()[size_t(face)]].push_back(written++);
+        facesOfMaterial[object.GetFaceList()->GetMaterials()[size_t(face)]].push_back(written++);
     if (IsSet(MAYA_OBJECT_GROUPS)) {
         facesOfMaterial.erase(C3DFaceList::kNoMaterial);
         mesh.mesh->objectGroups = std::move(facesOfMaterial);
@@ -33,31 +34,31 @@ void CMayaConverter::AssignMaterials(const C3DGeomObject& object, CMayaNode& mes
     const size_t instance = m_graph.GetInstanceNumber(GetPath(mesh));
     CFaceGroups groups(mesh, instance);
     for (const auto& [material, faces] : facesOfMaterial) {
-        const auto group = m_shadingGroups.find(material);
-        if (group == m_shadingGroups.end()) continue;
+        CMayaNode* const group = GetValueOr(m_shadingGroups, material, nullptr);
+        if (!group) continue;
         if (facesOfMaterial.size() == 1) {
-            AssignInstanceToSet(*group->second, mesh, instance);
+            AssignInstanceToSet(*group, mesh, instance);
         } else {
             m_graph.Disconnect(mesh, MayaElement("iog", instance));
-            AssignFacesToSet(*group->second, mesh, groups, faces);
+            AssignFacesToSet(*group, mesh, groups, faces);
         }
         LinkTexture(object, mesh, material);
     }
 }
 
 void CMayaConverter::LinkTexture(const C3DGeomObject& object, CMayaNode& mesh, unsigned material) {
-    const auto texture = m_textures.find(material);
-    if (!m_scene || texture == m_textures.end()) return;
+    CMayaNode* const texture = GetValueOr(m_textures, material, nullptr);
+    if (!m_scene || !texture) return;
     unsigned wanted = m_scene->GetMaterialByID(material)->GetDiffuseMaps()->GetChannelID();
     if (wanted == unsigned(-1)) wanted = object.GetGlobalUVWChannel();
     for (const auto& [uvSet, channel] : m_channelOfUVSet)
-        if (channel == wanted) LinkUVSetToTexture(*texture->second, mesh, uvSet);
+        if (channel == wanted) LinkUVSetToTexture(*texture, mesh, uvSet);
 }
 
 bool CMayaConverter::WriteMaterials(const C3DGeomObject& object) {
     if (!IsSet(MAYA_SHADING_GROUPS)) return true;
     if (!m_scene || !object.GetFaceList()) return false;
-    const std::span<const uint32_t> ids = std::as_const(*object.GetFaceList()).GetMaterials();
+    const std::span<const uint32_t> ids = object.GetFaceList()->GetMaterials();
     for (const unsigned id : std::set(ids.begin(), ids.end())) {
         const C3DMaterial* const material = m_scene->GetMaterialByID(id);
         if (!material || m_shadingGroups.contains(id)) continue;
@@ -144,8 +145,7 @@ CMayaConverter::CFaceGroups::CFaceGroups(const CMayaNode& mesh, size_t instance)
         if (!plug.ends_with(".gcl")) continue;
         const std::string element = plug.substr(0, plug.rfind('.'));
         end = std::max(end, GetFirstIndex(element.substr(array.size())) + 1);
-        if (const auto output = mesh.outputs.find(element); output != mesh.outputs.end())
-            bySet.emplace(output->second->target, element);
+        if (const auto* output = FindValue(mesh.outputs, element)) bySet.emplace((*output)->target, element);
         if (mesh.GetSource(element + ".gid")) byFaces[listed.faces] = element;
     }
 }
@@ -161,14 +161,13 @@ void CMayaConverter::AssignFacesToSet(CMayaNode& set, CMayaNode& mesh, CFaceGrou
     AppendRanges(faces, ranges);
 
     // A group of faces that the set has already takes them too; one of just these faces changes its set.
-    if (const auto own = groups.bySet.find(&set); own != groups.bySet.end()) {
-        const std::string plug = own->second + ".gcl";
+    if (const std::string* own = FindValue(groups.bySet, &set)) {
+        const std::string plug = *own + ".gcl";
         const std::vector<MayaRange>& listed = mesh.Find(plug)->faces;
         ranges.insert(ranges.begin(), listed.begin(), listed.end());
         return mesh.SetFaces(plug, ranges);
     }
-    const auto same = groups.byFaces.find(ranges);
-    std::string element = same == groups.byFaces.end() ? "" : same->second;
+    std::string element = GetValueOr(groups.byFaces, ranges, "");
     if (element.empty()) {
         while (mesh.outputs.contains(MayaElement(groups.array, groups.end))) groups.end++;
         element = MayaElement(groups.array, groups.end++);

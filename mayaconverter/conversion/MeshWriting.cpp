@@ -49,7 +49,7 @@ template <class Set> int FindOrAddSet(std::map<int, Set>& sets, const std::strin
 std::vector<int> CMayaConverter::GetWrittenFaces(const C3DGeomObject& object) const {
     std::vector<int> written;
     for (int face = 0; face < Limit(object.GetFaceNbr(), m_faceLimit); face++) {
-        const std::span<const int> corners = std::as_const(*object.GetFaceList()).GetCorners(size_t(face));
+        const std::span<const int> corners = object.GetFaceList()->GetCorners(size_t(face));
         size_t edges = 0;
         for (size_t i = 0; i < corners.size(); i++) edges += corners[i] != corners[(i + 1) % corners.size()];
         if (object.GetFaceList()->IsValid(size_t(face)) && edges > 2) written.push_back(face);
@@ -61,7 +61,7 @@ std::vector<CMayaConverter::WrittenCorner> CMayaConverter::GetWrittenCorners(con
                                                                              bool isMirrored) const {
     std::vector<WrittenCorner> written;
     for (const int face : GetWrittenFaces(object)) {
-        const std::span<const int> corners = std::as_const(*object.GetFaceList()).GetCorners(size_t(face));
+        const std::span<const int> corners = object.GetFaceList()->GetCorners(size_t(face));
         const auto first = std::ssize(written);
         for (size_t i = 0; i < corners.size(); i++)
             if (corners[i] != corners[(i + 1) % corners.size()]) written.push_back({face, int(i)});
@@ -73,8 +73,7 @@ std::vector<CMayaConverter::WrittenCorner> CMayaConverter::GetWrittenCorners(con
 std::optional<CMayaMesh> CMayaConverter::MakeGeometry(const C3DGeomObject& object, const CMayaMatrix& toMesh) const {
     const std::vector<WrittenCorner> corners = GetWrittenCorners(object, toMesh.GetDeterminant() < 0);
     if (corners.empty() || !object.GetPointList()) return std::nullopt;
-    const auto points =
-        std::as_const(*object.GetPointList()).GetPoints().first(Limit(object.GetPointNbr(), m_pointLimit));
+    const auto points = object.GetPointList()->GetPoints().first(Limit(object.GetPointNbr(), m_pointLimit));
     std::vector<uint32_t> sizes;
     for (size_t i = 0; i < corners.size(); i++) {
         if (i == 0 || corners[i].face != corners[i - 1].face) sizes.push_back(0);
@@ -85,7 +84,7 @@ std::optional<CMayaMesh> CMayaConverter::MakeGeometry(const C3DGeomObject& objec
     auto corner = corners.begin();
     for (size_t face = 0; face < sizes.size(); face++) {
         for (int& point : faces->GetCorners(face)) {
-            point = std::as_const(*object.GetFaceList()).GetCorners(size_t(corner->face))[size_t(corner->place)];
+            point = object.GetFaceList()->GetCorners(size_t(corner->face))[size_t(corner->place)];
             if (size_t(point) >= points.size()) return std::nullopt;
             ++corner;
         }
@@ -169,7 +168,7 @@ void CMayaConverter::WriteNormals(const C3DGeomObject& object, CMayaNode& mesh) 
     if (!channel) return;
     constexpr int kZero = -2;
     const CMayaMatrix matrix = GetMatrix(mesh).GetInverse().value_or(CMayaMatrix()).ForNormals();
-    const auto normals = std::as_const(*channel->GetNormalVectorList()).GetPoints();
+    const auto normals = channel->GetNormalVectorList()->GetPoints();
     mesh.mesh->normals.clear();
     for (const int id : GetValueIds(object, mesh, *channel, kZero)) {
         MayaFloat3& normal = mesh.mesh->normals.emplace_back();

@@ -1,5 +1,6 @@
 #include "3dzor/scene/exchange/MayaIo.h"
 #include "mayaconverter/conversion/MayaConverter.h"
+#include "platform/core/Lookup.h"
 
 namespace {
 
@@ -141,7 +142,7 @@ C3DSceneNode* CMayaConverter::ReadMeshNode(const CMayaPath& path) {
 C3DSceneNode* CMayaConverter::FindParentNode(CMayaPath path) const {
     while (path.nodes.size() > 1) {
         path.nodes.pop_back();
-        if (const auto group = m_groups.find(path.nodes); group != m_groups.end()) return group->second;
+        if (C3DSceneNode* group = GetValueOr(m_groups, path.nodes, nullptr)) return group;
     }
     return nullptr;
 }

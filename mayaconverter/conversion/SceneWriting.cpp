@@ -1,6 +1,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "mayaconverter/conversion/MayaConverter.h"
 #include "mayaconverter/conversion/MayaTexts.h"
+#include "platform/core/Lookup.h"
 #include "platform/core/Words.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -26,9 +27,8 @@ void CMayaConverter::WriteScene(C3DScene& scene) {
 }
 
 CMayaNode& CMayaConverter::CreateTransform(const C3DSceneNode& node, const char* prefix) {
-    const auto parent = m_transforms.find(node.GetScene() ? node.GetScene()->GetParent(&node) : nullptr);
-    return m_graph.Create("transform", MakeMayaName(node.GetName(), prefix),
-                          parent == m_transforms.end() ? nullptr : parent->second);
+    const C3DSceneNode* parent = node.GetScene() ? node.GetScene()->GetParent(&node) : nullptr;
+    return m_graph.Create("transform", MakeMayaName(node.GetName(), prefix), GetValueOr(m_transforms, parent, nullptr));
 }
 
 void CMayaConverter::WriteGroup(const C3DSceneNode& node) {

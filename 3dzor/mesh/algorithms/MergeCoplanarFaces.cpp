@@ -99,7 +99,7 @@ private:
 };
 
 CPatches::CPatches(const CGeomInfo* geom, const C3DFaceList& faces, double angle)
-    : m_list(faces), m_points(std::as_const(*geom->GetSrc3DPointList()).GetPoints()),
+    : m_list(faces), m_points(geom->GetSrc3DPointList()->GetPoints()),
       m_normalChannel(CFaceNormalChannel::GetNormalsOf(geom)),
       m_normals(m_normalChannel->GetNormalVectorList()->GetPoints()), m_cosine(std::cos(angle) - 1e-6),
       m_isBounded(angle < std::numbers::pi / 2), m_slope(std::sqrt(1 - m_cosine * m_cosine)),

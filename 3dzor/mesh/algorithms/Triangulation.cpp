@@ -137,7 +137,7 @@ int C3DFaceList::GetTriangularCount(_TriangularInfo* info, _FACE_PROPERTIES mask
 
 int C3DFaceList::DoTriangulation(const CGeomInfo* geom, _FACE_PROPERTIES mask, bool state) {
     const auto isSplit = [&](size_t i) {
-        return std::as_const(*this).GetCorners(i).size() > 3 && IsFaceFlagSet(unsigned(i), mask) == state;
+        return GetCorners(i).size() > 3 && IsFaceFlagSet(unsigned(i), mask) == state;
     };
     CFaceSplitter shared(geom, *this);
 

@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    std::span<const int> GetCorners(int face) const { return std::as_const(m_list).GetCorners(face); }
+    std::span<const int> GetCorners(int face) const { return m_list.GetCorners(face); }
     C3DTVector<float> GetNormal(int face) const { return GetPolygonNormal(GetCorners(face), m_positions, true); }
 
     void Reach(int face) {

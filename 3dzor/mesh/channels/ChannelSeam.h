@@ -46,10 +46,12 @@ bool IsChannelSeam(const CFaceList& meshFaces, const CFaceList& channelFaces, co
 }
 
 /// Sets `flag` on the mesh points where `differ(value, value)` finds different values, or where only some corners have
-/// one, and on the values used there; other values lose it. `clearMesh` first clears it on the mesh points.
+/// one, and on the values used there; other values lose it. `clearMesh` first clears it on the mesh points. Where
+/// values differ along an edge of a face, both its ends are marked or, without `marksBothEnds`, one.
 template <class Differ>
-void MarkBreaksAtPoints(CChannel& channel, const CGeomInfo* geom, _POINT_PROPERTIES flag, bool clearMesh,
-                        Differ differ) {
+void MarkBreaks(CChannel& channel, const CGeomInfo* geom, _POINT_PROPERTIES flag, bool clearMesh, bool marksBothEnds,
+                Differ differ) {
+    const auto isBroken = [&](int a, int b) { return a != b && differ(a, b); };
     CPointList &meshPoints = *geom->GetSrcPointList(), &values = *channel.GetPointList();
     values.SetPointsFlags(flag, false);
     if (clearMesh) meshPoints.SetPointsFlags(flag, false);
@@ -57,10 +59,28 @@ void MarkBreaksAtPoints(CChannel& channel, const CGeomInfo* geom, _POINT_PROPERT
     for (int point = 0; point < meshPoints.GetSize(); point++) {
         int corners;
         const auto connections = channel.GetConnections(point, corners);
-        const auto differsFromFirst = [&](const auto& other) { return differ(connections[0].point, other.point); };
+        const auto differsFromFirst = [&](const auto& other) { return isBroken(connections[0].point, other.point); };
         if (int(connections.size()) == corners && std::ranges::none_of(connections, differsFromFirst)) continue;
         meshPoints[point]->SetFlag(flag, true);
         for (const auto& connection : connections) values[connection.point]->SetFlag(flag, true);
     }
     channel.DeleteGraph();
+
+    const auto mark = [&](int point, int value) {
+        meshPoints[point]->SetFlag(flag, true);
+        values[value]->SetFlag(flag, true);
+    };
+    const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *channel.GetFaceList();
+    for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
+        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
+        const std::span<const int> points = meshFaces.GetCorners(i), corners = faces.GetCorners(i);
+        if (points.size() != corners.size()) continue;
+        for (size_t k = 0; k < corners.size(); k++) {
+            const size_t next = k + 1 < corners.size() ? k + 1 : 0;
+            if (!isBroken(corners[k], corners[next])) continue;
+            const bool isNextMarked = meshPoints[points[next]]->IsFlagSet(flag);
+            if (marksBothEnds || isNextMarked) mark(points[next], corners[next]);
+            if (marksBothEnds || !isNextMarked) mark(points[k], corners[k]);
+        }
+    }
 }

@@ -170,34 +170,16 @@ void CSpecNormalChannel::GenerateNormals(const CGeomInfo* geom, unsigned flags, 
 void CSpecNormalChannel::InitNormalBreakFlag(const CGeomInfo* geom, double angle, bool clearMesh,
                                              _NormalSmoothMode mode) {
     ComputeNormals(geom, mode);
-    CPointList& meshPoints = *geom->GetSrcPointList();
-    const std::span<C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
-    const double cosine = std::cos(angle);
-    const auto isBroken = [&](int a, int b) { return a != b && Differ(normals[a], normals[b], cosine); };
-
-    MarkBreaksAtPoints(*this, geom, POINT_NORMAL_BREAK, clearMesh, isBroken);
-
-    // Normals that differ along an edge: one of its ends is marked.
-    const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetNormalFaceList();
-    for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
-        const std::span<const int> points = meshFaces.GetCorners(i), corners = faces.GetCorners(i);
-        if (points.size() != corners.size()) continue;
-        for (size_t k = 0; k < corners.size(); k++) {
-            const size_t next = k + 1 < corners.size() ? k + 1 : 0;
-            if (!isBroken(corners[k], corners[next])) continue;
-            const size_t marked = meshPoints[points[next]]->IsFlagSet(POINT_NORMAL_BREAK) ? next : k;
-            meshPoints[points[marked]]->SetFlag(POINT_NORMAL_BREAK, true);
-            normals[corners[marked]].SetFlag(POINT_NORMAL_BREAK, true);
-        }
-    }
+    const std::span<const C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
+    MarkBreaks(*this, geom, POINT_NORMAL_BREAK, clearMesh, false,
+               [&, cosine = std::cos(angle)](int a, int b) { return Differ(normals[a], normals[b], cosine); });
 }
 
 bool CSpecNormalChannel::IsNormalFrontier(const CGeomInfo* geom, double angle, const C3DEdge& edge, int faceA,
                                           int faceB) const {
     const CFaceList& faces = *GetFaceList();
     if (faces.IsFaceFlagSet(faceA, FACE_INVALID) || faces.IsFaceFlagSet(faceB, FACE_INVALID)) return false;
-    const std::span<const C3DTVector<float>> normals = std::as_const(*GetNormalVectorList()).GetPoints();
+    const std::span<const C3DTVector<float>> normals = GetNormalVectorList()->GetPoints();
     return IsChannelSeam(
         *geom->GetSrcFaceList(), faces, edge, faceA, faceB, true,
         [&, cosine = std::cos(angle)](int a, int b) { return Differ(normals[a], normals[b], cosine); });
@@ -222,9 +204,7 @@ bool CSpecNormalChannel::Normalize() {
     bool anyEmptied = false;
     for (int i = 0; i < faces.GetSize(); i++) {
         if (!faces.IsValid(i)) continue;
-        if (!std::ranges::all_of(std::as_const(faces).GetCorners(i),
-                                 [&](int normal) { return IsUnset(normals[normal]); }))
-            continue;
+        if (!std::ranges::all_of(faces.GetCorners(i), [&](int normal) { return IsUnset(normals[normal]); })) continue;
         CFace face;
         faces.GetFace(i, face);
         face.SetSize(0);

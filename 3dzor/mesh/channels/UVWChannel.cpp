@@ -58,7 +58,7 @@ void CUVWChannel::InitShareUVFlag(const CGeomInfo* geom, float tolerance, bool c
 
 bool CUVWChannel::IsUVFrontier(const CGeomInfo* geom, float tolerance, const C3DEdge& edge, int faceA,
                                int faceB) const {
-    const std::span<const CUVWPoint> values = std::as_const(*GetUVWPointList()).GetPoints();
+    const std::span<const CUVWPoint> values = GetUVWPointList()->GetPoints();
     return IsChannelSeam(*geom->GetSrcFaceList(), *GetFaceList(), edge, faceA, faceB, false,
                          [&](int a, int b) { return tolerance != 0 && Distance(values[a], values[b]) > tolerance; });
 }

@@ -31,31 +31,13 @@ bool CVCChannel::Compare(const CPt* a, const CPt* b, double tolerance) const {
 }
 
 void CVCChannel::InitVCFrontierFlag(const CGeomInfo* geom, int tolerance, bool clearMesh) {
-    CPointList& meshPoints = *geom->GetSrcPointList();
-    const std::span<CVCPoint> values = GetVCPointList()->GetPoints();
-    const auto isBroken = [&](int a, int b) { return a != b && Differ(values[a].color, values[b].color, tolerance); };
-
-    MarkBreaksAtPoints(*this, geom, POINT_VC_BOUNDARY, clearMesh, isBroken);
-
-    // Colours that differ along an edge
-    const CFaceList &meshFaces = *geom->GetSrcFaceList(), &faces = *GetFaceList();
-    for (int i = 0; i < std::min(meshFaces.GetSize(), faces.GetSize()); i++) {
-        if (!meshFaces.IsValid(i) || !faces.IsValid(i)) continue;
-        const std::span<const int> corners = meshFaces.GetCorners(i), colors = faces.GetCorners(i);
-        if (corners.size() != colors.size()) continue;
-        for (size_t k = 0; k < colors.size(); k++) {
-            const size_t next = k + 1 < colors.size() ? k + 1 : 0;
-            if (!isBroken(colors[k], colors[next])) continue;
-            for (const size_t corner : {k, next}) {
-                meshPoints[corners[corner]]->SetFlag(POINT_VC_BOUNDARY, true);
-                values[colors[corner]].SetFlag(POINT_VC_BOUNDARY, true);
-            }
-        }
-    }
+    const std::span<const CVCPoint> values = GetVCPointList()->GetPoints();
+    MarkBreaks(*this, geom, POINT_VC_BOUNDARY, clearMesh, true,
+               [&](int a, int b) { return Differ(values[a].color, values[b].color, tolerance); });
 }
 
 bool CVCChannel::IsVCFrontier(const CGeomInfo* geom, int tolerance, const C3DEdge& edge, int faceA, int faceB) const {
-    const std::span<const CVCPoint> values = std::as_const(*GetVCPointList()).GetPoints();
+    const std::span<const CVCPoint> values = GetVCPointList()->GetPoints();
     return IsChannelSeam(*geom->GetSrcFaceList(), *GetFaceList(), edge, faceA, faceB, true,
                          [&](int a, int b) { return Differ(values[a].color, values[b].color, tolerance); });
 }

@@ -19,7 +19,7 @@ bool CWeightChannel::Compare(const CPt* a, const CPt* b, double tolerance) const
 
 void CWeightChannel::GetLimits(float& min, float& max) const {
     min = max = 0;
-    const std::span<const CWeightPoint> weights = std::as_const(*GetWeightPointList()).GetPoints();
+    const std::span<const CWeightPoint> weights = GetWeightPointList()->GetPoints();
     if (weights.empty()) return;
     const auto [least, most] = std::ranges::minmax(weights, {}, &CWeightPoint::weight);
     min = least.weight;
@@ -43,7 +43,7 @@ CWeightPointList* CWeightChannel::GetWeightPointOnlyList(const CGeomInfo* geom) 
         return GetWeightPointList();
     }
 
-    const std::span<const CWeightPoint> weights = std::as_const(*GetWeightPointList()).GetPoints();
+    const std::span<const CWeightPoint> weights = GetWeightPointList()->GetPoints();
     auto* means = new CWeightPointList;
     means->SetSize(geom->GetSrcPointList()->GetSize());
     InitGraph(geom);

@@ -5,9 +5,7 @@
 
 namespace {
 
-std::span<const C3DTPoint<float>> GetPoints(const CGeomInfo* geom) {
-    return std::as_const(*geom->GetSrc3DPointList()).GetPoints();
-}
+std::span<const C3DTPoint<float>> GetPoints(const CGeomInfo* geom) { return geom->GetSrc3DPointList()->GetPoints(); }
 
 }
 

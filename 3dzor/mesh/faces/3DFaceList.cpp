@@ -38,9 +38,9 @@ C3DFaceList::CMaterialCounts* C3DFaceList::GetMaterialsHashMap(const CGeomInfo* 
     const auto wanted = backFaces && HasBackFaceMaterials() ? FRONT_AND_BACK : FRONT;
     if (m_materialsState != wanted) {
         m_materials.Free();
-        CountMaterials(std::as_const(*this).GetMaterials());
+        CountMaterials(GetMaterials());
         if (wanted == FRONT_AND_BACK)
-            CountMaterials(std::as_const(*GetDataChunks().GetDataChunk(kBackMaterials)).Elements<uint32_t>());
+            CountMaterials(GetDataChunks().GetDataChunk(kBackMaterials)->Elements<uint32_t>());
         m_materialsState = wanted;
     }
     return &m_materials;
@@ -100,7 +100,7 @@ bool C3DFaceList::RemoveBackFaceMaterials() {
 bool C3DFaceList::GetBoundingBox(const CGeomInfo* geom, C3DTPoint<float>& min, C3DTPoint<float>& max, unsigned mask,
                                  bool state) const {
     CBoundingBox box;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*geom->GetSrc3DPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = geom->GetSrc3DPointList()->GetPoints();
     for (size_t i = 0; i < GetFlags().size(); i++) {
         if (!IsValid(i) || (mask != 0 && ((GetFlags()[i] & mask) != 0) != state)) continue;
         for (const int corner : GetCorners(i)) box.Add(points[corner]);

@@ -61,7 +61,7 @@ double GetFarRounding(const C3DScene& scene) {
     for (const auto& [node, object] : WalkGeometry(scene)) {
         const C4x4TMatrix<float> matrix = transforms.GetNodeTM(node);
         if (!object->GetPointList()) continue;
-        for (const C3DTPoint<float>& point : std::as_const(*object->GetPointList()).GetPoints()) {
+        for (const C3DTPoint<float>& point : object->GetPointList()->GetPoints()) {
             C3DTPoint<double> exact(point);
             exact.MatrixTransform(matrix);
             for (int axis = 0; axis < 3; axis++)

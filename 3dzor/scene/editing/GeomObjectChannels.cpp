@@ -5,6 +5,8 @@
 #include "3dzor/scene/materials/TextureProjection.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
+#include "platform/core/Lookup.h"
 
 #include <algorithm>
 #include <bit>
@@ -33,9 +35,8 @@ CRef<CUVWChannel> MergeChannels(const C3DFaceList& meshFaces, const CChannelOfMa
     std::unordered_map<const CUVWChannel*, std::vector<int>> mergedValues; // for each value of a source channel
     std::vector<int> corners;
     for (int i = 0; i < meshFaces.GetSize(); i++) {
-        const auto found = channelOfMaterial.find(meshFaces.GetMaterials()[i]);
-        if (found == channelOfMaterial.end()) continue;
-        const CUVWChannel* source = found->second;
+        const CUVWChannel* source = GetValueOr(channelOfMaterial, meshFaces.GetMaterials()[i], nullptr);
+        if (!source) continue;
         const CUVWFaceList* sourceFaces = source->GetUVWFaceList();
         if (i >= sourceFaces->GetSize() || !sourceFaces->IsValid(i)) continue;
         auto& mergedValue = mergedValues[source];
@@ -73,8 +74,8 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
     const CTextureProjection projection(map);
     const bool isCubic = map.GetProjection() == PROJECTION_CUBIC;
     const C3DVectorList* normals = isCubic ? GetFaceNormalChannel()->GetNormalVectorList() : nullptr;
-    const auto points = std::as_const(*m_points).GetPoints();
-    const auto materials = std::as_const(*m_faces).GetMaterials();
+    const auto points = m_points->GetPoints();
+    const auto materials = m_faces->GetMaterials();
     std::vector<int> valueOfPoint(points.size() * (isCubic ? 3 : 1), -1);
     std::map<std::pair<int, uint32_t>, int> movedValues; // by the value and the bits of its other u
     std::vector<C3DTPoint<float>> facePoints;
@@ -86,7 +87,7 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
         facePoints.clear();
         faceValues.clear();
         corners.clear();
-        for (const int point : std::as_const(*m_faces).GetCorners(i)) {
+        for (const int point : m_faces->GetCorners(i)) {
             int& value = valueOfPoint[isCubic ? size_t(point) * 3 + axis : size_t(point)];
             if (value < 0) value = values->Add(projection.Project(points[point], axis));
             facePoints.push_back(points[point]);
@@ -111,16 +112,13 @@ CUVWChannel* C3DGeomObject::CreateUVWChannel(CMaterialMap& map, uint32_t materia
 }
 
 bool C3DGeomObject::GenerateUVW(const C3DScene* scene) {
-    const auto* materials = GetMaterialsHashMap(true);
-    if (!scene || !materials || !m_points || GetKindOf() == OBJECT_CURVE) return false;
+    if (!scene || !m_points || GetKindOf() == OBJECT_CURVE) return false;
     std::vector<CUVWChannel*> channels;
-    const auto used = *materials;
-    for (const auto& [id, faceCount] : used) {
-        const C3DMaterial* material = scene->GetMaterialByID(id);
-        CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+    for (const C3DMaterial* material : WalkMaterials(*scene, *this)) {
+        CMaterialMap* map = material->GetDiffuseMaps();
         if (!map || !CTextureProjection::IsGenerated(map->GetProjection())) continue;
         if (channels.empty()) OwnContent();
-        channels.push_back(CreateUVWChannel(*map, id));
+        channels.push_back(CreateUVWChannel(*map, material->GetMaterialID()));
     }
     for (CUVWChannel* channel : channels) channel->FreeExtra();
     if (!channels.empty()) SetInvalidateFlag(INVALID_DISPLAY, true);
@@ -178,10 +176,8 @@ void C3DGeomObject::CleanChannels(unsigned types, bool keep) {
 void C3DGeomObject::ChangeChannelID(const C3DScene* scene, const CChannelRenumbering& renumbering) {
     if (const auto* info = renumbering.Find({m_globalUVW, CHANNEL_UVW})) SetGlobalUVWChannel(info->id);
     if (const auto* info = renumbering.Find({m_globalVC, CHANNEL_VC})) SetGlobalVCChannel(info->id, 1);
-    const auto* materials = GetMaterialsHashMap(true);
-    if (!scene || !materials || renumbering.IsEmpty()) return;
-    for (const auto& [id, faceCount] : *materials)
-        if (C3DMaterial* material = scene->GetMaterialByID(id)) material->ChangeChannelID(renumbering);
+    if (!scene || renumbering.IsEmpty()) return;
+    for (C3DMaterial* material : WalkMaterials(*scene, *this)) material->ChangeChannelID(renumbering);
 }
 
 CFaceNormalChannel* C3DGeomObject::GetFaceNormalChannel() {

@@ -8,6 +8,7 @@
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 #include "zortools/foundation/threads/Progress.h"
@@ -304,11 +305,10 @@ private:
 
     bool Join(const CChannel& source, CChannel* target) {
         const auto isTaken = [&](const CChannelKey& neighbour) {
-            const auto known = m_targets.find(neighbour);
-            return known != m_targets.end() && known->second == target;
+            return GetValueOr(m_targets, neighbour, nullptr) == target;
         };
-        if (const auto known = m_neighbours.find(GetKey(&source));
-            !target || (known != m_neighbours.end() && std::ranges::any_of(known->second, isTaken)))
+        if (const auto* neighbours = FindValue(m_neighbours, GetKey(&source));
+            !target || (neighbours && std::ranges::any_of(*neighbours, isTaken)))
             return false;
         m_targets[GetKey(&source)] = target;
         m_renumbering.Insert(CChannelInfo(&source), CChannelInfo(target));
@@ -393,7 +393,7 @@ unsigned MarkSeams(const CGeomInfo& geom, unsigned channelTypes, std::vector<con
 void GetValuesAt(int face, int corner, const std::vector<const CChannel*>& channels, std::vector<uint64_t>& values) {
     values.clear();
     for (const CChannel* channel : channels) {
-        const auto corners = std::as_const(*channel->GetFaceList()).GetCorners(face);
+        const auto corners = channel->GetFaceList()->GetCorners(face);
         C4DPoint value(4);
         if (channel->GetFaceList()->IsValid(face) && size_t(corner) < corners.size())
             channel->GetPointList()->To4DPoint(corners[corner], value);
@@ -409,10 +409,10 @@ bool C3DGeomObject::Weld3DPoints(double tolerance, bool absolute, unsigned chann
     OwnContent();
     const CProgressScope progress(TEXT_MERGING, TEXT_MERGING_POINTS, m_points->GetSize());
     const double distance = absolute ? tolerance : GetAbsoluteDistance(tolerance, *m_points);
-    CUIntArray merged = distance > 0 ? FindNearPoints(*m_points, distance, {rules})
-                                     : FindSamePlaces(std::as_const(*m_points).GetPoints());
+    CUIntArray merged =
+        distance > 0 ? FindNearPoints(*m_points, distance, {rules}) : FindSamePlaces(m_points->GetPoints());
     if (merged.IsEmpty()) return false;
-    if (distance <= 0 && rules.size() > 0) ApplyRules(merged, std::as_const(*m_points).GetPoints(), {rules});
+    if (distance <= 0 && rules.size() > 0) ApplyRules(merged, m_points->GetPoints(), {rules});
     const bool isSoup = m_faces && m_faces->GetCornerCount() == merged.size(); // as STL files have it
     if (distance <= 0 && rules.size() == 0 && isSoup) PartSurfaces(merged, *m_faces);
 
@@ -476,7 +476,7 @@ C3DObject* C3DGeomObject::SubObject(int corners, _SUBOBJECT_MODE mode) const {
     if (!m_faces || !m_points || (mode != SUBOBJECT_EQUAL && mode != SUBOBJECT_GREATER)) return nullptr;
     std::vector<int> faces;
     for (int i = 0; i < m_faces->GetSize(); i++) {
-        const int count = int(std::as_const(*m_faces).GetCorners(i).size());
+        const int count = int(m_faces->GetCorners(i).size());
         if (m_faces->IsValid(i) && (mode == SUBOBJECT_EQUAL ? count == corners : count > corners)) faces.push_back(i);
     }
     if (faces.empty()) return nullptr;

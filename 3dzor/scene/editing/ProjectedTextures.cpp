@@ -34,11 +34,8 @@ bool MakePlacement(const CMaterialMap& map, Matrix& move) {
 }
 
 bool HasProjectedTexture(const C3DGeomObject& object, const C3DScene& scene) {
-    const auto* materials = object.GetMaterialsHashMap(true);
-    if (!materials) return false;
-    for (const auto& [id, faceCount] : *materials) {
-        const C3DMaterial* material = scene.GetMaterialByID(id);
-        const CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+    for (const C3DMaterial* material : WalkMaterials(scene, object)) {
+        const CMaterialMap* map = material->GetDiffuseMaps();
         if (map && CTextureProjection::IsGenerated(map->GetProjection())) return true;
     }
     return false;
@@ -52,11 +49,10 @@ bool PinProjectedTextures(C3DScene& scene, bool canMove) {
         const Matrix matrix = transforms.GetNodeTM(node);
         if (!node->GetGeomObject() || !HasProjectedTexture(*node->GetGeomObject(), scene)) continue;
         isMoved |= matrix != Matrix();
-        for (const auto& [id, faceCount] : *node->GetGeomObject()->GetMaterialsHashMap(true))
-            if (const C3DMaterial* material = scene.GetMaterialByID(id))
-                for (CMaterialMap* map : WalkMaps(*material))
-                    if (CTextureProjection::IsGenerated(map->GetProjection()))
-                        canMove &= moves.emplace(map, matrix).first->second == matrix;
+        for (const C3DMaterial* material : WalkMaterials(scene, *node->GetGeomObject()))
+            for (CMaterialMap* map : WalkMaps(*material))
+                if (CTextureProjection::IsGenerated(map->GetProjection()))
+                    canMove &= moves.emplace(map, matrix).first->second == matrix;
     }
     if (!isMoved) return false;
     for (auto& [map, matrix] : moves) canMove = canMove && MakePlacement(*map, matrix);

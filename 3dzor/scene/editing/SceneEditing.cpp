@@ -248,9 +248,8 @@ bool C3DScene::GenerateUVW() {
     for (const auto& [node, object] : WalkGeometry(*this, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE)) {
         if (!object->GenerateUVW(this)) continue;
         generated = true;
-        for (const auto& [id, faces] : *object->GetMaterialsHashMap(true)) {
-            const C3DMaterial* material = GetMaterialByID(id);
-            CMaterialMap* map = material ? material->GetDiffuseMaps() : nullptr;
+        for (const C3DMaterial* material : WalkMaterials(*this, *object)) {
+            CMaterialMap* map = material->GetDiffuseMaps();
             if (!map || map->GetProjection() <= PROJECTION_UV) continue;
             CChannel* channel = object->GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
             if (!channel) continue;

@@ -7,6 +7,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/settings/3DPreferences.h"
 #include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <algorithm>
@@ -35,12 +36,9 @@ _NormalSmoothMode C3DGeomObject::GetSmoothMode(bool* inherited) const {
 bool HasSmoothAngle(const C3DGeomObject& object, const C3DScene& scene) {
     bool isInherited;
     if (const float angle = object.GetSmoothAngle(&isInherited); !isInherited) return angle > 0;
-    if (const auto* used = object.GetMaterialsHashMap())
-        for (const auto& [id, faceCount] : *used)
-            if (const C3DMaterial* material = scene.GetMaterialByID(id);
-                material && material->GetSmoothAngle(0, &isInherited) > 0 && !isInherited)
-                return true;
-    return false;
+    return std::ranges::any_of(WalkMaterials(scene, object), [&](const C3DMaterial* material) {
+        return material->GetSmoothAngle(0, &isInherited) > 0 && !isInherited;
+    });
 }
 
 float GetSmoothAngle(const C3DGeomObject& object, const C3DMaterial* material) {
@@ -121,7 +119,7 @@ namespace {
 /// Whether no two faces at a point bend further than the angle, as far as that is seen from their mean.
 bool HasNoSharpBend(C3DGeomObject& object, float angle) {
     const std::span<const C3DTVector<float>> normals =
-        std::as_const(*object.GetFaceNormalChannel()->GetNormalVectorList()).GetPoints();
+        object.GetFaceNormalChannel()->GetNormalVectorList()->GetPoints();
     const C3DFaceList& faces = *object.GetFaceList();
     CLargeArray<C3DTVector<float>> means(size_t(object.GetPointNbr()), C3DTVector<float>());
     for (size_t face = 0; face < normals.size(); face++)
@@ -157,8 +155,8 @@ bool KeepSmoothness(C3DGeomObject& object, const C3DScene& scene) {
 float FindSmoothAngle(const C3DGeomObject& object) {
     constexpr double kSame = 0.99; // the cosine of eight degrees
     const CSpecNormalChannel& channel = *object.GetChannels()->GetSpecNormalChannel();
-    const std::span<const C3DTVector<float>> normals = std::as_const(*channel.GetNormalVectorList()).GetPoints();
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTVector<float>> normals = channel.GetNormalVectorList()->GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     const C3DFaceList& mesh = *object.GetFaceList();
     const CNormalFaceList& faces = *channel.GetNormalFaceList();
     struct CSide {

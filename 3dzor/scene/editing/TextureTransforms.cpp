@@ -3,6 +3,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "platform/core/Lookup.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,15 +81,15 @@ void Transform(CUVWChannel& channel, const C3DFaceList& meshFaces, const CMatric
     };
     std::vector<CChange> changes(oldValues.size()); // the last of each value
     for (const auto& [material, face] : order) {
-        const auto matrix = matrices.find(material);
+        const Matrix* matrix = FindValue(matrices, material);
         for (int& corner : faces.GetCorners(face)) {
             CChange& change = changes[size_t(corner)];
             if (change.value < 0 || change.material != material) {
                 CUVWPoint value = oldValues[size_t(corner)];
-                if (matrix != matrices.end()) {
+                if (matrix) {
                     C3DTPoint<float> place;
                     value.GetUVCoordinate(place.x, place.y);
-                    place.MatrixTransform(matrix->second);
+                    place.MatrixTransform(*matrix);
                     value.u = place.x, value.v = place.y, value.w = 0;
                 }
                 const bool isFirst = change.value < 0;
@@ -106,8 +107,8 @@ void TransformObject(C3DGeomObject& object, const CUses& uses) {
     if (!materials) return;
     std::map<std::pair<uint32_t, uint32_t>, CMatrices> changes; // by new and old channel; those without a new one last
     for (const auto& [material, faceCount] : *materials)
-        if (const auto found = uses.find(material); found != uses.end())
-            for (const CUse& use : found->second) {
+        if (const std::vector<CUse>* ofMaterial = FindValue(uses, material))
+            for (const CUse& use : *ofMaterial) {
                 const CChannel* channel = object.GetChannelByID(use.channel, CHANNEL_UVW);
                 if (!channel) channel = object.GetChannelByIndex(0, CHANNEL_UVW); // as the 3D view does
                 if (channel) changes[{use.newChannel, channel->GetChannelID()}].emplace(material, use.matrix);

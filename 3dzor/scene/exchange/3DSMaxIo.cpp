@@ -38,12 +38,9 @@ void C3DSMaxIo::EndMultipleRead() { Tell(EXCHANGE_END_SCAN); }
 bool C3DSMaxIo::Connect(CIoOptions& options) {
     m_peer = CExchangeConnection::ToClass(k3DSMaxClientClass);
     if (m_peer) return true;
-    if (CanAsk() && ShowMaxInfo() && options.IsLoading()) {
-        SetFailureTold();
-    } else {
-        GetIoMgr().SetIoError(IO_CANNOT_OPEN, &options);
-        options.AddLogInfo(IoLogInfo::error, LoadStringW(TEXT_NEEDS_RUNNING_MAX));
-    }
+    if (!CanAsk() || !ShowMaxInfo() || !options.IsLoading())
+        return Fail(IO_CANNOT_OPEN, options, LoadStringW(TEXT_NEEDS_RUNNING_MAX));
+    SetFailureTold();
     return false;
 }
 

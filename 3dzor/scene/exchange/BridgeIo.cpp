@@ -100,8 +100,8 @@ C3DScene* CBridgeIo::RequestScene(const CString& fileName, CSceneImportOptions& 
     CRef<C3DScene> scene(GetScene());
     SetScene(nullptr);
     m_peer.Close();
-    if (ShouldCancelThread()) throw CIoCancelled();
-    if (!isAnswered) return Report(IO_BAD_FORMAT, LoadStringW(TEXT_CONVERTER_STOPPED), options), nullptr;
+    ThrowIfCancelled();
+    if (!isAnswered) return Fail(IO_BAD_FORMAT, options, LoadStringW(TEXT_CONVERTER_STOPPED));
     Report(scene ? IO_SUCCESS : IO_BAD_FORMAT, reply.text, options);
     if (!scene) return nullptr;
 
@@ -127,14 +127,14 @@ bool CBridgeIo::HandOver(const CString& fileName, C3DScene& scene, CSceneExportO
     record.Serialize(archive);
     scene.Serialize(archive);
     archive.Close();
-    if (ShouldCancelThread()) throw CIoCancelled();
+    ThrowIfCancelled();
     if (!Connect(options)) return false;
 
     CExchangeReply reply;
     if (!Send(nullptr, EXCHANGE_SCENE, file.GetBytes(), reply))
         reply = {IO_EXCEPTION, LoadStringW(TEXT_CONVERTER_STOPPED)};
     m_peer.Close();
-    if (reply.result != IO_SUCCESS && ShouldCancelThread()) throw CIoCancelled();
+    if (reply.result != IO_SUCCESS) ThrowIfCancelled();
     if (reply.result == IO_SUCCESS && result.GetLength() > 0) result.Commit(); // else the peer has written it itself
     Report(IO_FILE_RESULT(reply.result), reply.text, options);
     return reply.result == IO_SUCCESS;

@@ -124,12 +124,10 @@ void C3DPreferences::SetMayaPath(const CString& path, bool quiet, bool force) {
 
 bool CMayaIo::Connect(CIoOptions& options) {
     if (InitMayaLibrary()) return true;
-    GetIoMgr().SetIoError(options.IsLoading() ? IO_CANNOT_OPEN : IO_WRONG_OPTIONS, &options);
     const CString folder = FindClosedExchangeFolder();
-    options.AddLogInfo(IoLogInfo::error,
-                       folder.IsEmpty() ? FormatString(TEXT_CONVERTER_NOT_STARTED, C3DPreferences::kMayaConverterName)
-                                        : FormatString(TEXT_NEEDS_PRIVATE_FOLDER, folder));
-    return false;
+    return Fail(options.IsLoading() ? IO_CANNOT_OPEN : IO_WRONG_OPTIONS, options,
+                folder.IsEmpty() ? FormatString(TEXT_CONVERTER_NOT_STARTED, C3DPreferences::kMayaConverterName)
+                                 : FormatString(TEXT_NEEDS_PRIVATE_FOLDER, folder));
 }
 
 bool CMayaIo::Send(CDynExWindow* sender, uint32_t kind, std::span<const std::byte> data, CExchangeReply& reply) {

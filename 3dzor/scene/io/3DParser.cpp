@@ -32,7 +32,13 @@ bool C3DParser::Update(const CString& fileName, C3DScene* scene, void*, CSceneEx
     return C3DParser::Save(fileName, scene, options);
 }
 
-C3DScene* C3DParser::Fail(IO_FILE_RESULT code, CSceneImportOptions& options) {
-    GetIoMgr().SetIoError(code, &options, code == IO_CANCELLED ? IoLogInfo::warning : IoLogInfo::error);
+C3DScene* C3DParser::Fail(IO_FILE_RESULT code, CIoOptions& options, const CString& reason) {
+    GetIoMgr().SetIoError(code, &options);
+    if (!reason.IsEmpty()) options.AddLogInfo(IoLogInfo::error, reason);
+    return nullptr;
+}
+
+C3DScene* C3DParser::Fail(const CString& text, CIoOptions& options) {
+    GetIoMgr().SetIoError(text, &options);
     return nullptr;
 }

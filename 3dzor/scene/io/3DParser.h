@@ -3,9 +3,14 @@
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/io/SceneImportOptions.h"
 #include "zortools/foundation/io/FileParser.h"
+#include "zortools/foundation/threads/ThreadMarks.h"
 
 /// Thrown by a parser that stops because its thread was asked to.
 struct CIoCancelled {};
+
+inline void ThrowIfCancelled() {
+    if (ShouldCancelThread()) throw CIoCancelled();
+}
 
 /// Base of every reader and writer of a 3D format. C3DIo creates one for each file, calls it and deletes it.
 ///
@@ -58,8 +63,10 @@ public:
     static void SetSaveOptionsDialog(SaveOptionsHook hook);
 
 protected:
-    /// For readers: sets the result code, with an entry in the log, and returns null.
-    C3DScene* Fail(IO_FILE_RESULT code, CSceneImportOptions& options);
+    /// Set the result code, or a text that takes its place, with an entry in the log and one for the reason. They
+    /// return null for readers, which is false for writers.
+    C3DScene* Fail(IO_FILE_RESULT code, CIoOptions& options, const CString& reason = {});
+    C3DScene* Fail(const CString& text, CIoOptions& options);
     void SetFailureTold() { m_isFailureTold = true; }
 
 private:

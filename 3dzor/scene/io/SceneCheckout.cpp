@@ -39,7 +39,7 @@ bool IsTooFineForItsPlace(const C3DGeomObject& object) {
     constexpr double kCoarseEdge = 100; // in steps
     const C3DFaceList* faces = object.GetFaceList();
     if (!faces || !object.GetPointList()) return false;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     const auto getDistance = [](const auto& p) { return std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)}); };
     if (std::ranges::none_of(points, [&](const auto& p) { return getDistance(p) >= kFar; })) return false;
     const size_t count = size_t(faces->GetSize());

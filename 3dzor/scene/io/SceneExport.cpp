@@ -228,10 +228,9 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
     if (!IsSet(EXPORT_KEEP_BACK_MATERIALS | EXPORT_UPDATE) && HasOtherBacks(m_scene, object))
         m_losses.Note(ELoss::OfScene, TEXT_BACKS);
     const auto isSmoother = [](unsigned face) { return (face & FACE_SUBDIVIDED) != 0; };
-    const bool isCage =
-        object.GetKindOf() == OBJECT_PATCH
-            ? !IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)
-            : object.GetFaceList() && std::ranges::any_of(std::as_const(*object.GetFaceList()).GetFlags(), isSmoother);
+    const bool isCage = object.GetKindOf() == OBJECT_PATCH
+                            ? !IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)
+                            : object.GetFaceList() && std::ranges::any_of(object.GetFaceList()->GetFlags(), isSmoother);
     if (isCage && !m_options.m_keepsSubdivision) m_losses.Note(ELoss::OfScene, TEXT_SUBDIVISION);
 }
 
@@ -294,7 +293,7 @@ void CExportPreparation::CutFaces() {
         } else {
             std::vector<unsigned> large;
             for (int face = 0; face < object->GetFaceNbr(); face++)
-                if (std::as_const(*object->GetFaceList()).GetCorners(face).size() > 4) large.push_back(face);
+                if (object->GetFaceList()->GetCorners(face).size() > 4) large.push_back(face);
             if (large.empty()) continue;
             object->OwnContent();
             object->GetFaceList()->SetFacesFlags(kToBeCut, false);
@@ -307,12 +306,8 @@ void CExportPreparation::CutFaces() {
 
 /// Whether textures of one material have different coordinates.
 bool CExportPreparation::UsesSeveralSets(const C3DGeomObject& object) const {
-    const auto* materials = object.GetMaterialsHashMap();
-    if (!materials) return false;
-    for (const auto& [id, faceCount] : *materials) {
-        const C3DMaterial* material = m_scene.GetMaterialByID(id);
+    for (const C3DMaterial* material : WalkMaterials(m_scene, object)) {
         const CChannel* first = nullptr;
-        if (!material) continue;
         for (const CMaterialMap* map : WalkMaps(*material)) {
             const CChannel* channel = object.GetChannelByID(map->GetChannelID(), CHANNEL_UVW);
             if (first && channel && channel != first) return true;

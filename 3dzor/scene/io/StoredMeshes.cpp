@@ -74,7 +74,7 @@ private:
 CDigest GetDigest(const C3DGeomObject& object, int swap) {
     constexpr size_t kGrain = 20'000;
     const C3DFaceList& faces = *object.GetFaceList();
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     const std::span<const uint32_t> materials = faces.GetMaterials();
     std::vector<CChannelValues> channels;
     for (int i = 0; i < object.GetChannels()->GetSize(); i++)

@@ -80,12 +80,12 @@ void RepairFaces(C3DGeomObject& object, CMeshRepairs& repairs) {
     const int points = object.GetPointNbr();
     const size_t size = static_cast<size_t>(faces.GetSize());
     const size_t firstBad = FindFace(faces, [&](size_t face) {
-        const auto corners = std::as_const(faces).GetCorners(face);
+        const auto corners = faces.GetCorners(face);
         return !faces.IsValid(face) || corners.size() < 3 || !AreBelow(corners, points) || HasRepeatedCorner(corners);
     });
     if (firstBad == size) return;
     for (size_t face = firstBad; face < size; face++) {
-        const auto corners = std::as_const(faces).GetCorners(face);
+        const auto corners = faces.GetCorners(face);
         if (corners.size() < 3 || !AreBelow(corners, points)) faces.GetFlags()[face] |= FACE_INVALID;
     }
     object.Clean();
@@ -113,7 +113,7 @@ bool RepairChannel(CChannel& channel, const C3DGeomObject& object, CMeshRepairs&
     const C3DFaceList* mesh = object.GetFaceList();
     if (!mesh || faces->GetSize() != mesh->GetSize()) return false;
     const auto isBad = [&](size_t face) {
-        const auto corners = std::as_const(*faces).GetCorners(face);
+        const auto corners = faces->GetCorners(face);
         return faces->IsValid(face) &&
                (corners.size() != mesh->GetCorners(face).size() || !AreBelow(corners, values->GetSize()));
     };
@@ -189,7 +189,7 @@ size_t RemoveDoubledFaces(C3DGeomObject& object) {
     C3DFaceList* faces = object.GetFaceList();
     if (!faces || faces->GetSize() < 2) return 0;
     const size_t size = static_cast<size_t>(faces->GetSize());
-    const auto materials = std::as_const(*faces).GetMaterials();
+    const auto materials = faces->GetMaterials();
     const auto getMaterial = [&](size_t face) { return materials.empty() ? 0 : materials[face]; };
 
     // An open hash table of faces (index + 1) that all cores fill at once. Of equal faces the first one ends up in it,
@@ -198,15 +198,14 @@ size_t RemoveDoubledFaces(C3DGeomObject& object) {
     CLargeArray<std::atomic<uint32_t>> table(tableSize);
     std::atomic<size_t> doubled = 0;
     const auto enter = [&](size_t face) {
-        const auto corners = std::as_const(*faces).GetCorners(face);
+        const auto corners = faces->GetCorners(face);
         const uint32_t mine = static_cast<uint32_t>(face) + 1;
         CFaceSlots slots(corners, getMaterial(face), static_cast<size_t>(object.GetPointNbr()), tableSize);
         while (true) {
             std::atomic<uint32_t>& slot = table[slots.Next()];
             uint32_t other = slot.load(std::memory_order_acquire);
             if (other == 0 && slot.compare_exchange_strong(other, mine)) return;
-            if (getMaterial(other - 1) != getMaterial(face) ||
-                !AreSameFaces(corners, std::as_const(*faces).GetCorners(other - 1)))
+            if (getMaterial(other - 1) != getMaterial(face) || !AreSameFaces(corners, faces->GetCorners(other - 1)))
                 continue;
             while (mine < other && !slot.compare_exchange_weak(other, mine)) {
             }

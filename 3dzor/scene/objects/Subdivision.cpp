@@ -58,7 +58,7 @@ public:
 
     int GetCentre(int face) {
         if (m_centres[face] < 0) {
-            const auto corners = std::as_const(m_faces).GetCorners(face);
+            const auto corners = m_faces.GetCorners(face);
             m_centres[face] = m_new.Add(ToPoint(Sum(corners) / double(corners.size())));
         }
         return m_centres[face];
@@ -185,7 +185,7 @@ template <class Points> void DivideFaces(const CFaceList& from, CFaceList& to, i
 
 void Subdivide(C3DObject& mesh, int levels) {
     for (int level = 0; level < levels && mesh.GetFaceNbr() > 0; level++) {
-        const int size = int(std::as_const(*mesh.GetFaceList()).GetCorners(0).size());
+        const int size = int(mesh.GetFaceList()->GetCorners(0).size());
         auto* faces = new C3DFaceList(mesh.GetFaceList());
         auto* points = new C3DPointList(mesh.GetPointList());
         {

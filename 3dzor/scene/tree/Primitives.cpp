@@ -272,7 +272,7 @@ std::vector<int> GetUVVertexFromUVFace(const C3DGeomObject* object, unsigned cha
     for (int i = 0; i < std::min(faces->GetSize(), textureFaces->GetSize()); i++) {
         if (faces->IsFaceFlagSet(i, FACE_INVALID) || !textureFaces->IsValid(i)) continue;
         const auto corners = faces->GetCorners(i);
-        const auto textureCorners = std::as_const(*textureFaces).GetCorners(i);
+        const auto textureCorners = textureFaces->GetCorners(i);
         for (size_t j = 0; j < std::min(corners.size(), textureCorners.size()); j++) {
             valueOfPoint[corners[j]] = textureCorners[j];
             found = true;

@@ -40,6 +40,15 @@ inline auto WalkMaterials(const C3DScene& scene) {
     });
 }
 
+/// Those that the object's faces show. The loop's body may change the faces.
+inline std::vector<C3DMaterial*> WalkMaterials(const C3DScene& scene, const C3DGeomObject& object) {
+    std::vector<C3DMaterial*> shown;
+    if (const auto* faceCounts = object.GetMaterialsHashMap())
+        for (const auto& [id, faceCount] : *faceCounts)
+            if (C3DMaterial* material = scene.GetMaterialByID(id)) shown.push_back(material);
+    return shown;
+}
+
 /// The textures that the material has.
 inline auto WalkMaps(const C3DMaterial& material) {
     return CWalk([&material, type = int(MAP_DIFFUSE)]() mutable {

@@ -137,7 +137,7 @@ public:
     }
 
     void Write() {
-        m_points = std::as_const(*mesh.object->GetPointList()).GetPoints();
+        m_points = mesh.object->GetPointList()->GetPoints();
         m_matrix = mesh.GetBakedMatrix();
         m_isMoved = m_matrix != Matrix();
         m_matrix.GetInverse(m_inverse);

@@ -10,8 +10,8 @@
 #include "formats/common/SmoothingGroups.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 #include <memory>
 #include <set>
@@ -64,8 +64,7 @@ public:
         const auto id = in.Read<StudioChunk>();
         return id == MAIN || id == EDITOR || id == PROJECT;
     }
-    /// False when the user cancelled.
-    bool Read(CByteReader in);
+    void Read(CByteReader in);
 
 private:
     void ReadMasterScale(float inches);
@@ -92,7 +91,7 @@ private:
     std::set<CString> m_leftOut;
 };
 
-bool CSceneReader::Read(CByteReader in) {
+void CSceneReader::Read(CByteReader in) {
     // Groups of chunks can stand in one another in many ways. Their headers are passed, and so all that matters follows
     // in one row. Faces name materials and nodes name objects, wherever in the file those are.
     std::vector<CByteReader> objects, keyframers;
@@ -122,7 +121,7 @@ bool CSceneReader::Read(CByteReader in) {
     }
     TellOfOthers(objects);
     for (CByteReader& object : objects) {
-        if (ShouldCancelThread()) return false;
+        ThrowIfCancelled();
         ReadObject(object);
     }
     for (CByteReader& keyframer : keyframers) ReadKeyframer(keyframer);
@@ -133,7 +132,6 @@ bool CSceneReader::Read(CByteReader in) {
     for (CMesh& mesh : m_meshes)
         if (mesh.node) m_scene.AddNode(nullptr, mesh.node.release());
     NoteLeftOut(m_scene, m_leftOut);
-    return !ShouldCancelThread();
 }
 
 void CSceneReader::ReadMasterScale(float inches) {
@@ -383,8 +381,7 @@ void CSceneReader::PlaceTags() {
     std::unordered_map<unsigned, size_t> tagById;
     for (size_t i = 0; i < m_tags.size(); i++) tagById[m_tags[i].id] = i;
     for (CTag& tag : m_tags)
-        if (const auto parent = tagById.find(tag.parentId); tag.HasParent() && parent != tagById.end())
-            tag.parent = parent->second;
+        if (tag.HasParent()) tag.parent = GetValueOr(tagById, tag.parentId, kNone);
 
     std::vector<CTag*> path;
     for (size_t first = 0; first < m_tags.size(); first++) {
@@ -399,8 +396,8 @@ void CSceneReader::PlaceTags() {
 void CSceneReader::Place(CTag& tag) {
     if (!tag.isShown) return;
     const CTag* parent = tag.parent != kNone && m_tags[tag.parent].node ? &m_tags[tag.parent] : nullptr;
-    const auto found = m_meshByName.find(tag.object);
-    CMesh* mesh = found != m_meshByName.end() ? &m_meshes[found->second] : nullptr; // else it holds other nodes
+    const size_t* found = FindValue(m_meshByName, tag.object);
+    CMesh* mesh = found ? &m_meshes[*found] : nullptr; // else it holds other nodes
     const bool isFirst = mesh && mesh->node;
     std::unique_ptr<C3DSceneNode> node = isFirst ? std::move(mesh->node) : std::make_unique<C3DSceneNode>();
     if (mesh && !isFirst) m_leftOut.insert(LoadStringW(TEXT_INSTANCES));
@@ -470,7 +467,8 @@ C3DScene* C3DStudioIo::Read(const CString& fileName, CSceneImportOptions& option
     if (!CSceneReader::CanRead(bytes)) return Fail(IO_BAD_FORMAT, options);
     CRef<C3DScene> scene(C3DScene::Create());
     CSceneReader reader(*scene, options);
-    if (!reader.Read(bytes)) return Fail(IO_CANCELLED, options);
+    reader.Read(bytes);
+    ThrowIfCancelled();
     if (reader.IsDamaged()) {
         if (scene->GetPointNbr() == 0) return Fail(IO_BAD_FORMAT, options);
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));

@@ -12,6 +12,7 @@
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/3ds/3DStudioIo.h"
 #include "formats/formatpack/3ds/3DStudioMaterials.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -96,7 +97,7 @@ struct CTriangles {
 CTriangles::CTriangles(const C3DGeomObject& object, bool isMirrored) {
     const C3DFaceList* faces = object.GetFaceList();
     if (!faces) return;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     constexpr CPolygonTriangulator::Triangle kWhole{0, 1, 2};
     CPolygonTriangulator triangulator;
     const std::vector<uint32_t> groups = MakeSmoothingGroups(object);
@@ -241,7 +242,7 @@ void CSceneWriter::WriteMaterials() {
 /// back.
 void CSceneWriter::WriteObject(const CNode& node) {
     const C3DGeomObject& object = *node.mesh;
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     Matrix axes = node.place.frame;
     axes.SetTranslation(C3DTPoint<float>(node.GetPivot(), axes));
     const Matrix toScene = axes * node.place.remainder;
@@ -278,10 +279,10 @@ void CSceneWriter::WriteFaces(const CTriangles& faces) {
         Put(static_cast<uint16_t>(faces.triangles.size()));
         for (const CTriangle& triangle : faces.triangles) Put(triangle);
         for (const auto& [id, numbers] : faces.ofMaterial) {
-            const auto name = m_materialNames.find(id);
-            if (name == m_materialNames.end()) continue;
+            const std::string* name = FindValue(m_materialNames, id);
+            if (!name) continue;
             Write(MATERIAL_GROUP, [&] {
-                Put(name->second, static_cast<uint16_t>(numbers.size()));
+                Put(*name, static_cast<uint16_t>(numbers.size()));
                 for (const uint16_t number : numbers) Put(number);
             });
         }
@@ -399,10 +400,7 @@ void C3DStudioIo::SaveDefaultOptions(CSceneExportOptions& options) {
 bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     CutStudioTextureNames(*scene, fileStripName(fileName), options);
     CSceneWriter writer(*scene, options);
-    if (!writer.CheckLimits()) {
-        GetIoMgr().SetIoError(IO_WRONG_OPTIONS, &options, IoLogInfo::error);
-        return false;
-    }
+    if (!writer.CheckLimits()) return Fail(IO_WRONG_OPTIONS, options);
     for (const auto& [node, object] : WalkGeometry(*scene))
         if (CChannel* const normals = object->GetChannels()->GetSpecNormalChannel();
             normals && !SaysOnlyGroups(*normals))

@@ -192,6 +192,6 @@ C3DScene* CAmapiIo::Read(const CString& fileName, CSceneImportOptions& options) 
     CParserFile file(fileName, CParserFile::READ);
     CRef<C3DScene> scene(C3DScene::Create());
     if (!CReader(*scene, file, options).Read()) return Fail(IO_BAD_FORMAT, options);
-    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    ThrowIfCancelled();
     return scene.Detach();
 }

@@ -203,7 +203,7 @@ uint32_t CSceneMaker::GetMaterial(int color) {
 C3DScene* CDxfIo::Read(const CString& fileName, CSceneImportOptions& options) {
     CParserFile file(fileName, CParserFile::READ, IoFile::TEXT);
     Drawing drawing = ReadDrawing(file);
-    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    ThrowIfCancelled();
     CRef<C3DScene> scene;
     std::optional<CSceneMaker> maker;
     const auto makeScene = [&] {

@@ -17,7 +17,6 @@
 #include <cmath>
 #include <cstdint>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
 using namespace dxf;
@@ -189,7 +188,7 @@ void CWriter::WriteCurve(const std::string& layer, const C3DGeomObject& curve) {
     Add(LAYER, layer);
     Add(VERTICES_FOLLOW, 1);
     Add(FLAGS, POLYLINE_3D);
-    for (const C3DTPoint<float>& point : std::as_const(*curve.GetPointList()).GetPoints()) {
+    for (const C3DTPoint<float>& point : curve.GetPointList()->GetPoints()) {
         Add(KEYWORD, "VERTEX");
         Add(LAYER, layer);
         AddPoint(point);
@@ -210,7 +209,7 @@ void CWriter::AddFaceColor(const C3DGeomObject& object, size_t face) {
 
 void CWriter::WriteSingleFaces(const std::string& layer, const C3DGeomObject& object) {
     const C3DFaceList& faces = *object.GetFaceList();
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     for (size_t face = 0; face < static_cast<size_t>(faces.GetSize()); face++) {
         if (!IsWritten(faces, face)) continue;
         Add(KEYWORD, "3DFACE");
@@ -234,7 +233,7 @@ void CWriter::WritePolyfaceMesh(const std::string& layer, const C3DGeomObject& o
     Add(VERTICES_FOLLOW, 1);
     Add(POLYLINE_POINT_COUNT, object.GetPointNbr());
     Add(POLYLINE_FACE_COUNT, std::min(count, INT16_MAX)); // nobody relies on it, but it must fit
-    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints()) {
+    for (const C3DTPoint<float>& point : object.GetPointList()->GetPoints()) {
         Add(KEYWORD, "VERTEX");
         Add(LAYER, layer);
         Add(FLAGS, VERTEX_OF_FACES | VERTEX_IS_POINT);

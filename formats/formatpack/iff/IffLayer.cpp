@@ -21,11 +21,6 @@ std::array<float, 4> ReadComponents(CByteReader& in, size_t dimension) {
 
 }
 
-const IffVertexMap* IffLayer::FindMap(IffMapKind kind, std::string_view name) const {
-    const auto found = m_mapIndex.find({kind, std::string(name)});
-    return found == m_mapIndex.end() ? nullptr : &maps[found->second];
-}
-
 void IffLayer::EndPolygon(uint32_t type, uint32_t tag) {
     if (runs.empty() || runs.back().type != type) runs.push_back({type, GetPolygonCount(), GetPolygonCount()});
     runs.back().end++;

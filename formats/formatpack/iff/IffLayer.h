@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/formatpack/iff/IffChunks.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/containers/LargeArray.h"
 
 #include <map>
@@ -54,7 +55,10 @@ struct IffLayer {
     std::span<const float> GetValue(IffMapKind kind, size_t value) const {
         return {values[kind].data() + value * kIffMapDimension[kind], kIffMapDimension[kind]};
     }
-    const IffVertexMap* FindMap(IffMapKind kind, std::string_view name) const;
+    const IffVertexMap* FindMap(IffMapKind kind, std::string_view name) const {
+        const size_t* index = FindValue(m_mapIndex, std::pair(kind, std::string(name)));
+        return index ? &maps[*index] : nullptr;
+    }
 
     /// Makes a polygon of the corners that were added since the last one.
     void EndPolygon(uint32_t type, uint32_t tag);

@@ -52,7 +52,7 @@ CMeshToLayer::CMeshToLayer(const C3DGeomObject& object, const C3DScene& scene, I
     const size_t mostCorners = dialect == IFF_LIGHTWAVE ? kIffShortPolygon : 0xFFFF;
     std::vector<unsigned> large;
     for (int face = 0; face < object.GetFaceNbr(); face++)
-        if (std::as_const(*object.GetFaceList()).GetCorners(face).size() > mostCorners) large.push_back(face);
+        if (object.GetFaceList()->GetCorners(face).size() > mostCorners) large.push_back(face);
     const CSpecNormalChannel* normals = dialect == IFF_MODO ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
     const bool lacksNormals =
         dialect == IFF_MODO && (HasSmoothAngle(object, scene) ||
@@ -97,7 +97,7 @@ std::vector<uint32_t> CMeshToLayer::GetMaterials() const {
     std::vector<uint32_t> used;
     if (!m_object->GetFaceList()) return used;
     std::set<uint32_t> met;
-    const std::span<const uint32_t> materials = std::as_const(*m_object->GetFaceList()).GetMaterials();
+    const std::span<const uint32_t> materials = m_object->GetFaceList()->GetMaterials();
     for (size_t face = 0; face < materials.size(); face++)
         if ((face == 0 || materials[face] != materials[face - 1]) && met.insert(materials[face]).second)
             used.push_back(materials[face]);
@@ -106,7 +106,7 @@ std::vector<uint32_t> CMeshToLayer::GetMaterials() const {
 
 uint32_t CMeshToLayer::GetFirstMaterial(const CChannel& channel) const {
     for (int face = 0; face < m_object->GetFaceNbr(); face++)
-        if (channel.GetFaceList()->IsValid(face)) return std::as_const(*m_object->GetFaceList()).GetMaterials()[face];
+        if (channel.GetFaceList()->IsValid(face)) return m_object->GetFaceList()->GetMaterials()[face];
     return kIffNone;
 }
 
@@ -119,7 +119,7 @@ void CMeshToLayer::AddPoints() {
 
 FLAGRESULT CMeshToLayer::IsSubdivided() const {
     if (m_object->GetKindOf() == OBJECT_PATCH) return FLAG_ALL;
-    const std::span<const unsigned> flags = std::as_const(*m_object->GetFaceList()).GetFlags();
+    const std::span<const unsigned> flags = m_object->GetFaceList()->GetFlags();
     const auto count = std::ranges::count_if(flags, [](unsigned each) { return each & FACE_SUBDIVIDED; });
     return count == 0 ? FLAG_NONE : size_t(count) == flags.size() ? FLAG_ALL : FLAG_SOME;
 }
@@ -127,7 +127,7 @@ FLAGRESULT CMeshToLayer::IsSubdivided() const {
 void CMeshToLayer::AddFaces(uint32_t subdividedType, const std::map<uint32_t, uint32_t>& tags) {
     if (!m_object->GetPointList()) return;
     const C3DFaceList& faces = *m_object->GetFaceList();
-    const std::span<const C3DTPoint<float>> points = std::as_const(*m_object->GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = m_object->GetPointList()->GetPoints();
     const bool isPatch = m_object->GetKindOf() == OBJECT_PATCH;
     m_layer.corners.reserve(faces.GetCornerCount());
     m_faces.reserve(size_t(faces.GetSize()));
@@ -152,11 +152,9 @@ void CMeshToLayer::AddMap(IffMapKind kind, std::string_view name, const CChannel
     CLargeArray<IffVertexMap::Entry>& entries = m_layer.FindOrAddMap(kind, name).perPolygon;
     for (uint32_t polygon = 0; polygon < m_faces.size(); polygon++) {
         const uint32_t face = m_faces[polygon];
-        const auto exception = exceptions.find(faces.GetMaterials()[face]);
-        const CChannel* source = exception == exceptions.end() ? channel : exception->second;
+        const CChannel* source = GetValueOr(exceptions, faces.GetMaterials()[face], channel);
         if (!source || !faces.IsValid(face) || !source->GetFaceList()->IsValid(face)) continue;
-        const std::span<const int> points = faces.GetCorners(face),
-                                   values = std::as_const(*source->GetFaceList()).GetCorners(face);
+        const std::span<const int> points = faces.GetCorners(face), values = source->GetFaceList()->GetCorners(face);
         if (values.size() != points.size()) continue;
         for (size_t i = 0; i < points.size(); i++) {
             const CPt& value = *source->GetPointList()->ElementAt(values[i]);

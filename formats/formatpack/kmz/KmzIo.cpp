@@ -4,6 +4,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/common/TextureFiles.h"
 #include "platform/core/Exceptions.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/files/IoFile.h"
@@ -71,20 +72,13 @@ public:
         }
     }
     /// -1 when there is none.
-    int FindPath(const CString& path) const { return Find(m_paths, path); }
+    int FindPath(const CString& path) const { return GetValueOr(m_paths, path, -1); }
     /// In any folder.
-    int FindName(const CString& name) const { return Find(m_names, name); }
+    int FindName(const CString& name) const { return GetValueOr(m_names, name, -1); }
     uint64_t GetUnpackedSize() const { return m_size; }
 
 private:
-    using CIndices = std::unordered_map<CExLCString, int>;
-
-    static int Find(const CIndices& indices, const CString& name) {
-        const auto found = indices.find(name);
-        return found == indices.end() ? -1 : found->second;
-    }
-
-    CIndices m_paths, m_names;
+    std::unordered_map<CExLCString, int> m_paths, m_names;
     uint64_t m_size = 0;
 };
 
@@ -123,7 +117,7 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
     CRef<C3DScene> scene;
     CStringArray failures;
     for (const CString& model : document.GetModels()) {
-        if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+        ThrowIfCancelled();
         const int index = content.FindPath(model);
         if (index < 0) continue;
         archive.GetFileInfo(header, index);
@@ -139,12 +133,8 @@ C3DScene* CKmzIo::Read(const CString& fileName, CSceneImportOptions& options) {
         scene->AddScene(0, part.Get());
         scene->AddTexturePath(fileStripName(path));
     }
-    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
-    if (!scene) {
-        if (failures.IsEmpty()) return Fail(IO_CANNOT_OPEN, options);
-        GetIoMgr().SetIoError(failures[0], &options);
-        return nullptr;
-    }
+    ThrowIfCancelled();
+    if (!scene) return failures.IsEmpty() ? Fail(IO_CANNOT_OPEN, options) : Fail(failures[0], options);
     for (const CString& failure : failures) options.AddLogInfo(IoLogInfo::warning, failure);
     if (hasAliases) scene->AddTexturePath(*folder);
     scene->SetParserData(true, "KMZI"_4cc, folder.release());

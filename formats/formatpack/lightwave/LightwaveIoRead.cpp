@@ -65,10 +65,7 @@ void CSceneMaker::Run() {
     std::map<uint32_t, uint32_t> layerOfNumber;
     for (uint32_t i = 0; i < m_object.layers.size(); i++) layerOfNumber.emplace(m_object.layers[i].number, i);
     std::vector<uint32_t> parents;
-    for (const LwoLayer& layer : m_object.layers) {
-        const auto parent = layerOfNumber.find(layer.parent);
-        parents.push_back(parent == layerOfNumber.end() ? kIffNone : parent->second);
-    }
+    for (const LwoLayer& layer : m_object.layers) parents.push_back(GetValueOr(layerOfNumber, layer.parent, kIffNone));
     for (const uint32_t i : OrderParentsFirst(parents)) AddLayer(m_object.layers[i]);
 }
 
@@ -83,11 +80,11 @@ const CSceneMaker::Look& CSceneMaker::GetLook(uint32_t index) {
     if (source) material = *source;
 
     for (const LwoTexture& texture : surface.colorTextures.empty() ? surface.diffuseTextures : surface.colorTextures) {
-        const auto image = m_object.stillImages.find(texture.clip);
-        if (!texture.isImageMap || image == m_object.stillImages.end() || image->second.empty()) continue;
+        const std::string* image = FindValue(m_object.stillImages, texture.clip);
+        if (!texture.isImageMap || !image || image->empty()) continue;
         if (!texture.uvMap.empty()) look.uvMap = texture.uvMap;
         if (!material.GetDiffuseMaps()) material.SetFlag(MATERIAL_UNTINTED, texture.hidesColor);
-        AddLwoTexture(material, texture, image->second, kTextureChannel);
+        AddLwoTexture(material, texture, *image, kTextureChannel);
         material.GetDiffuseMaps()->SetFlag(MAP_IGNORE_ALPHA, !surface.hasOpacityTexture);
     }
     if (surface.textureCount > (material.GetDiffuseMaps() ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
@@ -193,9 +190,8 @@ C3DSceneNode* CSceneMaker::AddNode(const LwoLayer& layer, C3DSceneNode* parent, 
 }
 
 C3DSceneNode* CSceneMaker::GetGroup(const LwoLayer& layer) {
-    if (const auto group = m_groups.find(layer.number); group != m_groups.end()) return group->second;
-    const auto parent = m_groups.find(layer.parent);
-    return m_groups[layer.number] = AddNode(layer, parent == m_groups.end() ? nullptr : parent->second, new C3DGroup);
+    if (C3DSceneNode* group = GetValueOr(m_groups, layer.number, nullptr)) return group;
+    return m_groups[layer.number] = AddNode(layer, GetValueOr(m_groups, layer.parent, nullptr), new C3DGroup);
 }
 
 std::set<CString> GetLosses(const LwoObject& object) {
@@ -237,10 +233,8 @@ C3DScene* CLightwaveIo::Read(const CString& fileName, CSceneImportOptions& optio
     {
         CParserFile file(fileName, CParserFile::READ);
         const std::optional<uint32_t> form = GetLwoForm(file.GetText());
-        if (form && form != "LWO2"_4cc && form != "LWOB"_4cc) {
-            GetIoMgr().SetIoError(FormatString(TEXT_OTHER_FORM, GetIffIdText(*form)), &options);
-            return nullptr;
-        }
+        if (form && form != "LWO2"_4cc && form != "LWOB"_4cc)
+            return Fail(FormatString(TEXT_OTHER_FORM, GetIffIdText(*form)), options);
         object = LoadLwoObject(file.GetText());
     }
     ThrowIfCancelled();

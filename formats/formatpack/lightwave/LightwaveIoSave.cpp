@@ -84,8 +84,8 @@ void CObjectWriter::NumberLayers() {
         } else if (IsLayer(*node)) {
             while (kept.contains(next)) next++;
             number = next++;
-        } else if (const auto above = m_layerOf.find(m_scene.GetParent(node)); above != m_layerOf.end()) {
-            number = above->second;
+        } else {
+            number = GetValueOr(m_layerOf, m_scene.GetParent(node), kNoLayer);
         }
     }
 }
@@ -265,8 +265,7 @@ void CLightwaveIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLightwaveIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportLostTints(*scene, options);
     CIffWriter out;
     CObjectWriter(*scene, fileName, options).Write(out);

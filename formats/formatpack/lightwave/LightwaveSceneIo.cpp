@@ -11,6 +11,7 @@
 #include "formats/formatpack/iff/Warnings.h"
 #include "formats/formatpack/lightwave/LightwaveIo.h"
 #include "formats/formatpack/lightwave/LwsScript.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 
@@ -112,23 +113,19 @@ C3DSceneNode* CSceneMaker::LoadObject(const LwsItem& item, C3DSceneNode* parent)
     if (path.IsEmpty()) return m_warnings.Add(TEXT_OBJECT_NOT_FOUND, *item.objectFile), nullptr;
     const ObjectFile& file = GetObjectFile(path);
     if (!file.scene) return m_warnings.Add(TEXT_OBJECT_NOT_READ, *item.objectFile), nullptr;
-    const auto layer = file.layers.find(item.layer.value_or(0));
-    if (item.layer && layer == file.layers.end())
-        return m_warnings.Add(TEXT_LAYER_NOT_FOUND, *item.objectFile, *item.layer), nullptr;
+    const Nodes* const nodes = item.layer ? FindValue(file.layers, *item.layer) : &file.all;
+    if (!nodes) return m_warnings.Add(TEXT_LAYER_NOT_FOUND, *item.objectFile, *item.layer), nullptr;
     if (m_repeatedNodes > kMostRepeatedNodes) RefuseCopies();
 
-    const Nodes& nodes = item.layer ? layer->second : file.all;
     const auto isShown = [](const C3DSceneNode* node) { return node->GetObjectKindOf() != OBJECT_GROUP; };
     const auto isMoved = [](const C3DSceneNode* node) { return node->GetKeyNbr() > 0; };
-    if (std::ranges::count_if(nodes, isShown) == 1 && std::ranges::none_of(nodes, isMoved))
-        return CopyNode(**std::ranges::find_if(nodes, isShown), parent, item.isHidden);
+    if (std::ranges::count_if(*nodes, isShown) == 1 && std::ranges::none_of(*nodes, isMoved))
+        return CopyNode(**std::ranges::find_if(*nodes, isShown), parent, item.isHidden);
 
     C3DSceneNode* group = AddNamedNode(m_scene, parent, new C3DGroup, fileStripPath(path));
     std::map<const C3DSceneNode*, C3DSceneNode*> copies;
-    for (const C3DSceneNode* node : nodes) {
-        const auto above = copies.find(file.scene->GetParent(node));
-        copies[node] = CopyNode(*node, above == copies.end() ? group : above->second, item.isHidden);
-    }
+    for (const C3DSceneNode* node : *nodes)
+        copies[node] = CopyNode(*node, GetValueOr(copies, file.scene->GetParent(node), group), item.isHidden);
     return group;
 }
 

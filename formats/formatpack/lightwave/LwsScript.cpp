@@ -1,6 +1,7 @@
 #include "formats/formatpack/lightwave/LwsScript.h"
 
 #include "3dzor/scene/animation/Keyframable.h"
+#include "platform/core/Lookup.h"
 #include "platform/core/Words.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
@@ -77,10 +78,7 @@ void CScriptReader::Run() {
             Obey(m_token);
     }
     m_script.endsInPlugin = pluginDepth > 0;
-    for (LwsItem& item : m_script.items) {
-        const auto parent = m_itemOfId.find(item.parent);
-        item.parent = parent == m_itemOfId.end() ? kIffNone : parent->second;
-    }
+    for (LwsItem& item : m_script.items) item.parent = GetValueOr(m_itemOfId, item.parent, kIffNone);
 }
 
 void CScriptReader::Obey(const std::string& keyword) {

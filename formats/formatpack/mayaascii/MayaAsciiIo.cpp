@@ -49,7 +49,7 @@ private:
 };
 
 void CScriptWriter::WriteMesh(const std::string& name, const C3DGeomObject& object) {
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     const C3DFaceList& faces = *object.GetFaceList();
     CEdgeGraph edges;
     edges.Build(faces);
@@ -81,7 +81,7 @@ void CScriptWriter::WriteMesh(const std::string& name, const C3DGeomObject& obje
 }
 
 void CScriptWriter::WriteCurve(const std::string& name, const C3DGeomObject& object) {
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     if (points.size() < 2) return; // no curve for the command
     Write("curve -n \"", name, "\" -d 1");
     for (const auto& point : points) Write("\n\t-p ", point.x, point.y, point.z);

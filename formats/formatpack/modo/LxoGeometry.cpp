@@ -40,8 +40,8 @@ void AddUvMaps(CMeshToLayer& mesh, const C3DScene& scene, const Uses& uses) {
         std::string expected;
         for (const auto& [id, wanted] : channelOfTexture)
             if (wanted == channel && expected.empty()) expected = *uses.at(id)->uvMap;
-        const auto first = uses.find(mesh.GetFirstMaterial(*channel));
-        std::string name = GetName(*channel, maps.size(), expected, first == uses.end() ? nullptr : first->second);
+        LxoMaterialUse* const first = GetValueOr(uses, mesh.GetFirstMaterial(*channel), nullptr);
+        std::string name = GetName(*channel, maps.size(), expected, first);
         while (find(name) != maps.end()) name += "_" + std::to_string(maps.size());
         maps.push_back({name, channel});
     }

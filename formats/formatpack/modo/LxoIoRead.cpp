@@ -64,9 +64,8 @@ void CSceneMaker::Run() {
     if (m_contents.isCut) m_warnings.AddFailure(TEXT_ENDS_EARLY);
     for (const std::string& type : m_contents.skippedItemTypes) m_warnings.Add(TEXT_ITEMS_OF_TYPE, type);
     for (const auto& [id, layer] : m_contents.geometry) {
-        const auto item = m_contents.objects.find(id);
-        if (layer.GetPolygonCount() > 0 && (item == m_contents.objects.end() || item->second.geometryId != id))
-            m_warnings.Add(TEXT_LAYERS_WITHOUT_ITEM);
+        const LXtObjectData* item = FindValue(m_contents.objects, id);
+        if (layer.GetPolygonCount() > 0 && (!item || item->geometryId != id)) m_warnings.Add(TEXT_LAYERS_WITHOUT_ITEM);
     }
     AddMaterials();
     AddItems();
@@ -80,19 +79,19 @@ void CSceneMaker::AddMaterials() {
 
     m_materialOfTag.resize(m_contents.tags.size(), 0);
     for (uint32_t tag = 0; tag < m_contents.tags.size(); tag++) {
-        const auto mask = m_contents.materials.find(tag);
+        const LXtMaterialData* mask = FindValue(m_contents.materials, tag);
         // Faces can keep a tag only as a material, so for an update those without a mask get a plain one.
-        if (mask == m_contents.materials.end() && !m_source) continue;
+        if (!mask && !m_source) continue;
         C3DMaterial& material = *m_scene.CreateNewMaterial();
         m_materialOfTag[tag] = material.GetMaterialID();
-        if (mask != m_contents.materials.end()) {
-            const std::string& uvMap = mask->second.locator.uvMapName;
+        if (mask) {
+            const std::string& uvMap = mask->locator.uvMapName;
             unsigned channel = CChannel::kNewID;
-            if (!mask->second.imageFile.empty())
+            if (!mask->imageFile.empty())
                 channel = m_channelOfUvMap.emplace(uvMap, unsigned(m_channelOfUvMap.size())).first->second;
-            SetFromLxoMaterial(material, mask->second, channel);
+            SetFromLxoMaterial(material, *mask, channel);
             CMaterialMap* texture = material.GetDiffuseMaps();
-            if (mask->second.textureCount > (texture ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
+            if (mask->textureCount > (texture ? 1 : 0)) m_warnings.Add(TEXT_OTHER_TEXTURES);
             if (texture && texture->GetChannelID() == channel && !uvMaps.contains(uvMap))
                 m_texturesWithoutMap[tag] = texture;
         }
@@ -121,17 +120,16 @@ void CSceneMaker::AddItems() {
 
 C3DSceneNode* CSceneMaker::AddItem(uint32_t id, const LXtObjectData& item, C3DSceneNode* parent, bool isHidden) {
     const CString name = FromNarrowText(item.name);
-    const auto layer = m_contents.geometry.find(item.geometryId);
-    const bool hasLayer = item.geometryId != kIffNone && layer != m_contents.geometry.end();
+    const LXtGeomData* layer = item.geometryId == kIffNone ? nullptr : FindValue(m_contents.geometry, item.geometryId);
     Objects own;
     const Objects* objects = &own;
     bool isRepeated = false;
-    if (hasLayer && id == item.geometryId) {
-        own = MakeObjects(layer->second, name);
-    } else if (hasLayer) {
+    if (layer && id == item.geometryId) {
+        own = MakeObjects(*layer, name);
+    } else if (layer) {
         if (m_repeatedNodes > kMostRepeatedNodes) RefuseCopies();
         const auto [shared, isNew] = m_instances.try_emplace(item.geometryId);
-        if (isNew) shared->second = MakeObjects(layer->second, name);
+        if (isNew) shared->second = MakeObjects(*layer, name);
         objects = &shared->second;
         isRepeated = !isNew;
         m_repeatedNodes += objects->size();
@@ -150,7 +148,7 @@ C3DSceneNode* CSceneMaker::AddItem(uint32_t id, const LXtObjectData& item, C3DSc
     C3DSceneNode* node = addNode(parent, showsFirst ? objects->front() : CRef<C3DGeomObject>());
     for (size_t i = showsFirst; i < objects->size(); i++) addNode(node, (*objects)[i]);
 
-    if (const auto matrix = GetMatrix(item.transform, hasLayer); matrix != C4x4TMatrix<float>())
+    if (const auto matrix = GetMatrix(item.transform, layer != nullptr); matrix != C4x4TMatrix<float>())
         node->AddKey(0, C3DMatrixKey(matrix));
     if (item.transform.isIncomplete) m_warnings.Add(TEXT_SEVERAL_TRANSFORMS, name);
     return node;
@@ -215,17 +213,15 @@ void CSceneMaker::AddChannels(C3DGeomObject& mesh, const LXtGeomData& layer, std
     unsigned id = 0, spareId = std::max(kFirstSpareChannel, unsigned(m_channelOfUvMap.size()));
     bool hasUvs = false;
     forEachMap(IFF_MAP_UV, kMostMapsOfAKind, [&](const IffVertexMap& map, CChannel& channel) {
-        const auto named = m_channelOfUvMap.find(map.name);
-        channel.SetChannelID(id = named != m_channelOfUvMap.end() ? named->second : spareId);
+        channel.SetChannelID(id = GetValueOr(m_channelOfUvMap, map.name, spareId));
         channel.GetCustomData().SetString(kLxoMapNameKey, FromNarrowText(map.name));
         spareId++;
         hasUvs = true;
     });
     if (hasUvs && !m_texturesWithoutMap.empty())
         for (const uint32_t polygon : polygons)
-            if (const auto texture = m_texturesWithoutMap.find(layer.tags[polygon]);
-                texture != m_texturesWithoutMap.end())
-                texture->second->SetChannelID(id);
+            if (CMaterialMap* texture = GetValueOr(m_texturesWithoutMap, layer.tags[polygon], nullptr))
+                texture->SetChannelID(id);
     forEachMap(IFF_MAP_COLOR, kMostMapsOfAKind, [&](const IffVertexMap&, CChannel& channel) {
         channel.SetChannelID(id);
         mesh.SetGlobalVCChannel(id++, 1);

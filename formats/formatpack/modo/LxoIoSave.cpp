@@ -91,8 +91,7 @@ void CSceneWriter::Write(const CString& fileName) {
     std::map<const C3DSceneNode*, uint32_t> items; // its own, or the nearest above it
     for (const Placement& placement : placements) {
         ThrowIfCancelled();
-        const auto above = items.find(m_scene.GetParent(placement.node));
-        const uint32_t parent = above == items.end() ? kIffNone : above->second;
+        const uint32_t parent = GetValueOr(items, m_scene.GetParent(placement.node), kIffNone);
         items[placement.node] = placement.isItem ? WriteItem(placement, parent) : parent;
     }
     m_out.WriteScene();
@@ -130,16 +129,16 @@ uint32_t CSceneWriter::WriteItem(const Placement& placement, uint32_t parent) {
 uint32_t CSceneWriter::WriteCurve(const C3DCurve& curve, const LxoPlace& place) {
     std::vector<IffVector> points;
     for (const C3DTPoint<float>& point : curve.GetPointList()->GetPoints()) points.push_back(ToIffVector(point));
-    const auto use = m_uses.find(curve.GetMaterialID());
-    return use == m_uses.end() ? m_out.WriteColorCurve(points, kCurveRadius, kWhite, &place)
-                               : m_out.WriteCurveLayer(points, kCurveRadius, use->second.name, &place);
+    const LxoMaterialUse* use = FindValue(m_uses, curve.GetMaterialID());
+    return use ? m_out.WriteCurveLayer(points, kCurveRadius, use->name, &place)
+               : m_out.WriteColorCurve(points, kCurveRadius, kWhite, &place);
 }
 
 uint32_t CSceneWriter::WriteMesh(const C3DSceneNode& node, const C3DGeomObject& mesh, const LxoPlace& place) {
     LXtGeomData geometry;
     const auto getUse = [&](uint32_t material) -> LxoMaterialUse& {
-        const auto use = m_uses.find(material);
-        return use == m_uses.end() ? m_withoutMaterial : use->second;
+        LxoMaterialUse* use = FindValue(m_uses, material);
+        return use ? *use : m_withoutMaterial;
     };
     if (!ConvertToGeomData(geometry, mesh, m_scene, getUse)) m_warnings.Add(TEXT_FURTHER_MAPS, node.GetName());
     if (C3DVectorKey pivot(kPivotKey); node.Evaluate(0, pivot)) geometry.pivot = ToIffVector(pivot.GetVector());
@@ -159,8 +158,7 @@ void CLxoIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CLxoIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportLostTints(*scene, options);
     LxoWriter writer;
     CSceneWriter(*scene, writer, options).Write(fileName);

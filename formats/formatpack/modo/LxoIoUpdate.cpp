@@ -69,15 +69,15 @@ CLayers::CLayers(const C3DScene& scene, const LxoSource& source, const LxoConten
     for (const uint32_t& layer : source.layers)
         if (contents.geometry.contains(layer)) m_layers[&layer] = layer;
     for (const auto& [node, object] : WalkGeometry(scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE)) {
-        const auto layer = m_layers.find(object->GetCustomData().GetPtr(LxoSource::kLayerKey));
-        if (layer == m_layers.end()) {
+        const uint32_t* layer = FindValue(m_layers, object->GetCustomData().GetPtr(LxoSource::kLayerKey));
+        if (!layer) {
             warnings.Add(TEXT_UPDATE_NEW_OBJECT, node->GetName());
         } else if (IsMesh(*object)) {
-            CMesh& mesh = m_meshes[layer->second];
+            CMesh& mesh = m_meshes[*layer];
             const int64_t triangles = int64_t(object->GetFaceList()->GetCornerCount()) - 2 * object->GetFaceNbr();
             mesh.isStored |= IsStoredMesh(*object);
             mesh.isFuller |= mesh.node && triangles != mesh.triangles;
-            mesh.storedPoints = int64_t(contents.geometry.at(layer->second).points.size());
+            mesh.storedPoints = int64_t(contents.geometry.at(*layer).points.size());
             if (!mesh.node || triangles > mesh.triangles) mesh.node = node, mesh.triangles = triangles;
         }
     }
@@ -88,9 +88,9 @@ CLayers::CLayers(const C3DScene& scene, const LxoSource& source, const LxoConten
 void CLayers::CountWritten(const C3DScene& scene, CSceneExportOptions& options) const {
     options.m_writtenFaces = options.m_writtenPoints = 0;
     for (const auto& [node, object] : WalkGeometry(scene)) {
-        const auto layer = m_layers.find(object->GetCustomData().GetPtr(LxoSource::kLayerKey));
-        if (layer == m_layers.end()) continue;
-        const CMesh* mesh = IsMesh(*object) ? &m_meshes.at(layer->second) : nullptr;
+        const uint32_t* layer = FindValue(m_layers, object->GetCustomData().GetPtr(LxoSource::kLayerKey));
+        if (!layer) continue;
+        const CMesh* mesh = IsMesh(*object) ? &m_meshes.at(*layer) : nullptr;
         const C3DGeomObject& written = mesh ? *mesh->node->GetGeomObject() : *object;
         if (mesh) options.m_writtenFaces += mesh->triangles;
         options.m_writtenPoints += mesh && mesh->isStored ? mesh->storedPoints : written.GetPointNbr();
@@ -142,8 +142,7 @@ std::map<std::string, std::string> GetMovedStills(const C3DScene& scene, const L
     const auto movedPaths = GetMovedTextureNames(scene, source.name, paths, options);
     std::map<std::string, std::string> moved;
     for (const std::string& still : stills)
-        if (const auto path = movedPaths.find(GetLxoPicturePath(still)); path != movedPaths.end())
-            moved[still] = ToUtf8(path->second);
+        if (const CString* path = FindValue(movedPaths, GetLxoPicturePath(still))) moved[still] = ToUtf8(*path);
     return moved;
 }
 
@@ -197,10 +196,8 @@ bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, 
     // Meshes that have taken in their transforms no longer fit the file's items.
     if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene)) {
         if (const CFileGaps gaps = CFileGaps::Of(*scene);
-            !gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file)) {
-            GetIoMgr().SetIoError(FormatString(TEXT_READ_IN_PART, gaps.failure), &options);
-            return false;
-        }
+            !gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file))
+            return Fail(FormatString(TEXT_READ_IN_PART, gaps.failure), options);
         options.m_flags &= ~EXPORT_UPDATE;
         CWarnings(options).Add(TEXT_WRITTEN_ANEW);
         return Save(fileName, scene, options);
@@ -208,6 +205,6 @@ bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, 
     LxoWriter writer;
     const bool isWritten = WriteUpdate(writer, *scene, *static_cast<const LxoSource*>(parserData), options);
     ThrowIfCancelled();
-    if (!isWritten) GetIoMgr().SetIoError(IO_BAD_FORMAT, &options);
-    return isWritten && SaveChunks(writer, fileName, *this, options);
+    if (!isWritten) return Fail(IO_BAD_FORMAT, options);
+    return SaveChunks(writer, fileName, *this, options);
 }

@@ -29,10 +29,10 @@ public:
     CWriter(IoFile& file, const C3DScene& scene, C3DGeomObject& object)
         : m_file(file), m_scene(scene),
           m_colors(HasPointColors(scene) ? GetPointColors(object, scene) : std::vector<CRGBColor>()),
-          m_faces(*object.GetFaceList()), m_points(std::as_const(*object.GetPointList()).GetPoints()) {
+          m_faces(*object.GetFaceList()), m_points(object.GetPointList()->GetPoints()) {
         if (const CChannel* channel = GetWrittenChannel(object)) {
             m_textureFaces = channel->GetFaceList();
-            m_textures = std::as_const(*static_cast<const CUVWChannel*>(channel)->GetUVWPointList()).GetPoints();
+            m_textures = static_cast<const CUVWChannel*>(channel)->GetUVWPointList()->GetPoints();
         }
         if (!m_colors.empty() && GetColorChannel(object)) m_colorFaces = GetColorChannel(object)->GetFaceList();
         for (const size_t face : WalkValidFaces(m_faces)) {

@@ -320,7 +320,7 @@ C3DScene* CStlIo::Read(const CString& fileName, CSceneImportOptions& options) {
         if (const std::string_view number = reader.GetCutNumber(); !number.empty())
             options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_NUMBERS_CUT, FromUtf8(number)));
     }
-    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    ThrowIfCancelled();
     if (isCutShort) options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_CUT_SHORT, scene->GetFaceNbr()));
     if (scene->GetNodeNbr() == 0) return Fail(IO_NO_INFORMATION, options);
     scene->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_MILLIMETER)); // for which all programs take the numbers

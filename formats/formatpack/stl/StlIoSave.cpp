@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
-#include <utility>
 #include <vector>
 
 using namespace stl;
@@ -96,7 +95,7 @@ private:
     unsigned GetColorBits(unsigned face) const {
         if (m_colorFaces && m_colorFaces->IsValid(face)) {
             double red = 0, green = 0, blue = 0;
-            for (const int corner : std::as_const(*m_colorFaces).GetCorners(face)) {
+            for (const int corner : m_colorFaces->GetCorners(face)) {
                 const CRGBColor& color = m_colors->GetPoints()[corner].color;
                 red += color.r / 3.0, green += color.g / 3.0, blue += color.b / 3.0;
             }

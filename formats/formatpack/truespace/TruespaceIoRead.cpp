@@ -15,7 +15,8 @@ C3DScene* CTruespaceIo::Read(const CString& fileName, CSceneImportOptions& optio
     const bool isComplete = form == "BLH"    ? ReadBinaryChunks(text, maker, options)
                             : form[0] == 'A' ? ReadTextChunks(text, maker)
                                              : false;
-    if (!isComplete) return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_BAD_FORMAT, options);
+    ThrowIfCancelled();
+    if (!isComplete) return Fail(IO_BAD_FORMAT, options);
     maker.AssignMaterials();
     return scene.Detach();
 }

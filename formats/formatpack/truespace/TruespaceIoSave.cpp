@@ -9,6 +9,7 @@
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/truespace/TruespaceChunks.h"
 #include "formats/formatpack/truespace/TruespaceIo.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -85,8 +86,7 @@ void CWriter::AddPlace(const C3DSceneNode& node) {
 
 void CWriter::AddMesh(const C3DGeomObject& object, int chunk) {
     Add(object.GetPointNbr());
-    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
-        Add({point.x, point.y, point.z});
+    for (const C3DTPoint<float>& point : object.GetPointList()->GetPoints()) Add({point.x, point.y, point.z});
 
     const CUVWChannel* const channel = GetTextureChannel(object);
     const CFaceList* const textureFaces = channel ? channel->GetFaceList() : nullptr;
@@ -150,8 +150,7 @@ void CWriter::Write() {
     for (const auto& [node, object] : WalkNodes(m_scene)) {
         if (object->IsFlagSet(OBJECT_EMPTY) || !(object->GetKindOf() & (OBJECT_GROUP | OBJECT_POLYGON | OBJECT_PATCH)))
             continue;
-        const auto parent = m_chunks.find(m_scene.GetParent(node));
-        const int parentChunk = parent == m_chunks.end() ? 0 : parent->second;
+        const int parentChunk = GetValueOr(m_chunks, m_scene.GetParent(node), 0);
         AddPlace(*node);
         if (const auto* mesh = ObjectAs<C3DGeomObject>(object)) {
             AddMesh(*mesh, m_nextChunk);
@@ -182,8 +181,7 @@ void CTruespaceIo::SaveDefaultOptions(CSceneExportOptions& options) {
 }
 
 bool CTruespaceIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    ReportOtherTextures(*scene, options);
-    ReportRepeats(*scene, options);
+    ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportSecondCoordinates(*scene, options);
     const auto hasOwnName = [](const C3DMaterial* material) { // the reader makes names of numbers

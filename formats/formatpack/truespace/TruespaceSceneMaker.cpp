@@ -120,10 +120,8 @@ void CSceneMaker::PassOver(const Chunk& chunk) {
 void CSceneMaker::AssignMaterials() {
     NoteLeftOut(m_scene, m_leftOut);
     for (const auto& [chunk, faces] : m_meshes)
-        for (uint32_t& material : faces->GetMaterials()) {
-            const auto found = m_materials.find({chunk, static_cast<int>(material)});
-            material = found == m_materials.end() ? 0 : found->second;
-        }
+        for (uint32_t& material : faces->GetMaterials())
+            material = GetValueOr(m_materials, std::pair(chunk, static_cast<int>(material)), 0);
 }
 
 }

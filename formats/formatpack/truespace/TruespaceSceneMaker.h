@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/formatpack/truespace/TruespaceChunks.h"
+#include "platform/core/Lookup.h"
 
 #include <map>
 #include <set>
@@ -29,8 +30,8 @@ public:
     /// Notes a chunk of another type as left out, if it says something of the scene.
     void PassOver(const Chunk& chunk);
     C3DSceneNode* FindNode(int id) const {
-        const auto found = m_nodes.find(id);
-        return found == m_nodes.end() ? nullptr : found->second.node;
+        const Node* known = FindValue(m_nodes, id);
+        return known ? known->node : nullptr;
     }
     /// To be called when all materials are known.
     void AssignMaterials();

@@ -20,11 +20,10 @@ C3DScene* CVrmlBaseIo::ReadScene(const CString& fileName, VrmlVersion version, C
         m_hasRecognizedFile = file->HasVersion();
         build(std::move(file), scene);
     } catch (const CVrmlError& error) {
-        Fail(IO_BAD_FORMAT, options);
-        options.AddLogInfo(IoLogInfo::error, error.text);
-        return nullptr;
+        return Fail(IO_BAD_FORMAT, options, error.text);
     }
-    return ShouldCancelThread() ? Fail(IO_CANCELLED, options) : scene.Detach();
+    ThrowIfCancelled();
+    return scene.Detach();
 }
 
 C3DScene* CVrmlIo::Read(const CString& fileName, CSceneImportOptions& options) {

@@ -179,7 +179,7 @@ void CWriter::WriteShapeHints(float smoothAngle) {
 void CWriter::WriteCoordinates(const C3DGeomObject& object) {
     Open("Coordinate3 {");
     WriteLine("point [");
-    for (const C3DTPoint<float>& point : std::as_const(*object.GetPointList()).GetPoints())
+    for (const C3DTPoint<float>& point : object.GetPointList()->GetPoints())
         WriteLine(point.x, " ", point.y, " ", point.z, ",");
     WriteLine("]");
     Close();
@@ -334,13 +334,13 @@ void CWriter::WriteTexture(const CMaterialMap* map) {
 }
 
 std::vector<int> CWriter::WriteTextureCoordinates(const CUVWChannel& channel, Faces faces) {
-    const auto values = std::as_const(*channel.GetUVWPointList()).GetPoints();
+    const auto values = channel.GetUVWPointList()->GetPoints();
     if (m_texturePlaces.size() < values.size()) m_texturePlaces.resize(values.size(), -1);
     std::vector<int> written;
     Open("TextureCoordinate2 {");
     WriteLine("point [");
     for (const uint32_t face : faces)
-        for (const size_t value : std::as_const(*channel.GetFaceList()).GetCorners(face)) {
+        for (const size_t value : channel.GetFaceList()->GetCorners(face)) {
             if (m_texturePlaces[value] >= 0) continue;
             m_texturePlaces[value] = int(written.size());
             written.push_back(int(value));
@@ -354,7 +354,7 @@ std::vector<int> CWriter::WriteTextureCoordinates(const CUVWChannel& channel, Fa
 void CWriter::WriteFaceSet(const C3DGeomObject& object, Faces faces, const CFaceList* textureFaces,
                            std::span<const size_t> positions) {
     const C3DFaceList& mesh = *object.GetFaceList();
-    const auto points = std::as_const(*object.GetPointList()).GetPoints();
+    const auto points = object.GetPointList()->GetPoints();
     const auto writeIndices = [&](std::string_view field, const CFaceList& list, const auto& getIndex) {
         WriteLine(field, " [");
         for (const uint32_t face : faces) {

@@ -537,11 +537,12 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     reader.PlaceFaces(materials, file.GetTextFile());
     if (!reader.HasMeshes()) {
         reader.ReportLosses(options); // which may tell why
-        return Fail(ShouldCancelThread() ? IO_CANCELLED : IO_NO_INFORMATION, options);
+        ThrowIfCancelled();
+        return Fail(IO_NO_INFORMATION, options);
     }
     reader.ReadNumbers();
     file.CloseFile();
-    if (ShouldCancelThread()) return Fail(IO_CANCELLED, options);
+    ThrowIfCancelled();
     if (const CString& library = materials.GetUnreadLibrary(); !library.IsEmpty())
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
     reader.ReportLosses(options);

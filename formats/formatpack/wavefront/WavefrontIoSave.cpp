@@ -129,7 +129,7 @@ void CWriter::WritePoints(const C3DSceneNode& node, C3DGeomObject& object) {
     const C3DTVector<float> place = GetNodePlace(node);
     std::vector<CRGBColor> colors;
     if (m_hasColors) colors = GetPointColors(object, m_scene);
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     WriteText("\n# Coordinates\n");
     WriteLines(points.size(), [&](CLines& lines, size_t i) {
         lines.MakeRoom(6 * CLines::kLongestNumber);
@@ -146,7 +146,7 @@ CWrittenChannel CWriter::WriteNormals(C3DGeomObject& object) {
     CompleteNormals(object, m_scene);
     const CSpecNormalChannel* const channel = object.GetChannels()->GetSpecNormalChannel();
     if (!channel) return {};
-    const std::span<const C3DTVector<float>> normals = std::as_const(*channel->GetNormalVectorList()).GetPoints();
+    const std::span<const C3DTVector<float>> normals = channel->GetNormalVectorList()->GetPoints();
     CWrittenChannel written(*channel, m_nextNormal);
     WriteText("\n# Normals\n");
     WriteLines(normals.size(), [&](CLines& lines, size_t i) {
@@ -164,7 +164,7 @@ CWrittenChannel CWriter::WriteTextures(C3DGeomObject& object) {
     if (channels.GetChannelsNumber(CHANNEL_UVW, true) > 1) object.GlobalizeChannels(&m_scene, false);
     const CUVWChannel* channel = GetTextureChannel(object);
     if (!channel) return {};
-    const auto values = std::as_const(*channel->GetUVWPointList()).GetPoints();
+    const auto values = channel->GetUVWPointList()->GetPoints();
     CWrittenChannel written(*channel, m_nextTexture);
     WriteLines(values.size(), [&](CLines& lines, size_t i) {
         if (!written.IsWritten(i)) return;

@@ -6,6 +6,7 @@
 #include "formats/common/TextureFiles.h"
 #include "formats/common/WriterTools.h"
 #include "formats/formatpack/wavefront/WavefrontText.h"
+#include "platform/core/Lookup.h"
 #include "platform/core/Words.h"
 #include "platform/core/WriterName.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -219,7 +220,7 @@ void CWavefrontMaterials::ReadLibraries(const CString& names) {
 
 bool CWavefrontMaterials::ReadLibrary(const CString& name) {
     constexpr size_t kMost = 256; // no honest file asks for more
-    if (const auto known = m_namedLibraries.find(name); known != m_namedLibraries.end()) return known->second;
+    if (const bool* isKnownThere = FindValue(m_namedLibraries, name)) return *isKnownThere;
     if (m_namedLibraries.size() == kMost) return false;
     bool& isThere = m_namedLibraries[name];
     const CString path = fileMakeAbsolutePath({}, fileFindNamed(m_folder, name));

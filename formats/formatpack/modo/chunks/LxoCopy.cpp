@@ -52,9 +52,9 @@ LxoResult LxoUpdater::OnChunk(IffChunk& chunk) {
 }
 
 LxoResult LxoUpdater::OnItemSubChunk(IffChunk& chunk) {
-    const auto still = m_stills.find(LxoStillNames::GetName(chunk));
-    if (still == m_stills.end()) return LxoCopy::OnItemSubChunk(chunk);
-    m_writer.SubChunk(chunk.id, ReadIffString(chunk.body), std::string_view(still->second));
+    const std::string* still = FindValue(m_stills, LxoStillNames::GetName(chunk));
+    if (!still) return LxoCopy::OnItemSubChunk(chunk);
+    m_writer.SubChunk(chunk.id, ReadIffString(chunk.body), std::string_view(*still));
     return LXO_OK;
 }
 
@@ -67,8 +67,7 @@ void LxoUpdater::WriteVersion(IffChunk& chunk) {
 
 bool LxoUpdater::StartLayer(uint32_t id) {
     if (m_presentTags == 0 && !m_newTags.empty()) WriteNewTags({});
-    const auto found = m_replacements.find(id);
-    m_replacement = found == m_replacements.end() ? nullptr : found->second;
+    m_replacement = GetValueOr(m_replacements, id, nullptr);
     return m_replacement != nullptr;
 }
 

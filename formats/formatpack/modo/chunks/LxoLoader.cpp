@@ -25,11 +25,6 @@ MapProjection ParseProjection(std::string_view text) {
     return found == std::end(kLxoProjections) ? PROJECTION_NONE : MapProjection(found - kLxoProjections);
 }
 
-template <class Map> auto* Find(Map& map, uint32_t id) {
-    const auto found = map.find(id);
-    return found == map.end() ? nullptr : &found->second;
-}
-
 }
 
 LxoResult LxoLoader::Load(LxoContents& contents) {
@@ -112,7 +107,7 @@ void LxoLoader::ReadPolygonTags(CByteReader in, LXtGeomData& layer) {
 
 uint32_t LxoLoader::RegisterTag(std::string_view name) {
     name = Cut(name);
-    if (const auto known = m_tagOfName.find(name); known != m_tagOfName.end()) return known->second;
+    if (const uint32_t* known = FindValue(m_tagOfName, name)) return *known;
     m_contents.tags.emplace_back(name);
     return m_tagOfName[std::string(name)] = uint32_t(m_contents.tags.size() - 1);
 }
@@ -135,8 +130,7 @@ void LxoLoader::OnItemBegin(std::string_view type, std::string_view name, uint32
         {"rotation", ROTATION},
         {"scale", SCALE},
     };
-    const auto kind = kKinds.find(type);
-    m_kind = kind == kKinds.end() ? OTHER : kind->second;
+    m_kind = GetValueOr(kKinds, type, OTHER);
     m_id = id;
     m_material = nullptr;
     switch (m_kind) {
@@ -279,8 +273,8 @@ LxoResult LxoLoader::ReadVectorChannel(CByteReader& in) {
 
 void LxoLoader::CompleteObjects() {
     for (auto& [id, object] : m_contents.objects) {
-        if (const uint32_t* mesh = Find(m_meshOfInstance, id); mesh && object.isInstance) object.sourceId = *mesh;
-        const LXtObjectData* source = Find(m_contents.objects, object.sourceId);
+        if (const uint32_t* mesh = FindValue(m_meshOfInstance, id); mesh && object.isInstance) object.sourceId = *mesh;
+        const LXtObjectData* source = FindValue(m_contents.objects, object.sourceId);
         if (!source) continue;
         if (object.isInstance) object.geometryId = source->geometryId;
         if (object.name.empty()) object.name = source->name;
@@ -292,7 +286,7 @@ void LxoLoader::ApplyTransforms() {
     for (uint32_t i = 0; i < m_transforms.size(); i++) indexOfId[m_transforms[i].id] = i;
     std::vector<uint32_t> sources;
     for (const TransformItem& item : m_transforms) {
-        const uint32_t* source = Find(indexOfId, item.source);
+        const uint32_t* source = FindValue(indexOfId, item.source);
         sources.push_back(source && m_transforms[*source].kind == item.kind ? *source : kIffNone);
     }
     for (const uint32_t i : OrderParentsFirst(sources)) {
@@ -304,8 +298,8 @@ void LxoLoader::ApplyTransforms() {
     }
 
     for (const TransformItem& item : m_transforms) {
-        LXtObjectData* object = Find(m_contents.objects, item.owner);
-        LXtTextureLocator* locator = Find(m_locators, item.owner);
+        LXtObjectData* object = FindValue(m_contents.objects, item.owner);
+        LXtTextureLocator* locator = FindValue(m_locators, item.owner);
         const IffVector neutral = item.kind == SCALE ? IffVector{1, 1, 1} : IffVector{};
         if ((!object && !locator) || item.value.value_or(neutral) == neutral) continue;
         LXtTransform& transform = object ? object->transform : locator->transform;
@@ -326,7 +320,7 @@ void LxoLoader::ApplyTransforms() {
 
 void LxoLoader::ApplyConstants() {
     for (const Constant& constant : m_constants) {
-        LXtMaterialData* material = Find(m_masks, constant.mask);
+        LXtMaterialData* material = FindValue(m_masks, constant.mask);
         if (!material || !constant.isEnabled || !constant.givesColor) continue;
         for (size_t i = 0; i < constant.color.size(); i++)
             material->diffColor[i] =
@@ -343,8 +337,8 @@ void LxoLoader::BindImages() {
         if (!map.givesColor) continue;
         material.hidesColor = map.opacity == 1;
         for (const uint32_t link : map.links) {
-            if (const std::string_view* file = Find(m_videoStills, link)) material.imageFile = *file;
-            if (const LXtTextureLocator* locator = Find(m_locators, link)) material.locator = *locator;
+            if (const std::string_view* file = FindValue(m_videoStills, link)) material.imageFile = *file;
+            if (const LXtTextureLocator* locator = FindValue(m_locators, link)) material.locator = *locator;
         }
     }
 }

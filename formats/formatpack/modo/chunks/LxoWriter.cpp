@@ -23,14 +23,13 @@ public:
 
     void operator()(const LxoScalar& value) { (*this)(LxoAnimated{value, 0}); }
     void operator()(const LxoAnimated& channel) {
-        const auto index = m_out.m_channels.find(m_name);
-        if (index == m_out.m_channels.end() || index->second == 0) {
+        const uint32_t index = GetValueOr(m_out.m_channels, m_name, 0);
+        if (index == 0) {
             std::fprintf(stderr, "Error: Channel <%s> not defined.\n", std::string(m_name).c_str());
             return m_out.Fail(LXO_ERR_VALUE_TYPE);
         }
         m_out.BeginSub("CHAN"_4cc);
-        m_out.Put(IffIndex{index->second},
-                  uint16_t(GetType(channel.value) | (channel.envelope ? LXO_WITH_ENVELOPE : 0)));
+        m_out.Put(IffIndex{index}, uint16_t(GetType(channel.value) | (channel.envelope ? LXO_WITH_ENVELOPE : 0)));
         if (channel.envelope) m_out.Put(IffIndex{channel.envelope});
         std::visit([&](const auto& value) { m_out.Put(value); }, channel.value);
         m_out.End();
@@ -120,15 +119,14 @@ void LxoWriter::SetChannelNames(std::span<const std::string_view> names) {
 }
 
 uint32_t LxoWriter::GetTagIndex(std::string_view name) const {
-    if (const auto tag = m_tags.find(name); tag != m_tags.end()) return tag->second;
+    if (const uint32_t* tag = FindValue(m_tags, name)) return *tag;
     std::fprintf(stderr, "Error: tag <%s> not defined.\n", std::string(name).c_str());
     return 0;
 }
 
 const LXtMaterial* LxoWriter::GetMaterialByTagIndex(uint32_t index) const {
     const auto tag = std::ranges::find(m_tags, index, &ByName<uint32_t>::value_type::second);
-    const auto material = tag == m_tags.end() ? m_materials.end() : m_materials.find(tag->first);
-    return material == m_materials.end() ? nullptr : &material->second;
+    return tag == m_tags.end() ? nullptr : FindValue(m_materials, tag->first);
 }
 
 std::string LxoWriter::UvSetName(std::string_view material, int number) {

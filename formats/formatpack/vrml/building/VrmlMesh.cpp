@@ -110,7 +110,7 @@ bool CVrmlMesh::AddTextureCoordinates(Indices indices, Reals values, unsigned ch
 
 void CVrmlMesh::AddDefaultTextureCoordinates(unsigned channel, const C4x4TMatrix<float>& transform) {
     const C3DFaceList& mesh = *m_object->GetFaceList();
-    const std::span points = std::as_const(*m_object->GetPointList()).GetPoints();
+    const std::span points = m_object->GetPointList()->GetPoints();
     m_scene.Spend(kBytesPerIndex * mesh.GetCornerCount());
     std::array<std::pair<float, int>, 3> sides; // with their axes
     C3DTPoint<float> min;

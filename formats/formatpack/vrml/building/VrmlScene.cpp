@@ -31,9 +31,9 @@ Matrix MakeTurn(std::span<const float> rotation, float sign) {
 /// Of a cone or cylinder along y.
 void RemoveOtherParts(C3DGeomObject& object, const VrmlParts& parts) {
     C3DFaceList& faces = *object.GetFaceList();
-    const auto points = std::as_const(*object.GetPointList()).GetPoints();
+    const auto points = object.GetPointList()->GetPoints();
     for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        const std::span corners = std::as_const(faces).GetCorners(face);
+        const std::span corners = faces.GetCorners(face);
         const float y = points[size_t(corners[0])].y;
         const bool isLid = std::ranges::all_of(corners, [&](int corner) { return points[size_t(corner)].y == y; });
         if (!(!isLid ? parts.sides : y > 0 ? parts.top : parts.bottom)) faces.GetFlags()[face] |= FACE_INVALID;

@@ -131,7 +131,7 @@ const CVrmlNode* CParser::ReadNode() {
 const CVrmlClass& CParser::GetClass(std::string_view name) {
     bool isOpenPrototype = false;
     for (const Scope* scope = m_scope; scope; scope = scope->outer) {
-        if (const auto found = scope->classes.find(name); found != scope->classes.end()) return *found->second;
+        if (const CVrmlClass* found = GetValueOr(scope->classes, name, nullptr)) return *found;
         isOpenPrototype |= scope->prototype && scope->prototype->name == name;
     }
     if (const CVrmlClass* builtIn = FindVrmlClass(name, VRML_97)) return *builtIn;

@@ -165,7 +165,5 @@ CClasses MakeVrml97Classes() {
 
 const CVrmlClass* FindVrmlClass(std::string_view name, VrmlVersion version) {
     static const CClasses kVrml1 = MakeVrml1Classes(), kVrml97 = MakeVrml97Classes();
-    const CClasses& classes = version == VRML_1 ? kVrml1 : kVrml97;
-    const auto found = classes.find(name);
-    return found == classes.end() ? nullptr : &found->second;
+    return FindValue(version == VRML_1 ? kVrml1 : kVrml97, name);
 }

@@ -1,7 +1,6 @@
 #include "formats/formatpack/vrml/syntax/VrmlFields.h"
 
 #include "3dzor/scene/io/3DParser.h"
-#include "zortools/foundation/threads/ThreadMarks.h"
 
 namespace {
 
@@ -48,7 +47,7 @@ template <class ReadOne> void CValueReader::ReadEach(const ReadOne& readOne) {
         if (!readOne() || m_text.IsAtEnd()) Fail(VRML_BAD_LIST_VALUE, count);
         if (m_text.GetVersion() == VRML_1 && !m_text.Take(',') && !m_text.IsAt(']'))
             Fail(VRML_BAD_LIST_SEPARATOR, m_text.ShowNextCharacter(), count);
-        if (count % kValuesBetweenPolls == 0 && ShouldCancelThread()) throw CIoCancelled();
+        if (count % kValuesBetweenPolls == 0) ThrowIfCancelled();
     }
 }
 
@@ -111,8 +110,8 @@ CVrmlValue ReadVrmlValue(CVrmlTokenizer& text, const CVrmlField& field, std::str
 
 const CVrmlNode* ReadVrmlReference(CVrmlTokenizer& text, const CVrmlReferences& known) {
     const std::string name = text.ReadName("USE");
-    const auto found = known.find(name);
-    if (found == known.end()) text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
-    if (!found->second->isComplete) text.Fail(VRML_CYCLE, FromNarrowText(name));
-    return found->second;
+    const CVrmlNode* found = GetValueOr(known, name, nullptr);
+    if (!found) text.Fail(VRML_UNKNOWN_REFERENCE, FromNarrowText(name));
+    if (!found->isComplete) text.Fail(VRML_CYCLE, FromNarrowText(name));
+    return found;
 }

@@ -19,18 +19,13 @@ const CVrmlType* CVrmlType::Find(std::string_view name) {
     return found == std::end(kTypes) ? nullptr : found;
 }
 
-const CVrmlField* CVrmlClass::FindField(std::string_view fieldName) const {
-    const auto found = fields.find(fieldName);
-    return found == fields.end() ? nullptr : &found->second;
-}
-
 bool CVrmlNode::IsOneOf(std::initializer_list<std::string_view> classNames) const {
     return std::ranges::find(classNames, std::string_view(nodeClass->name)) != classNames.end();
 }
 
 const CVrmlValue& CVrmlNode::Get(const CVrmlField& field) const {
-    const auto found = values.find(&field);
-    return found == values.end() ? field.initial : found->second;
+    const CVrmlValue* given = FindValue(values, &field);
+    return given ? *given : field.initial;
 }
 
 const CVrmlValue& CVrmlNode::Get(std::string_view fieldName) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/formatpack/vrml/syntax/VrmlTokenizer.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/containers/LargeArray.h"
 
 #include <deque>
@@ -46,7 +47,7 @@ struct CVrmlClass {
     bool isPrototype = false;
     const CVrmlNode* body = nullptr; ///< the first node of a prototype; null when it has none or was not found
 
-    const CVrmlField* FindField(std::string_view fieldName) const;
+    const CVrmlField* FindField(std::string_view fieldName) const { return FindValue(fields, fieldName); }
 };
 
 struct CVrmlNode {
