@@ -148,6 +148,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"only a comma", {model, "b.obj", "--ratio", "0.5", "--freeze", ","}, "--freeze needs a value"},
         {"ratio in percent", {model, "b.obj", "--ratio", "50%"}, "\"50%\"; it takes shares from 0 to 1"},
         {"decimal comma", {model, "b.obj", "--ratio", "0,1"}, "with a decimal point, such as 0.1"},
+        {"decimal comma without a 0", {model, "b.obj", "--ratio", ",1"}, "with a decimal point, such as 0.1"},
         {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "many"},
         {"thousands", {model, "b.obj", "--faces", "12,500"}, "such as 12500"},
         {"thousands with a point", {model, "b.obj", "--points", "1.000"}, "such as 12500"},
