@@ -151,6 +151,8 @@ constexpr COption kOptions[] = {
     {L"--to", true,
      [](CCommandLine& line, const CValue& value) {
          if (value.text.IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option);
+         const bool isFolder = fileIsSlashTerminated(value.text) || fileIsDirectory(value.text, true);
+         if (!isFolder && fileFindParser(value.text, FILE_WRITABLE)) value.Refuse(LoadStringW(TEXT_TAKES_FOLDER));
          line.settings.folder = value.text;
          fileSlashTerminate(line.settings.folder);
          line.settings.besideEach = false;

@@ -157,6 +157,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "protect, fix, free"},
         {"angle", {model, "b.obj", "--ratio", "1", "--normal-tolerance", "100"}, "a number from 0 to 90"},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
+        {"a file as folder", {model, "--to", "b.3ds", "--ratio", "1"}, "\"b.3ds\"; it takes a folder"},
         {"a file as format", {model, "--to", "out", "--ratio", "1", "--format", model}, "\"a.obj\" cannot be written"},
         {"no format", {model, "b", "--ratio", "1"}, "b names no format"},
         {"several without a folder", {model, model, "b.obj", "--ratio", "1"}, "--to"},
