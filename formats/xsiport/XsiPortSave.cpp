@@ -1,4 +1,3 @@
-#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/BlockFormats.h"
