@@ -90,7 +90,6 @@ void CSceneWriter::AddNodes(const C3DSceneNode* parent, std::vector<XFrame>& fra
     constexpr int kDeepest = 200; // readers allow some more, for the blocks within a mesh
     for (const C3DSceneNode* node = m_scene.GetChildNode(parent); node; node = m_scene.GetRightNode(node)) {
         const unsigned kind = node->GetObjectKindOf();
-        if (kind == OBJECT_CURVE) m_options.m_losses.Note(ELoss::OfScene, TEXT_CURVES);
         if (!(kind & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) {
             AddNodes(node, frames, depth);
             continue;
@@ -188,8 +187,8 @@ void CSceneWriter::AddChannels(XMesh& mesh, const C3DGeomObject& object) const {
 
 void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = SWAP_YZ;
-    options.m_forcedFlags =
-        EXPORT_GLOBAL_COORDINATES | EXPORT_TRIANGULATE | EXPORT_GLOBAL_CHANNELS | EXPORT_UNIQUE_NAMES;
+    options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_GLOBAL_COORDINATES | EXPORT_TRIANGULATE |
+                            EXPORT_GLOBAL_CHANNELS | EXPORT_UNIQUE_NAMES;
     options.m_defaultFlags = EXPORT_GENERATE_UV | EXPORT_DISCONNECT_SEAMS;
 }
 

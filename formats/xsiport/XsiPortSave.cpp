@@ -1,4 +1,3 @@
-#include "3dzor/scene/Texts.h"
 #include "3dzor/scene/objects/GeomObject.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/BlockFormats.h"
@@ -28,7 +27,7 @@ XsiMaterial ToXsiMaterial(const C3DMaterial& material, const C3DScene& scene, co
 
 /// Nodes without a model leave their children to the top level, as do those that lie too deep. Nothing moves by that,
 /// for all points are in the scene's space.
-std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& options) {
+std::vector<XsiModel> ToXsiModels(const C3DScene& scene) {
     struct Entry {
         XsiModel model;
         const C3DSceneNode* parent;
@@ -37,7 +36,6 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
     std::unordered_map<const C3DSceneNode*, Entry> entries{{nullptr, {}}}; // null stands for the top level
     std::vector<const C3DSceneNode*> order;
     for (const auto& [node, object] : WalkNodes(scene)) {
-        if (object->GetKindOf() == OBJECT_CURVE) options.m_losses.Note(ELoss::OfScene, TEXT_CURVES);
         if (!(object->GetKindOf() & (OBJECT_POLYGON | OBJECT_PATCH | OBJECT_GROUP))) continue;
         XsiModel model;
         model.name = ToUtf8(node->GetName());
@@ -65,7 +63,8 @@ std::vector<XsiModel> ToXsiModels(const C3DScene& scene, CSceneExportOptions& op
 
 void XsiPort::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_swap = 0;
-    options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_CHANNELS;
+    options.m_forcedFlags =
+        EXPORT_REMOVE_CURVES | EXPORT_GLOBAL_COORDINATES | EXPORT_UNIQUE_NAMES | EXPORT_GLOBAL_CHANNELS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_IDENTIFIER;
 }
@@ -74,13 +73,12 @@ bool XsiPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions
     SetScene(scene);
     ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
-    if (scene->GetNodeNbr(nullptr, OBJECT_POLYGON | OBJECT_PATCH) == 0) return Fail(IO_NOTHING_TO_SAVE, options);
     XsiScene result;
     result.originator = WRITER_NAME;
     result.end = static_cast<float>(scene->GetTimeRange().GetLength());
     for (const C3DMaterial* material : GetMaterials(*scene))
         result.materials.push_back(ToXsiMaterial(*material, *scene, fileName));
-    result.models = ToXsiModels(*scene, options);
+    result.models = ToXsiModels(*scene);
     SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXsiScene(result, sink); });
     return true;
 }

@@ -74,8 +74,9 @@ void SetShares(CCommandLine& line, const CValue& value) {
     line.settings.levels.clear();
     for (const CString& part : value.GetList()) line.settings.levels.push_back(ParseDouble(ToUtf8(part)).value_or(-1));
     const std::vector<double>& levels = line.settings.levels;
-    // A 0 among others is half of a number with a decimal comma.
-    const bool isWrong = levels.empty() || (levels.size() > 1 && std::ranges::count(levels, 0) > 0) ||
+    // A 0 among others is half of a number with a decimal comma, which may also be written without it.
+    const bool isWrong = levels.empty() || value.text.Find(L',') == 0 ||
+                         (levels.size() > 1 && std::ranges::count(levels, 0) > 0) ||
                          !std::ranges::all_of(levels, [](double share) { return share >= 0 && share <= 1; });
     if (isWrong) value.Refuse(LoadStringW(TEXT_TAKES_SHARES));
 }
@@ -150,6 +151,8 @@ constexpr COption kOptions[] = {
     {L"--to", true,
      [](CCommandLine& line, const CValue& value) {
          if (value.text.IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option);
+         const bool isFolder = fileIsSlashTerminated(value.text) || fileIsDirectory(value.text, true);
+         if (!isFolder && fileFindParser(value.text, FILE_WRITABLE)) value.Refuse(LoadStringW(TEXT_TAKES_FOLDER));
          line.settings.folder = value.text;
          fileSlashTerminate(line.settings.folder);
          line.settings.besideEach = false;

@@ -99,6 +99,9 @@ Ecrit : %s
     {TEXT_NEEDS_FORMAT, L"files of the kind \"%s\" can be read but not written; choose a format, as in --format obj",
      L"les fichiers du genre « %s » peuvent être lus mais pas écrits ; choisissez un format, comme --format obj"},
     {TEXT_FOLDERS_FAILED, L"folders that failed: %d", L"dossiers en échec : %d"},
+    {TEXT_TAKES_FOLDER,
+     L"a folder, with a / behind it if it is named like a file; the name of a result stands behind its model",
+     L"un dossier, suivi d'un / s'il porte un nom de fichier ; le nom d'un résultat se met derrière le modèle"},
 };
 
 const CTextTable g_texts(kTexts);

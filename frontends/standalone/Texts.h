@@ -27,4 +27,5 @@ enum : unsigned {
     TEXT_MODELS_FAILED,
     TEXT_NEEDS_FORMAT,
     TEXT_FOLDERS_FAILED,
+    TEXT_TAKES_FOLDER,
 };

@@ -1,6 +1,7 @@
 #include "engine/reduction/batch/BatchRun.h"
 
 #include "3dzor/scene/io/SceneExportOptions.h"
+#include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
@@ -143,10 +144,9 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringA
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const std::vector<double>& levels = m_settings.levels;
-    const double all = m_settings.sizeMode & SIZE_BY_RATIO
-                           ? 1
-                           : CountElements(scene, m_settings.sizeMode & SIZE_POINTS, m_settings.hiddenNodes).all;
-    // Levels before it hold the whole model, for which nothing needs to be prepared.
+    const bool isShare = m_settings.sizeMode & SIZE_BY_RATIO, countsPoints = m_settings.sizeMode & SIZE_POINTS;
+    // Levels before the first reduced one hold the whole model, for which nothing needs to be prepared.
+    const double all = isShare ? 1 : countsPoints ? scene.GetPointNbr() : double(CountTriangles(scene, m_settings.hiddenNodes));
     const size_t firstReduced =
         size_t(std::ranges::find_if(levels, [&](double level) { return level < all; }) - levels.begin());
     const bool isReduced = firstReduced < levels.size();

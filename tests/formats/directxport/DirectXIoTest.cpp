@@ -292,6 +292,12 @@ TEST_F(DirectXIo, ObjectsAndGroupsComeBackAndLostCurvesAreTold) {
     ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("a.x"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
     EXPECT_THAT(ToUtf8(options.GetLogText(IoLogInfo::warning)), HasSubstr("can't hold curves"));
     EXPECT_EQ(Outline(*Read(folder.File("a.x"))), "Car_1(Mesh0 Wheel Wheel0)");
+
+    const CRef<C3DScene> drawing(C3DScene::Create());
+    AddNode(*drawing, L"Line", curve->Copy());
+    CSceneExportOptions log;
+    EXPECT_FALSE(C3DIo(CFileNameSpec(folder.File("b.x"), 0), FILE_PARSER_SILENT).Save(false, drawing.Get(), &log));
+    EXPECT_THAT(ToUtf8(log.GetLogText(IoLogInfo::error)), HasSubstr("can't hold curves"));
 }
 
 TEST_F(DirectXIo, FailedSavesKeepTheOldFile) { ExpectFailedSavesToKeepTheOldFile("a.x"); }

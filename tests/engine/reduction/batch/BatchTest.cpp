@@ -70,6 +70,7 @@ protected:
         auto* node = new C3DSceneNode;
         node->SetObject(mesh.Make().Detach());
         if (name == L"smooth") node->GetGeomObject()->SetSmoothAngle(1);
+        if (name == L"hidden") node->SetFlag(NODE_HIDDEN, true);
         scene->AddNode(nullptr, node);
         return scene.Get();
     }
@@ -119,6 +120,19 @@ TEST_F(BatchTest, ReducesEveryFileToEveryLevel) {
                 ElementsAre("missing: not there", HasSubstr("huge: "), "odd: odd bytes", "full -> full-1.x: disk full",
                             "full -> full-50.x: disk full", "full -> full-100.x: disk full"));
     EXPECT_EQ(GetCurrentOptimizedFile(), L"");
+}
+
+TEST_F(BatchTest, NumbersAreThoseOfHiddenObjectsToo) {
+    for (const unsigned counted : {SIZE_FACES, SIZE_POINTS}) {
+        CBatchSettings settings;
+        settings.levels = {50};
+        settings.sizeMode = counted | SIZE_BY_COUNT;
+        Run(settings, {L"whole", L"hidden"});
+    }
+    ASSERT_EQ(calls.size(), 8u);
+    const auto getFaces = [&](size_t call) { return calls[call].substr(calls[call].rfind(' ')); };
+    EXPECT_EQ(getFaces(2), getFaces(0));
+    EXPECT_EQ(getFaces(6), getFaces(4));
 }
 
 TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
