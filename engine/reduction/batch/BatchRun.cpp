@@ -146,7 +146,9 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringA
     const std::vector<double>& levels = m_settings.levels;
     const bool isShare = m_settings.sizeMode & SIZE_BY_RATIO, countsPoints = m_settings.sizeMode & SIZE_POINTS;
     // Levels before the first reduced one hold the whole model, for which nothing needs to be prepared.
-    const double all = isShare ? 1 : countsPoints ? scene.GetPointNbr() : double(CountTriangles(scene, m_settings.hiddenNodes));
+    const double all = isShare        ? 1
+                       : countsPoints ? scene.GetPointNbr()
+                                      : double(CountTriangles(scene, m_settings.hiddenNodes));
     const size_t firstReduced =
         size_t(std::ranges::find_if(levels, [&](double level) { return level < all; }) - levels.begin());
     const bool isReduced = firstReduced < levels.size();
