@@ -803,15 +803,17 @@ TEST(Reduction, ALargeFanTakesNoTime) {
         fan.points.push_back({std::cos(angle), std::sin(angle), 0.01 * std::sin(8 * angle)});
         fan.faces.push_back({0, 1 + i, 1 + (i + 1) % kFaces});
     }
-    const auto reduce = [&](bool isBorderFixed) {
+    const auto reduce = [&](OPTIMIZE_MODE borders) {
         const auto object = fan.Make();
-        if (isBorderFixed) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+        object->SetOptimizeMode(borders, true);
         const std::clock_t start = std::clock();
         Reduce(*object, 0.1);
-        EXPECT_LT(std::clock() - start, 8 * CLOCKS_PER_SEC) << isBorderFixed; // far less without the thread sanitizer
+        EXPECT_LT(std::clock() - start, 8 * CLOCKS_PER_SEC) << borders; // far less without the thread sanitizer
         return object->GetFaceNbr();
     };
-    EXPECT_GE(reduce(true), kFaces - 2); // only the tip may go, and every edge there turns faces over
+    EXPECT_GE(reduce(OPTIMIZE_EXCLUDE_BORDERS),
+              kFaces - 2); // only the tip may go, and every edge there turns faces over
     for (int i = 1; i <= kFaces; ++i) fan.points[size_t(i)] *= 1.5 + 0.5 * std::sin(double(i) * i);
-    EXPECT_LE(reduce(false), kFaces / 10);
+    for (const OPTIMIZE_MODE borders : {OPTIMIZE_PROTECT_BORDERS, OPTIMIZE_CRUNCH_BORDERS})
+        EXPECT_LE(reduce(borders), kFaces / 10);
 }
