@@ -785,13 +785,23 @@ TEST(Reduction, AutoStopEndsBeforeTheFirstSpoiledFace) {
         star.points.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
         star.faces.push_back({0, 1 + i, 1 + (i + 1) % 10});
     }
-    const auto stopped = star.Make(), whole = star.Make();
-    for (const auto& object : {stopped, whole}) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
-    stopped->SetOptimizeMode(OPTIMIZE_AUTO_STOP, true);
-    Reduce(*stopped, 0);
-    Reduce(*whole, 0);
-    EXPECT_EQ(stopped->GetFaceNbr(), 10);
-    EXPECT_LT(whole->GetFaceNbr(), 10);
+    const struct {
+        const char* name;
+        bool stops, allowsSpoiltFaces, isWhole;
+    } cases[] = {
+        {"stops", true, false, true},
+        {"goes on", false, false, false},
+        {"has no rule to stop at", true, true, false},
+    };
+    for (const auto& c : cases) {
+        const auto object = star.Make();
+        object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+        object->SetOptimizeMode(OPTIMIZE_AUTO_STOP, c.stops);
+        for (const OPTIMIZE_MODE rule : {OPTIMIZE_PREVENT_FLIP, OPTIMIZE_COMPACT_FACES})
+            object->SetOptimizeMode(rule, !c.allowsSpoiltFaces);
+        Reduce(*object, 0);
+        EXPECT_EQ(object->GetFaceNbr() == 10, c.isWhole) << c.name;
+    }
 }
 
 TEST(Reduction, ALargeFanTakesNoTime) {
