@@ -610,7 +610,7 @@ TEST(Reduction, ValuesAreComparedAsTheirKindAsks) {
     CWorkChannel channel{};
     channel.kind = CWorkChannel::Colour;
     channel.tolerance = 30;
-    channel.values = {{10, 10, 10, 255}, {40, 10, 10, 0}, {41, 10, 10, 255}};
+    channel.values = {{10, 10, 10, 255}, {40, 40, 10, 0}, {41, 10, 10, 255}};
     EXPECT_TRUE(channel.AreAlike(0, 1));
     EXPECT_FALSE(channel.AreAlike(0, 2));
     channel.kind = CWorkChannel::Texture;
@@ -709,7 +709,7 @@ TEST(Reduction, OddMeshesAreNoTrap) {
     }
     CTestMesh& book = meshes["a book"];
     book.points = {{0, 0, 0}, {0, 0, 1}};
-    for (int i = 0; i < 1000; ++i) {
+    for (int i = 0; i < 1100; ++i) {
         book.points.push_back({std::cos(double(i)), std::sin(double(i)), 0.5});
         book.faces.push_back({0, 1, 2 + i});
     }
