@@ -53,6 +53,7 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_seen.assign(m_nodes.size(), 0);
 
     if (!m_mesh.mirror.empty()) LoadMirrorImages(places);
+    HoldHubs();
 
     // Each edge is taken care of by the first of its points, until a contraction keeps the other one.
     m_end = costLimit < kNoLimit ? CEdge(costLimit, 0) : CEdge::StruckOff();
@@ -79,6 +80,35 @@ void CContractionBlock::LoadMirrorImages(const CLargeArray<uint32_t>& places) {
     }
 }
 
+/// Where thousands of faces meet, each contraction takes long: such points stay as they are while others can go. In a
+/// part of a mesh, some of their faces lie elsewhere, which holds them anyway.
+void CContractionBlock::HoldHubs() {
+    constexpr uint32_t kFacesAtHub = 1000;
+    m_hubs.clear();
+    if (m_facesElsewhere > 0 || m_facesLeft <= kFacesAtHub) return;
+    std::vector<uint32_t> faces(m_nodes.size());
+    for (uint32_t corner = 0; corner < m_corners.size(); ++corner) {
+        if ((corner & 3) == 3) continue; // the face's index
+        const uint32_t point = m_corners[corner];
+        if (++faces[point] != kFacesAtHub || m_points[point].Is(CWorkPoint::Held)) continue;
+        m_points[point].state |= CWorkPoint::Held;
+        m_hubs.push_back(point);
+    }
+}
+
+/// Takes up the hubs that were held; false if there are none.
+bool CContractionBlock::ReleaseHubs() {
+    for (const uint32_t hub : m_hubs) {
+        m_points[hub].state &= ~CWorkPoint::Held;
+        if (m_points[hub].Is(CWorkPoint::Gone)) continue;
+        m_nodes[hub].changed = ++m_clock;
+        CollectNeighbours(hub, 0);
+        TakeCareOfEdges(hub);
+        Enqueue(hub);
+    }
+    return !std::exchange(m_hubs, {}).empty();
+}
+
 size_t CContractionBlock::Store(std::span<CWorkFace> faces) const {
     for (size_t p = 0; p < m_nodes.size(); ++p) m_mesh.points[m_nodes[p].index] = m_points[p];
     for (size_t p = 0; p < m_mirror.size(); ++p)
@@ -102,12 +132,12 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
     CPair pair, image;
     while (m_log.facesRemoved < facesToRemove && m_log.contractions.size() < pointsToRemove) {
         const uint32_t point = FindFirst();
-        if (point == kNone) break;
-        CEdge& edge = m_edges[m_nodes[point].edges];
-        if (edge.GetCost() > m_rules.GetHighestCost()) {
+        if (point == kNone || m_edges[m_nodes[point].edges].GetCost() > m_rules.GetHighestCost()) {
+            if (ReleaseHubs()) continue;
             m_queue.Reset(0);
             break;
         }
+        CEdge& edge = m_edges[m_nodes[point].edges];
         const uint32_t neighbour = edge.GetNeighbour();
         pair.target = PlacePair(m_points[point], m_points[neighbour], m_rules.lockPosition);
         if (GetError(pair.target, m_points[point], m_points[neighbour]) > m_rules.highestError) {
@@ -302,7 +332,8 @@ void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
     for (const uint32_t point : m_opposite) {
         CWorkPoint& lonely = m_points[point];
         if (m_seen[point] == m_look && point != pair.kept) continue;
-        if (lonely.Is(CWorkPoint::Held | CWorkPoint::Abroad | CWorkPoint::Gone)) continue;
+        if (lonely.Is(CWorkPoint::Abroad | CWorkPoint::Gone)) continue;
+        if (lonely.Is(CWorkPoint::Held) && m_facesElsewhere > 0) continue;
         if (CountFaces(point, 1) > 0) continue;
         lonely.state |= CWorkPoint::Gone;
         m_nodes[point].changed = kNone;

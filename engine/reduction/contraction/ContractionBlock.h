@@ -96,6 +96,8 @@ private:
     enum class EMirror { None, Image, Itself, Missing };
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
+    void HoldHubs();
+    bool ReleaseHubs();
     void TakeCareOfEdges(uint32_t point);
     void CollectNeighbours(uint32_t point, uint32_t first);
     CQueueEntry FindFirstEdge(uint32_t point);
@@ -153,7 +155,8 @@ private:
     std::vector<CEdge> m_edges;
     CContractionQueue m_queue;
     std::vector<uint32_t> m_mirror;
-    CEdge m_end; ///< edges from here on are not queued
+    std::vector<uint32_t> m_hubs; ///< points that are held since very many faces meet there
+    CEdge m_end;                  ///< edges from here on are not queued
     uint32_t m_clock = 0, m_look = 0;
     size_t m_facesLeft = 0, m_facesElsewhere = 0;
     uint32_t m_waitingPinches = 0; ///< number of points that are Pinching

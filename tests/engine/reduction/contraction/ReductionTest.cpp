@@ -610,7 +610,7 @@ TEST(Reduction, ValuesAreComparedAsTheirKindAsks) {
     CWorkChannel channel{};
     channel.kind = CWorkChannel::Colour;
     channel.tolerance = 30;
-    channel.values = {{10, 10, 10, 255}, {40, 10, 10, 0}, {41, 10, 10, 255}};
+    channel.values = {{10, 10, 10, 255}, {40, 40, 10, 0}, {41, 10, 10, 255}};
     EXPECT_TRUE(channel.AreAlike(0, 1));
     EXPECT_FALSE(channel.AreAlike(0, 2));
     channel.kind = CWorkChannel::Texture;
@@ -709,7 +709,7 @@ TEST(Reduction, OddMeshesAreNoTrap) {
     }
     CTestMesh& book = meshes["a book"];
     book.points = {{0, 0, 0}, {0, 0, 1}};
-    for (int i = 0; i < 1000; ++i) {
+    for (int i = 0; i < 1100; ++i) {
         book.points.push_back({std::cos(double(i)), std::sin(double(i)), 0.5});
         book.faces.push_back({0, 1, 2 + i});
     }
@@ -785,13 +785,23 @@ TEST(Reduction, AutoStopEndsBeforeTheFirstSpoiledFace) {
         star.points.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
         star.faces.push_back({0, 1 + i, 1 + (i + 1) % 10});
     }
-    const auto stopped = star.Make(), whole = star.Make();
-    for (const auto& object : {stopped, whole}) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
-    stopped->SetOptimizeMode(OPTIMIZE_AUTO_STOP, true);
-    Reduce(*stopped, 0);
-    Reduce(*whole, 0);
-    EXPECT_EQ(stopped->GetFaceNbr(), 10);
-    EXPECT_LT(whole->GetFaceNbr(), 10);
+    const struct {
+        const char* name;
+        bool stops, allowsSpoiltFaces, isWhole;
+    } cases[] = {
+        {"stops", true, false, true},
+        {"goes on", false, false, false},
+        {"has no rule to stop at", true, true, false},
+    };
+    for (const auto& c : cases) {
+        const auto object = star.Make();
+        object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+        object->SetOptimizeMode(OPTIMIZE_AUTO_STOP, c.stops);
+        for (const OPTIMIZE_MODE rule : {OPTIMIZE_PREVENT_FLIP, OPTIMIZE_COMPACT_FACES})
+            object->SetOptimizeMode(rule, !c.allowsSpoiltFaces);
+        Reduce(*object, 0);
+        EXPECT_EQ(object->GetFaceNbr() == 10, c.isWhole) << c.name;
+    }
 }
 
 TEST(Reduction, ALargeFanTakesNoTime) {
@@ -803,15 +813,17 @@ TEST(Reduction, ALargeFanTakesNoTime) {
         fan.points.push_back({std::cos(angle), std::sin(angle), 0.01 * std::sin(8 * angle)});
         fan.faces.push_back({0, 1 + i, 1 + (i + 1) % kFaces});
     }
-    const auto reduce = [&](bool isBorderFixed) {
+    const auto reduce = [&](OPTIMIZE_MODE borders) {
         const auto object = fan.Make();
-        if (isBorderFixed) object->SetOptimizeMode(OPTIMIZE_EXCLUDE_BORDERS, true);
+        object->SetOptimizeMode(borders, true);
         const std::clock_t start = std::clock();
         Reduce(*object, 0.1);
-        EXPECT_LT(std::clock() - start, 8 * CLOCKS_PER_SEC) << isBorderFixed; // far less without the thread sanitizer
+        EXPECT_LT(std::clock() - start, 8 * CLOCKS_PER_SEC) << borders; // far less without the thread sanitizer
         return object->GetFaceNbr();
     };
-    EXPECT_GE(reduce(true), kFaces - 2); // only the tip may go, and every edge there turns faces over
+    EXPECT_GE(reduce(OPTIMIZE_EXCLUDE_BORDERS),
+              kFaces - 2); // only the tip may go, and every edge there turns faces over
     for (int i = 1; i <= kFaces; ++i) fan.points[size_t(i)] *= 1.5 + 0.5 * std::sin(double(i) * i);
-    EXPECT_LE(reduce(false), kFaces / 10);
+    for (const OPTIMIZE_MODE borders : {OPTIMIZE_PROTECT_BORDERS, OPTIMIZE_CRUNCH_BORDERS})
+        EXPECT_LE(reduce(borders), kFaces / 10);
 }
