@@ -74,7 +74,7 @@ CString ExamineUnreadFile(const CString& fileName) {
 /// What to do about a file that could not be read for this reason; empty where that tells it.
 CString GetAdvice(IO_FILE_RESULT result, const CString& reason) {
     if (reason == LoadStringW(TEXT_BAD_FORMAT)) return LoadStringW(TEXT_MAY_BE_DAMAGED);
-    if (reason == LoadStringW(TEXT_NO_GEOMETRY)) return LoadStringW(TEXT_MAY_BE_EMPTY);
+    if (reason == LoadStringW(TEXT_NO_GEOMETRY)) return LoadStringW(TEXT_HOLDS_NO_SHAPE);
     return result == IO_BAD_FORMAT ? LoadStringW(TEXT_EXPORT_OTHERWISE) : CString();
 }
 

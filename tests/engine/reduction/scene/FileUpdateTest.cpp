@@ -257,7 +257,7 @@ TEST_F(FileUpdate, TheReasonOfAnUnreadFileTellsWhatToDo) {
         {"a.obj", "version https://git-lfs.github.com/", noFace + "; by its content it is a Git LFS pointer file"},
         {"a.obj", "\x89PNG\r\n\x1A\n", noFace + "; by its content it is a .png file"},
         {"a.obj", "v 0 0 0\n",
-         noFace + "; it may be empty, cut short or misnamed: open it in the program that it comes from"},
+         noFace + "; if it should hold some, export it again from the program that it comes from"},
         {"a.wrl", "#VRML V1.0 ascii\n", "The file holds nothing but its header; export it again, or in another format"},
     };
     for (const auto& [name, content, reason] : cases)
