@@ -90,6 +90,8 @@ bool C3DVectorList::MatrixTransform(const C4x4TMatrix<float>& m) {
         for (C3DTVector<float>& vector : vectors.subspan(begin, end - begin)) {
             const double length = vector.Length();
             vector.MatrixTransform(turn);
+            // On a surface that was pressed flat, those that lay in its plane have no direction any more.
+            if (vector.Length() <= 1e-15) vector.SetFlag(POINT_UNSET, true);
             vector.Normalize();
             vector *= length;
         }

@@ -75,7 +75,7 @@ void CContractionBlock::LoadMirrorImages(const CLargeArray<uint32_t>& places) {
         const uint32_t place = places[image];
         if (place < m_nodes.size() && m_nodes[place].index == image && !m_mesh.points[image].Is(CWorkPoint::Held))
             m_mirror[p] = place;
-        else
+        else if (m_mesh.points[image].Is(CWorkPoint::Optimisable)) // or there is nothing to wait for
             m_points[p].state |= CWorkPoint::Held;
     }
 }
@@ -168,6 +168,8 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
             image.target = pair.target;
             MirroredCoordinate(image.target) =
                 m_mesh.mirrorPlane - MirroredCoordinate(pair.target) + m_mesh.mirrorPlane;
+            if (const CWorkPoint& kept = m_points[image.kept]; !kept.Is(CWorkPoint::Optimisable))
+                image.target.x = kept.x, image.target.y = kept.y, image.target.z = kept.z; // only nearly mirrored
             image.movement = pair.movement;
             GatherFaces(image);
             ContractPair(image, true);
@@ -257,13 +259,14 @@ void CContractionBlock::GatherFaces(CPair& pair) const {
     gather(pair.kept, pair.removed);
 }
 
-/// Looks for the same edge on the other side of the mirror plane.
+/// Looks for the same edge on the other side of the mirror plane. What is locked there on its own stays as it is.
 CContractionBlock::EMirror CContractionBlock::FindMirrorImage(const CPair& pair, CPair& image) const {
     if (m_mirror.empty()) return EMirror::None;
     image.removed = m_mirror[pair.removed], image.kept = m_mirror[pair.kept];
-    if (image.removed == pair.kept) return EMirror::Itself;
+    const auto isLocked = [&](uint32_t point) { return !m_points[point].Is(CWorkPoint::Optimisable); };
+    if (image.removed == pair.kept) return isLocked(pair.kept) ? EMirror::None : EMirror::Itself;
     if (image.removed == kNone || image.kept == kNone || image.removed == pair.removed) return EMirror::None;
-    if (!m_points[image.removed].Is(CWorkPoint::Optimisable)) return EMirror::None;
+    if (isLocked(image.removed) || (isLocked(image.kept) && !isLocked(pair.kept))) return EMirror::None;
     for (uint32_t corner = m_nodes[image.removed].firstCorner; corner != kNone; corner = m_links[corner])
         if (m_corners[corner] == image.removed &&
             (m_corners[NextCorner(corner)] == image.kept || m_corners[PreviousCorner(corner)] == image.kept))

@@ -1,4 +1,5 @@
 #include "3dzor/scene/3DZor.h"
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/objects/MeshCheck.h"
 #include "engine/reduction/Ombrevax.h"
@@ -82,7 +83,8 @@ C3DScene* Load(bool, const CString& fileName, CString& reason, void* host) {
     CIoOptions log(true);
     CRef<C3DScene>& scene = static_cast<CHost*>(host)->scene;
     scene = ReadModel(fileName, log, reason);
-    if (CountReading(bool(scene))) SelectFaces(*scene, [](const C3DSceneNode&, uint32_t material) { return material % 2 == 0; });
+    if (CountReading(bool(scene)))
+        SelectFaces(*scene, [](const C3DSceneNode&, uint32_t material) { return material % 2 == 0; });
     return scene.Get();
 }
 
@@ -96,6 +98,7 @@ bool Save(bool release, bool, const CString& fileName, CSceneExportOptions& opti
     C3DGeomObject* object = nullptr;
     for (C3DNodePos pos = scene->GetFirstNode(OBJECT_GEOMETRY); pos;) {
         scene->GetNextNode(object, pos);
+        if (object->GetFaceList()) CompleteNormals(*object, *scene); // as writers do, since corners may lack one
         if (RepairMesh(*object) != CMeshRepairs{}) std::abort();
     }
     const bool isWritten = WriteModel(fileName, *scene, options, reason);

@@ -105,6 +105,15 @@ TEST(PointList, VectorsTurnButDoNotMove) {
         EXPECT_GT(list->ElementAt(0)->z, 0);
     }
 
+    // On a surface that is pressed flat, one that lay in its plane has no direction left, and is to be computed anew.
+    for (const C3DTVector<float>& way : {C3DTVector<float>(1, 0, 0), C3DTVector<float>(1, 0, 1)}) {
+        *list->ElementAt(0) = way;
+        m = C4x4TMatrix<float>();
+        m.SetScale(2, 1, 0);
+        EXPECT_TRUE(list->MatrixTransform(m));
+        EXPECT_EQ(list->ElementAt(0)->IsFlagSet(POINT_UNSET), way.z == 0);
+    }
+
     const auto points = MakePoints({{1, 2, 3}});
     EXPECT_FALSE(points->MatrixTransform(C4x4TMatrix<float>()));
     m = C4x4TMatrix<float>();

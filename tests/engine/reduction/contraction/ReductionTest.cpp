@@ -660,6 +660,21 @@ TEST(Reduction, SymmetryIsKept) {
     }
 }
 
+TEST(Reduction, SymmetryMovesNothingFrozen) {
+    for (const float begin : {0.0f, 0.3f}) {  // at the mirror plane, and away from it
+        const auto ball = MakeBall(9).Make(); // whose middle edges cross the plane
+        std::vector<CPoint> frozen;
+        for (CPoint& p : ball->GetPointList()->GetPoints()) {
+            p.SetFlag(POINT_SELECTED, p.x > begin);
+            if (p.x > begin) frozen.push_back(p);
+        }
+        ball->SetOptimizeMode(OPTIMIZE_FREEZE_SELECTION | OPTIMIZE_SYMETRY_YZ, true);
+        Reduce(*ball, 0);
+        EXPECT_LT(size_t(ball->GetPointNbr()), frozen.size() + 50);
+        for (const CPoint& p : frozen) EXPECT_EQ(std::ranges::count(GetPoints(*ball), p), 1) << p.x;
+    }
+}
+
 TEST(Reduction, DoesNotDependOnUnitOrPlace) {
     const CTestMesh mesh = MakeSheet(30, Waves);
     const auto original = mesh.Make();
