@@ -182,8 +182,9 @@ TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
     folder.Write("a.obj", MakeField(10));
     folder.Write("broken.obj", "no model at all");
     folder.Write("sub/a.obj", MakeField(8));
-    const Result result = Run(
-        {"--ratio", "0.5,0.25", "--to", "lods", "--format", "stl", "a.obj", "broken.obj", "missing.obj", "sub/a.obj"});
+    const std::vector<std::string> command{"--ratio", "0.5,0.25", "--to",       "lods",        "--format",
+                                           "stl",     "a.obj",    "broken.obj", "missing.obj", "sub/a.obj"};
+    const Result result = Run(command);
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(GetFiles("lods"), ElementsAre("a-0.25-2.stl", "a-0.25.stl", "a-0.5-2.stl", "a-0.5.stl"));
     EXPECT_THAT(
@@ -194,6 +195,8 @@ TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
     EXPECT_THAT(result.errors,
                 MatchesRegex("ombrevax: failed: broken.obj: [^\n]*\nombrevax: failed: missing.obj: No such file or "
                              "directory\nombrevax: 2 of 4 models failed\n"));
+    folder.Write("a.obj", "broken, too");
+    EXPECT_THAT(Run(command).output, testing::StartsWith("sub/a.obj -> lods/a-0.5-2.stl: ")) << "as before";
 }
 
 TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
