@@ -270,6 +270,7 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
     EXPECT_EQ(unasked.status, 1);
     EXPECT_THAT(unasked.errors, HasSubstr("-y replaces it"));
     EXPECT_EQ(folder.Read("car.obj"), artists);
+    EXPECT_THAT(Run({"cra.stl", "car.obj", "--ratio", "1"}).errors, HasSubstr("cra.stl: No such file"));
     EXPECT_EQ(Run({"car.stl", "car.OBJ", "--format", "obj", "--ratio", "1"}).status, 0);
     EXPECT_EQ(folder.Read("car.obj"), artists) << "which is another file";
     const auto runAtTerminal = [&](const std::string& answer, const std::string& options) {
