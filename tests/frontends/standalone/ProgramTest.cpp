@@ -140,6 +140,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
     } cases[] = {
         {"nothing", {}, "name a model"},
         {"no result", {model, "--ratio", "0.5"}, "name a model"},
+        {"an empty name", {"", "--to", "out", "--ratio", "0.5"}, "name a model"},
         {"no size", {model, "b.obj"}, "--ratio 0.1"},
         {"unknown option", {model, "b.obj", "--rato", "0.5"}, "--rato"},
         {"value missing", {model, "b.obj", "--ratio"}, "--ratio needs a value"},
