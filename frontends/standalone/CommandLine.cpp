@@ -275,6 +275,7 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
     for (size_t i = 0; i < arguments.size(); ++i) {
         CString word = FromUtf8(arguments[i]);
         if (areAllNames || word.Find(L'-') != 0 || word == L"-") {
+            if (word.IsEmpty()) Fail(TEXT_NAME_RESULT); // an unset variable in quotes
             files.Add(word);
             continue;
         }

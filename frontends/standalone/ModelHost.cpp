@@ -2,6 +2,7 @@
 
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/tree/SceneSize.h"
+#include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "frontends/standalone/Interrupt.h"
@@ -163,7 +164,7 @@ bool CModelHost::ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& i
 
 void CModelHost::TellLog(const CString& fileName, const CIoOptions& options) {
     for (const IoLogInfo& entry : options.GetLog())
-        if (entry.level != IoLogInfo::information) Complain(fileName + L": " + entry.text);
+        if (entry.level != IoLogInfo::information) Complain(FormatString(TEXT_OF_FILE, fileName, entry.text));
 }
 
 void CModelHost::Complain(CString text) {

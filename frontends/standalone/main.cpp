@@ -60,6 +60,7 @@ bool MayReplaceResult(const CCommandLine& line) {
     const uint64_t size = fileGetSize(result);
     if (line.replaces || size == 0 || size == UINT64_MAX || fileIsSameFile(result, line.files[0]) || IsOurModel(result))
         return true;
+    if (CString reason; !CanReadModel(line.files[0], reason)) return true; // the run will say so, and write nothing
     if (!isatty(STDIN_FILENO) || !isatty(STDERR_FILENO)) {
         std::fprintf(stderr, "ombrevax: %s\n",
                      ToTerminalText(FormatString(TEXT_FAILED, FormatString(TEXT_NOT_REPLACED, result))).c_str());

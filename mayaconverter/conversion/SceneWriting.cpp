@@ -44,7 +44,9 @@ bool CMayaConverter::WriteMeshNode(const C3DSceneNode& node) {
     CMayaNode* const mesh = CreateMesh(*object, transform);
     if (!mesh) return false;
     m_transforms[&node] = &transform;
-    mesh->SetNumber("v", !node.IsFlagSet(NODE_HIDDEN));
+    // A hidden mesh is read only if it is its transform that hides it, which would hide what is below, too.
+    const bool hasNodesBelow = node.GetScene() && node.GetScene()->GetChildNode(&node);
+    (hasNodesBelow ? *mesh : transform).SetNumber("v", !node.IsFlagSet(NODE_HIDDEN));
     return true;
 }
 

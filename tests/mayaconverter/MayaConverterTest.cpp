@@ -395,7 +395,14 @@ TEST_F(MayaConverter, WritesGroupsWithTheirVisibility) {
     ASSERT_EQ(path.nodes.size(), 3u);
     EXPECT_EQ(path.nodes[0]->children.size(), 2u);
     EXPECT_EQ(path.nodes[0]->GetNumber("v", 1), 0);
-    EXPECT_EQ(path.GetNode()->GetNumber("v", 0), 1) << "the meshes keep their own";
+    EXPECT_EQ(path.GetNode()->GetNumber("v", 1), 1) << "the meshes keep their own";
+
+    group->SetFlag(NODE_HIDDEN, false);
+    GetMeshes(*scene)[1]->SetFlag(NODE_HIDDEN, true);
+    ASSERT_EQ(WriteMayaFile(folder.File("out.ma"), *scene, log), IO_SUCCESS);
+    const CRef<C3DScene> again = ReadFile(folder.File("out.ma"));
+    ASSERT_EQ(GetMeshes(*again).size(), 2u) << "a hidden mesh is not lost";
+    EXPECT_TRUE(GetMeshes(*again)[1]->IsFlagSet(NODE_HIDDEN));
 }
 
 TEST_F(MayaConverter, UpdateReplacesMeshesAndKeepsTheRest) {

@@ -108,6 +108,7 @@ void CBatchRun::ReduceFile(const CString& file) {
     CString reason;
     C3DScene* const scene = Load(file, reason);
     if (!scene) {
+        m_names.Skip(file);
         if (!IsCancelled()) TellFailure(file, reason);
         return;
     }

@@ -18,6 +18,8 @@ public:
 
     /// One for each level, all with the same number. They count as taken from then on.
     CStringArray Make(const CString& file);
+    /// Leaves a source that failed its number, or other models of its name would replace its earlier results.
+    void Skip(const CString& file) { ++m_counts[GetNumbered(file)[0].Get(1)]; }
     /// Of the results of one of the sources.
     CString GetFolder(const CString& file) const;
     /// Of all results, whatever sub-folders they go to; of the first ones if each lies beside its model.

@@ -140,6 +140,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
     } cases[] = {
         {"nothing", {}, "name a model"},
         {"no result", {model, "--ratio", "0.5"}, "name a model"},
+        {"an empty name", {"", "--to", "out", "--ratio", "0.5"}, "name a model"},
         {"no size", {model, "b.obj"}, "--ratio 0.1"},
         {"unknown option", {model, "b.obj", "--rato", "0.5"}, "--rato"},
         {"value missing", {model, "b.obj", "--ratio"}, "--ratio needs a value"},
@@ -184,8 +185,9 @@ TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
     folder.Write("a.obj", MakeField(10));
     folder.Write("broken.obj", "no model at all");
     folder.Write("sub/a.obj", MakeField(8));
-    const Result result = Run(
-        {"--ratio", "0.5,0.25", "--to", "lods", "--format", "stl", "a.obj", "broken.obj", "missing.obj", "sub/a.obj"});
+    const std::vector<std::string> command{"--ratio", "0.5,0.25", "--to",       "lods",        "--format",
+                                           "stl",     "a.obj",    "broken.obj", "missing.obj", "sub/a.obj"};
+    const Result result = Run(command);
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(GetFiles("lods"), ElementsAre("a-0.25-2.stl", "a-0.25.stl", "a-0.5-2.stl", "a-0.5.stl"));
     EXPECT_THAT(
@@ -196,6 +198,8 @@ TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
     EXPECT_THAT(result.errors,
                 MatchesRegex("ombrevax: failed: broken.obj: [^\n]*\nombrevax: failed: missing.obj: No such file or "
                              "directory\nombrevax: 2 of 4 models failed\n"));
+    folder.Write("a.obj", "broken, too");
+    EXPECT_THAT(Run(command).output, testing::StartsWith("sub/a.obj -> lods/a-0.5-2.stl: ")) << "as before";
 }
 
 TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
@@ -269,6 +273,7 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
     EXPECT_EQ(unasked.status, 1);
     EXPECT_THAT(unasked.errors, HasSubstr("-y replaces it"));
     EXPECT_EQ(folder.Read("car.obj"), artists);
+    EXPECT_THAT(Run({"cra.stl", "car.obj", "--ratio", "1"}).errors, HasSubstr("cra.stl: No such file"));
     EXPECT_EQ(Run({"car.stl", "car.OBJ", "--format", "obj", "--ratio", "1"}).status, 0);
     EXPECT_EQ(folder.Read("car.obj"), artists) << "which is another file";
     const auto runAtTerminal = [&](const std::string& answer, const std::string& options) {
