@@ -4,6 +4,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -57,11 +58,10 @@ C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
         C3DObjectCreator creator;
         C3DScene* const scene = copies ? m_multiresolution->Copy(0, nullptr, &creator) : m_multiresolution.Get();
         for (const CLevelEntry& entry : GetLevelObjects()) {
-            const auto source = sources.find(entry.object->GetSourceID());
+            const auto* const source = FindValue(sources, entry.object->GetSourceID());
             C3DBaseObject* const fixed = copies ? creator.GetCopyOf(entry.object->GetObjectID(), scene)
                                                 : static_cast<C3DBaseObject*>(entry.object);
-            if (source != sources.end() && fixed)
-                source->second->RestoreFaces(*entry.object, *ObjectAs<C3DGeomObject>(fixed));
+            if (source && fixed) (*source)->RestoreFaces(*entry.object, *ObjectAs<C3DGeomObject>(fixed));
         }
         for (const auto& [node, geom] : WalkGeometry(*scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE))
             if (auto* object = dynamic_cast<CMultiresolutionObject*>(geom)) object->FreezeObject();
