@@ -79,7 +79,7 @@ bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode) {
     C3DFaceList& faces = *object.GetFaceList();
     bool areAllFrozen = true;
     for (uint32_t face = 0; face < uint32_t(faces.GetSize()); ++face) {
-        const bool isKept = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen);
+        const bool isKept = std::ranges::all_of(faces.GetCorners(face), isFrozen);
         faces.SetFaceFlags(face, FACE_LEFT_OUT, isKept);
         areAllFrozen = areAllFrozen && isKept;
     }

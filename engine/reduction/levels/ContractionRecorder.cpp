@@ -123,9 +123,9 @@ public:
         : m_mesh(mesh), m_work(work), m_records(new CTrackContractions), m_points(work.points.size()),
           m_isGone(size_t(mesh.faces->GetSize())), m_corners(m_isGone.size() * 3, kNone), m_links(m_corners.size()),
           m_first(m_points.size(), kNone), m_channels(work.channels.size()) {
-        std::copy_n(std::as_const(*mesh.points).GetPoints().begin(), m_points.size(), m_points.begin());
+        std::copy_n(mesh.points->GetPoints().begin(), m_points.size(), m_points.begin());
         for (uint32_t f = 0; f < m_isGone.size(); ++f) {
-            const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
+            const std::span<const int> corners = mesh.faces->GetCorners(f);
             for (uint32_t i = 0; i < 3 && corners.size() == 3; ++i) MoveCorner(f * 3 + i, uint32_t(corners[i]));
         }
         uint8_t textures = 0, colours = kFirstColourChannel;
@@ -188,7 +188,7 @@ public:
         for (uint32_t f = 0; f < m_isGone.size(); ++f) {
             if (m_isGone[f]) continue;
             order.faces[f] = uint32_t(order.minFaces++);
-            const std::span<const int> corners = std::as_const(*m_mesh.faces).GetCorners(f);
+            const std::span<const int> corners = m_mesh.faces->GetCorners(f);
             for (uint32_t i = 0; i < corners.size(); ++i)
                 order.minPoints += placePoint(corners.size() == 3 ? m_corners[f * 3 + i] : uint32_t(corners[i]));
         }

@@ -156,7 +156,7 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
     object->SetFaceList(faces);
     int triangles = 0;
     for (size_t f = 0; f < size_t(faces->GetSize()); ++f) {
-        const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
+        const std::span<const int> corners = mesh.faces->GetCorners(f);
         faces->SetFaceFlags(order.faces[f], FACE_REDUCED, work.MayChange(corners));
         triangles += std::max(int(corners.size()) - 2, 1);
     }

@@ -174,7 +174,7 @@ int C3DExtObject::GetSymetricPairsNumber() const {
         m_initial.points->InitSymetryMap(m_features.GetMirrorAxis(), m_features.symetryTolerance));
     std::vector<C3DEdge> edges, images;
     for (size_t f = 0; f < size_t(m_initial.faces->GetSize()); ++f) {
-        const std::span<const int> corners = std::as_const(*m_initial.faces).GetCorners(f);
+        const std::span<const int> corners = m_initial.faces->GetCorners(f);
         for (size_t i = 0; i < corners.size(); ++i)
             edges.push_back(C3DEdge::Ordered(corners[i], corners[(i + 1) % corners.size()]));
     }
@@ -457,7 +457,7 @@ void C3DExtObject::ShowSelectedFaces(bool show) {
     m_isMarked = show;
     for (C3DFaceList* faces : {m_initial.faces.Get(), m_triangles.faces.Get()})
         for (uint32_t f = 0; f < uint32_t(faces->GetSize()); ++f) {
-            const bool isReduced = m_reduction->GetMesh().MayChange(std::as_const(*faces).GetCorners(f));
+            const bool isReduced = m_reduction->GetMesh().MayChange(faces->GetCorners(f));
             faces->SetFaceFlags(f, FACE_LEFT_OUT, show && !isReduced);
         }
     if (m_result.level.contractions == 0) return;
