@@ -70,7 +70,7 @@ CBatchSources::CBatchSources(const CBatchSettings& settings, const CStringArray&
             isEnded = isEnded || !entersNext(place);
             return !isEnded;
         };
-        source.files = FindModels(source.root, enters, &m_unreadFolders);
+        source.files = FindModels(source.root, enters, m_unreadFolders);
         source.files = GetModels(source, settings); // earlier results are none, also when others are to go elsewhere
         for (const CString& file : source.files) m_roots[file] = source.root;
         m_sources.push_back(std::move(source));
