@@ -173,8 +173,15 @@ public:
         for (CValuePlaces* channel : m_inOrder) channel->RecordValues(*m_records);
     }
 
-    /// Finds the order of everything and puts the records in its terms.
+    /// Puts the records in the terms of the order that it finds; null when stopped.
     CRef<CTrackContractions> Finish(CLevelOrder& order, const CRecordProgress& isCancelled) {
+        const bool isDone = FindOrder(order, isCancelled) && Renumber(order, isCancelled);
+        return isDone ? m_records : CRef<CTrackContractions>();
+    }
+
+private:
+    // These are false when stopped.
+    bool FindOrder(CLevelOrder& order, const CRecordProgress& isCancelled) {
         const int count = m_records->GetContractionNumber();
         for (const auto& channel : m_channels) order.addedValues.push_back(channel ? channel->CountAdded() : 0);
         order.points.assign(m_points.size(), kNone);
@@ -195,7 +202,8 @@ public:
         uint32_t nextFace = uint32_t(order.minFaces);
         std::vector<CTrackInvalidFace*> gone;
         for (int i = count; i-- > 0;) {
-            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, kRecorded, double(i) / count))) return {};
+            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, kRecorded, double(i) / count)))
+                return false;
             placePoint(uint32_t(m_records->GetContraction(i).removed));
             gone.clear();
             m_records->ForEachRecord(i, [&](CTrackInfo& record) {
@@ -211,8 +219,13 @@ public:
                 (*record)->SetCode(points);
             }
         }
+        return true;
+    }
+
+    bool Renumber(const CLevelOrder& order, const CRecordProgress& isCancelled) {
+        const int count = m_records->GetContractionNumber();
         for (int i = 0; i < count; ++i) {
-            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, 1, double(i) / count))) return {};
+            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, 1, double(i) / count))) return false;
             CTrackEdgeContraction& edge = m_records->GetContraction(i);
             edge.removed = int32_t(order.points[size_t(edge.removed)]);
             edge.kept = int32_t(order.points[size_t(edge.kept)]);
@@ -222,10 +235,9 @@ public:
                 face = int32_t(order.faces[size_t(face)]);
             });
         }
-        return m_records;
+        return true;
     }
 
-private:
     void MoveCorner(uint32_t corner, uint32_t point) {
         m_corners[corner] = point;
         m_links[corner] = std::exchange(m_first[point], corner);

@@ -104,8 +104,7 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
                 if (size_t(corners[i]) < work.values.size()) work.corners[f * 3 + i] = uint32_t(corners[i]);
         }
     });
-    constexpr double kSameNormal =
-        0.99999; // the cosine of a quarter of a degree, for flat walls whose normals are rounded
+    constexpr double kSameNormal = 0.99999; // the cosine of a quarter of a degree: flat walls have rounded normals
     if (work.kind == CWorkChannel::Normal && IsFaceted(work))
         work.tolerance = std::max<double>(work.tolerance, kSameNormal);
     work.lowest.fill(INFINITY);

@@ -274,6 +274,7 @@ bool CMultiresolutionObject::InternalCopy(C3DBaseObject*& destination, int flags
     levels->m_done = m_done;
     levels->m_min = m_min, levels->m_max = m_max, levels->m_current = m_current;
     levels->m_progressiveThreshold = m_progressiveThreshold;
+    levels->m_wasClosed = m_wasClosed;
     levels->m_properties = m_properties;
     levels->m_source = m_source;
     return true;

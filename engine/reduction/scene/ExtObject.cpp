@@ -47,21 +47,18 @@ C3DExtObject::C3DExtObject(C3DPointList* points, C3DFaceList* faces, CDependentC
 
 void C3DExtObject::SetFaceList(C3DFaceList* faces, bool release) {
     C3DObject::SetFaceList(faces, release);
-    m_initial = GetParts(*this); // all of them, as an edit may have given the object other points before
+    TakeUpMesh();
     m_merged = {};
-    ForgetResult();
 }
 
 void C3DExtObject::SetPointList(C3DPointList* points, bool release) {
     C3DObject::SetPointList(points, release);
-    m_initial = GetParts(*this);
-    ForgetResult();
+    TakeUpMesh();
 }
 
 void C3DExtObject::SetChannels(CDependentChannels* channels, bool release) {
     C3DObject::SetChannels(channels, release);
-    m_initial = GetParts(*this);
-    ForgetResult();
+    TakeUpMesh();
 }
 
 void C3DExtObject::SetOptimizer(CSceneOptimizer& optimizer, C3DSceneNode* node) {
@@ -215,6 +212,11 @@ void C3DExtObject::InvalidateOptimization() {
     m_triangles = {};
 }
 
+void C3DExtObject::TakeUpMesh() {
+    m_initial = GetParts(*this); // all of them, as an edit may have given the object other lists
+    ForgetResult();
+}
+
 void C3DExtObject::ForgetResult() {
     InvalidateOptimization();
     m_result = {};
@@ -236,9 +238,8 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     const bool isInitial = m_initial.points.Get() == GetPointList() && m_initial.faces.Get() == GetFaceList() &&
                            m_initial.channels.Get() == GetChannels();
     if (!isInitial && !m_result.parts.faces) {
-        m_initial = GetParts(*this);
+        TakeUpMesh();
         m_merged = {};
-        ForgetResult();
     }
     if (!m_initial.points || !m_initial.faces || m_initial.faces->GetSize() == 0 || !CanOptimize()) {
         InvalidateOptimization();
@@ -445,9 +446,8 @@ void C3DExtObject::BeginModifyInitialObject() {
 void C3DExtObject::EndModifyInitialObject(bool modified) {
     if (--m_modifyCount > 0) return;
     if (modified) { // the edit may have given the object lists of its own
-        m_initial = GetParts(*this);
+        TakeUpMesh();
         m_merged = {};
-        ForgetResult();
     }
     PrepareDisplayedObject(true);
 }

@@ -150,6 +150,8 @@ private:
     CSceneOptimizer* GetOptimizer() const { return m_optimizer.lock().get(); }
     bool AskForCancel() const;
     bool CanOptimize() const;
+    /// What the object has been given, or what an edit has left, becomes the initial mesh.
+    void TakeUpMesh();
     /// Forgets the reduction, its result and the marks; leaves what is shown to the caller.
     void ForgetResult();
     bool IsRecorded() const;
