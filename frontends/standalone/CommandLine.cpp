@@ -230,10 +230,15 @@ constexpr COption kOptions[] = {
     {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
 };
 
-/// By its name, which a value may follow behind "="; null for any other word.
-const COption* FindOption(const CString& word) {
+/// Without the value that may follow behind "=".
+CString GetOptionName(const CString& word) {
     const int equals = word.Find(L'=');
-    const CString name = equals < 0 ? word : word.Left(equals);
+    return equals < 0 ? word : word.Left(equals);
+}
+
+/// Null for any other word.
+const COption* FindOption(const CString& word) {
+    const CString name = GetOptionName(word);
     const auto option = std::ranges::find_if(kOptions, [&](const COption& known) { return name == known.name; });
     return option == std::end(kOptions) ? nullptr : option;
 }
@@ -282,13 +287,13 @@ CCommandLine::CCommandLine(std::span<char*> arguments) {
             areAllNames = true;
             continue;
         }
-        const int equals = word.Find(L'=');
-        const CString name = equals < 0 ? word : word.Left(equals);
+        const CString name = GetOptionName(word);
+        const bool holdsValue = name != word;
         const COption* const option = FindOption(word);
         if (!option) Fail(TEXT_UNKNOWN_OPTION, name);
-        if (!option->hasValue && equals >= 0) Fail(TEXT_TAKES_NO_VALUE, name);
-        CValue value{name, equals < 0 ? CString() : word.Mid(equals + 1)};
-        if (option->hasValue && equals < 0) {
+        if (!option->hasValue && holdsValue) Fail(TEXT_TAKES_NO_VALUE, name);
+        CValue value{name, word.Mid(name.GetLength() + 1)};
+        if (option->hasValue && !holdsValue) {
             if (++i < arguments.size()) value.text = FromUtf8(arguments[i]);
             // The shell leaves nothing of an unset variable, so that the next option stands there.
             if (i == arguments.size() || value.text == L"--" || FindOption(value.text)) Fail(TEXT_NEEDS_VALUE, name);
