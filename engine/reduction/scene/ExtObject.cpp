@@ -251,13 +251,13 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     if (m_isCleaned) CleanInitialMesh();
     if (giveUp()) return false;
     m_triangles = m_initial;
-    CWorkMesh work;
-    if (m_initial.faces->IsTriangular())
-        work = MakeWorkMesh(m_triangles, m_features);
-    else
-        SplitLargeFaces(work);
+    CWorkMesh work = m_initial.faces->IsTriangular() ? MakeWorkMesh(m_triangles, m_features) : SplitLargeFaces();
     if (giveUp()) return false;
+    BeginReduction(std::move(work));
+    return true;
+}
 
+void C3DExtObject::BeginReduction(CWorkMesh work) {
     m_removableFaces = int(work.faces.size());
     m_removablePoints = m_allPoints = 0;
     for (const CWorkPoint& point : work.points) {
@@ -272,13 +272,12 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     rules.manyFaces = work.faces.size() / 5;
     if (m_constraintRatio != -1) rules.highestError = float(m_constraintRatio * work.scale * work.scale);
     m_reduction = std::make_unique<CMeshReduction>(std::move(work), rules);
-    return true;
 }
 
 /// Splits the faces with more than three corners, but for those that have no part in the reduction.
-void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
+CWorkMesh C3DExtObject::SplitLargeFaces() {
     m_triangles = GetSplitFaces(*m_initial.faces, _FACE_PROPERTIES(0));
-    work = MakeWorkMesh(m_triangles, m_features);
+    CWorkMesh work = MakeWorkMesh(m_triangles, m_features);
     const C3DFaceList& faces = *m_initial.faces;
     bool isAllSplit = true;
     CBitArray isReduced;
@@ -299,6 +298,7 @@ void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
     if (m_extendedMode & OPTIMIZE_EXT_KEEP_ORDER)
         GetCustomData().SetBinary("TRDA"_4cc, isReduced.GetBuffer().data(),
                                   uint32_t(isReduced.GetBuffer().size_bytes()));
+    return work;
 }
 
 CMeshParts C3DExtObject::GetSplitFaces(C3DFaceList& faces, _FACE_PROPERTIES selection) const {

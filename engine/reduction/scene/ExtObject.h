@@ -156,8 +156,9 @@ private:
     void ForgetResult();
     bool IsRecorded() const;
     void CleanInitialMesh();
-    void SplitLargeFaces(CWorkMesh& work);
+    CWorkMesh SplitLargeFaces();
     CMeshParts GetSplitFaces(C3DFaceList& faces, _FACE_PROPERTIES selection) const;
+    void BeginReduction(CWorkMesh work);
     size_t GetNumberToRemove(double size, unsigned sizeMode);
     bool Reduce(size_t toRemove, bool countsPoints);
     CMeshParts MakeResult(const CContractionLog::CLevel& level) const;
