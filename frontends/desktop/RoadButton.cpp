@@ -27,18 +27,17 @@ QSize CRoadButton::sizeHint() const {
 
 void CRoadButton::paintEvent(QPaintEvent*) {
     const double line = fontMetrics().height();
-    const auto fade = [](QColor color, float opacity) { return color.setAlphaF(opacity), color; };
     const QColor ink = palette().color(QPalette::Text), accent = palette().color(QPalette::Active, QPalette::Highlight);
     const bool isMarked = isEnabled() && (underMouse() || hasFocus());
 
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const QRectF card = QRectF(rect()).adjusted(1, 1, -1, -1);
-    painter.setPen(isMarked ? QPen(accent, 2) : QPen(fade(ink, 0.2f), 1));
+    painter.setPen(isMarked ? QPen(accent, 2) : QPen(Fade(ink, 0.2f), 1));
     painter.setBrush(palette().base());
     painter.drawRoundedRect(card, 0.6 * line, 0.6 * line);
     if (isEnabled() && underMouse()) {
-        painter.setBrush(fade(accent, isDown() ? 0.2f : 0.08f));
+        painter.setBrush(Fade(accent, isDown() ? 0.2f : 0.08f));
         painter.drawRoundedRect(card, 0.6 * line, 0.6 * line);
     }
 
@@ -53,6 +52,6 @@ void CRoadButton::paintEvent(QPaintEvent*) {
     painter.drawText(place, Qt::AlignCenter | Qt::TextShowMnemonic, text());
     place = {place.bottomLeft(), QSizeF(place.width(), kSentenceHeight * line)};
     painter.setFont(font());
-    painter.setPen(fade(ink, 0.68f));
+    painter.setPen(Fade(ink, 0.68f));
     painter.drawText(place, Qt::AlignHCenter | Qt::TextWordWrap, accessibleDescription());
 }

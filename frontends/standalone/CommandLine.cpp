@@ -230,12 +230,51 @@ constexpr COption kOptions[] = {
     {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
 };
 
-/// By its name, which a value may follow behind "="; null for any other word.
-const COption* FindOption(const CString& word) {
+/// Without the value that may follow behind "=".
+CString GetOptionName(const CString& word) {
     const int equals = word.Find(L'=');
-    const CString name = equals < 0 ? word : word.Left(equals);
+    return equals < 0 ? word : word.Left(equals);
+}
+
+/// Null for any other word.
+const COption* FindOption(const CString& word) {
+    const CString name = GetOptionName(word);
     const auto option = std::ranges::find_if(kOptions, [&](const COption& known) { return name == known.name; });
     return option == std::end(kOptions) ? nullptr : option;
+}
+
+/// Takes up names and options. Returns the option that says what is left.
+CString ReadArguments(CCommandLine& line, std::span<char*> arguments) {
+    bool areAllNames = false;
+    CString size;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        CString word = FromUtf8(arguments[i]);
+        if (areAllNames || word.Find(L'-') != 0 || word == L"-") {
+            if (word.IsEmpty()) Fail(TEXT_NAME_RESULT); // an unset variable in quotes
+            line.files.Add(word);
+            continue;
+        }
+        if (word == L"--") {
+            areAllNames = true;
+            continue;
+        }
+        const CString name = GetOptionName(word);
+        const bool holdsValue = name != word;
+        const COption* const option = FindOption(word);
+        if (!option) Fail(TEXT_UNKNOWN_OPTION, name);
+        if (!option->hasValue && holdsValue) Fail(TEXT_TAKES_NO_VALUE, name);
+        CValue value{name, word.Mid(name.GetLength() + 1)};
+        if (option->hasValue && !holdsValue) {
+            if (++i < arguments.size()) value.text = FromUtf8(arguments[i]);
+            // The shell leaves nothing of an unset variable, so that the next option stands there.
+            if (i == arguments.size() || value.text == L"--" || FindOption(value.text)) Fail(TEXT_NEEDS_VALUE, name);
+        }
+        option->apply(line, value);
+        if (name != L"--ratio" && name != L"--faces" && name != L"--points") continue;
+        if (!size.IsEmpty() && size != name) Fail(TEXT_TWO_SIZES, size, name);
+        size = name;
+    }
+    return size;
 }
 
 /// Where the results go when the last name is the result's, as in "model.obj small.stl".
@@ -270,35 +309,7 @@ void TakeResultName(CCommandLine& line) {
 }
 
 CCommandLine::CCommandLine(std::span<char*> arguments) {
-    bool areAllNames = false;
-    CString size; // the option that says what is left
-    for (size_t i = 0; i < arguments.size(); ++i) {
-        CString word = FromUtf8(arguments[i]);
-        if (areAllNames || word.Find(L'-') != 0 || word == L"-") {
-            if (word.IsEmpty()) Fail(TEXT_NAME_RESULT); // an unset variable in quotes
-            files.Add(word);
-            continue;
-        }
-        if (word == L"--") {
-            areAllNames = true;
-            continue;
-        }
-        const int equals = word.Find(L'=');
-        const CString name = equals < 0 ? word : word.Left(equals);
-        const COption* const option = FindOption(word);
-        if (!option) Fail(TEXT_UNKNOWN_OPTION, name);
-        if (!option->hasValue && equals >= 0) Fail(TEXT_TAKES_NO_VALUE, name);
-        CValue value{name, equals < 0 ? CString() : word.Mid(equals + 1)};
-        if (option->hasValue && equals < 0) {
-            if (++i < arguments.size()) value.text = FromUtf8(arguments[i]);
-            // The shell leaves nothing of an unset variable, so that the next option stands there.
-            if (i == arguments.size() || value.text == L"--" || FindOption(value.text)) Fail(TEXT_NEEDS_VALUE, name);
-        }
-        option->apply(*this, value);
-        if (name != L"--ratio" && name != L"--faces" && name != L"--points") continue;
-        if (!size.IsEmpty() && size != name) Fail(TEXT_TWO_SIZES, size, name);
-        size = name;
-    }
+    const CString size = ReadArguments(*this, arguments);
     if (wantsHelp || wantsVersion) return;
     settings.withSubfolders = true;
     if (files.IsEmpty()) Fail(TEXT_NAME_RESULT);

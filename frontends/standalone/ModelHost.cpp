@@ -48,6 +48,22 @@ std::set<CString> GetNames(const C3DMaterial& material) {
     return names;
 }
 
+/// Adds the names that the texts stand for: a text is one, or several between commas. False when one is unknown, since
+/// that would cost what it was to keep.
+bool ResolveNames(std::set<CString>& names, const CStringArray& texts, const std::set<CString>& known,
+                  CString& errorText) {
+    for (const CString& text : texts)
+        for (const CString& name : known.contains(text) ? CStringArray{text} : SplitAtCommas(text)) {
+            if (!known.contains(name)) {
+                const CString list = L'"' + Join(known, L"\", \"", kReadableLength) + L'"';
+                errorText = FormatString(TEXT_UNKNOWN_NAME, name, list);
+                return false;
+            }
+            names.insert(name);
+        }
+    return true;
+}
+
 }
 
 bool CModelHost::Run() {
@@ -95,32 +111,23 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_points = m_scene->GetPointNbr();
     m_objects = m_scene->GetNodeNbr(nullptr, OBJECT_GEOMETRY);
     m_materials = m_scene->GetMaterialNumber();
-    return Freeze(*m_scene, errorText) ? m_scene.Get() : nullptr;
+    return Freeze(errorText) ? m_scene.Get() : nullptr;
 }
 
-/// Marks the points of the faces that are to stay as they are. A name that does not exist would cost what it was to
-/// keep.
-bool CModelHost::Freeze(C3DScene& scene, CString& errorText) {
+/// Marks the points of the faces that are to stay as they are.
+bool CModelHost::Freeze(CString& errorText) {
     if (m_line.frozen.IsEmpty() && m_line.reduced.IsEmpty()) return true;
-    std::set<CString> names;
-    SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
-        names.insert(node.GetName());
-        if (const C3DMaterial* const material = scene.GetMaterialByID(id)) names.merge(GetNames(*material));
+    std::set<CString> known, frozen, reduced;
+    SelectFaces(*m_scene, [&](const C3DSceneNode& node, uint32_t id) {
+        known.insert(node.GetName());
+        if (const C3DMaterial* const material = m_scene->GetMaterialByID(id)) known.merge(GetNames(*material));
         return false;
     });
-    std::set<CString> frozen, reduced;
-    for (const auto& [texts, chosen] : {std::pair{&m_line.frozen, &frozen}, {&m_line.reduced, &reduced}})
-        for (const CString& text : *texts)
-            for (const CString& name : names.contains(text) ? CStringArray{text} : SplitAtCommas(text)) {
-                if (!names.contains(name)) {
-                    errorText =
-                        FormatString(TEXT_UNKNOWN_NAME, name, L'"' + Join(names, L"\", \"", kReadableLength) + L'"');
-                    return false;
-                }
-                chosen->insert(name);
-            }
-    SelectFaces(scene, [&](const C3DSceneNode& node, uint32_t id) {
-        const C3DMaterial* const material = scene.GetMaterialByID(id);
+    if (!ResolveNames(frozen, m_line.frozen, known, errorText) ||
+        !ResolveNames(reduced, m_line.reduced, known, errorText))
+        return false;
+    SelectFaces(*m_scene, [&](const C3DSceneNode& node, uint32_t id) {
+        const C3DMaterial* const material = m_scene->GetMaterialByID(id);
         const auto isIn = [&](const std::set<CString>& chosen) {
             const auto isChosen = [&](const CString& name) { return chosen.contains(name); };
             return isChosen(node.GetName()) || (material && std::ranges::any_of(GetNames(*material), isChosen));

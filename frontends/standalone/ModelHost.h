@@ -22,7 +22,7 @@ private:
     C3DScene* Load(const CString& fileName, CString& errorText);
     bool Save(const CString& fileName, CSceneExportOptions& options, C3DScene& scene, CString& errorText);
     bool ReceiveProgress(unsigned message, const OmbrevaxProgressInfo& info);
-    bool Freeze(C3DScene& scene, CString& errorText);
+    bool Freeze(CString& errorText);
     void TellLog(const CString& fileName, const CIoOptions& options);
     void Complain(CString text);
 

@@ -1,5 +1,7 @@
 #include "platform/c4d/Document.h"
 
+#include "platform/core/Lookup.h"
+
 namespace c4d {
 namespace {
 
@@ -152,13 +154,12 @@ Token Document::MakeMark() {
 void Document::Register(const Token& mark, Node& node) { m_nodeOfMark.try_emplace(GetKey(mark), &node); }
 
 void Document::Unregister(const Token& mark, const Node& node) {
-    const auto found = m_nodeOfMark.find(GetKey(mark));
-    if (found != m_nodeOfMark.end() && found->second == &node) found->second = nullptr; // stays taken: old links remain
+    Node** const known = FindValue(m_nodeOfMark, GetKey(mark));
+    if (known && *known == &node) *known = nullptr; // stays taken: old links remain
 }
 
 Node* Document::Follow(const Token& link) const {
-    const auto found = IsBlockOf(link, kLinkStart) ? m_nodeOfMark.find(GetKey(link)) : m_nodeOfMark.end();
-    return found == m_nodeOfMark.end() ? nullptr : found->second;
+    return IsBlockOf(link, kLinkStart) ? GetValueOr(m_nodeOfMark, GetKey(link), nullptr) : nullptr;
 }
 
 }

@@ -1,5 +1,7 @@
 #include "platform/core/Archive.h"
 
+#include "platform/core/Lookup.h"
+
 #include <string>
 #include <utility>
 
@@ -182,7 +184,7 @@ void CArchive::WriteObject(CObject* object) {
         *this << kNullTag;
         return;
     }
-    if (const auto known = m_stored.find(object); known != m_stored.end()) return WriteReference(known->second, false);
+    if (const uint32_t* known = FindValue(m_stored, object)) return WriteReference(*known, false);
     WriteClass(object->GetRuntimeClass());
     m_stored.emplace(object, static_cast<uint32_t>(m_stored.size() + 1));
     object->Serialize(*this);

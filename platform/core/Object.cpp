@@ -1,5 +1,7 @@
 #include "platform/core/Object.h"
 
+#include "platform/core/Lookup.h"
+
 #include <map>
 #include <mutex>
 
@@ -22,8 +24,7 @@ Registry& Classes() {
 const CRuntimeClass* CRuntimeClass::Find(std::string_view name) {
     Registry& registry = Classes();
     const std::scoped_lock lock(registry.lock);
-    const auto found = registry.classes.find(name);
-    return found == registry.classes.end() ? nullptr : found->second;
+    return GetValueOr(registry.classes, name, nullptr);
 }
 
 RuntimeClassRegistration::RuntimeClassRegistration(const CRuntimeClass* runtimeClass) : m_class(runtimeClass) {

@@ -1,5 +1,7 @@
 #include "platform/core/SafeFile.h"
 
+#include "platform/core/Lookup.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <climits>
@@ -308,6 +310,6 @@ bool CNameClaims::Take(const CString& path) {
     }
     struct stat info {};
     if (::stat(full.c_str(), &info) != 0) return true;
-    const auto old = m_replaceable.find(full);
-    return old != m_replaceable.end() && old->second == GetState(info);
+    const CState* const old = FindValue(m_replaceable, full);
+    return old && *old == GetState(info);
 }

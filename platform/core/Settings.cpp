@@ -1,5 +1,6 @@
 #include "platform/core/Settings.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 #include "platform/core/SafeFile.h"
 #include "platform/core/UserFolder.h"
@@ -232,10 +233,9 @@ CStringArray CSettings::GetSubKeys(const CString& key) {
 std::optional<SettingValue> CSettings::GetValue(const CString& key, const CString& name) {
     const std::lock_guard guard(m_lock);
     Refresh();
-    const auto values = m_keys.find(ToKey(key));
-    if (values == m_keys.end()) return {};
-    const auto value = values->second.find(name);
-    return value == values->second.end() ? std::nullopt : std::optional(value->second);
+    const Values* const values = FindValue(m_keys, ToKey(key));
+    const SettingValue* const value = values ? FindValue(*values, name) : nullptr;
+    return value ? std::optional(*value) : std::nullopt;
 }
 
 bool CSettings::SetValue(const CString& key, const CString& name, const SettingValue& value) {
@@ -253,8 +253,8 @@ bool CSettings::SetValues(const CString& key, const std::vector<std::pair<CStrin
 
 bool CSettings::RemoveValue(const CString& key, const CString& name) {
     return Apply([&] {
-        const auto values = m_keys.find(ToKey(key));
-        return values != m_keys.end() && values->second.erase(name) > 0;
+        Values* const values = FindValue(m_keys, ToKey(key));
+        return values && values->erase(name) > 0;
     });
 }
 
@@ -262,8 +262,8 @@ CStringArray CSettings::GetValueNames(const CString& key) {
     const std::lock_guard guard(m_lock);
     Refresh();
     CStringArray names;
-    if (const auto values = m_keys.find(ToKey(key)); values != m_keys.end())
-        for (const auto& [name, value] : values->second) names.Add(name);
+    if (const Values* values = FindValue(m_keys, ToKey(key)))
+        for (const auto& [name, value] : *values) names.Add(name);
     return names;
 }
 

@@ -1,4 +1,5 @@
 #include "platform/blocks/BlockReader.h"
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 #include "platform/dotxsi/XsiFile.h"
 #include "platform/dotxsi/XsiMeshRead.h"
@@ -124,7 +125,7 @@ XsiPlainMaterial CSceneReader::ReadPlainMaterial() {
     m_in.ForEachChild([&](const BlockHead& head) {
         if (!head.Is("SI_Texture2D") || !m_in.HasString() || !material.texture.empty()) return;
         material.texture = m_in.String();
-        std::array<float, 8> sizeAndCropping; // with the way of mapping
+        std::array<float, 8> sizeAndCropping;                   // with the way of mapping
         std::array<float, 8> placement{1, 1, 0, 0, 1, 1, 0, 0}; // repeats, alternation, scale, offset
         const auto plain = placement;
         read(sizeAndCropping);
@@ -220,9 +221,9 @@ void CSceneReader::Complete(XsiModel& model, MaterialNumber inherited, size_t& n
 
 /// The name may begin with that of a library and a dot.
 MaterialNumber CSceneReader::FindMaterial(std::string_view name) const {
-    auto found = m_materialNumbers.find(name);
-    if (found == m_materialNumbers.end()) found = m_materialNumbers.find(name.substr(name.find('.') + 1));
-    return found == m_materialNumbers.end() ? MaterialNumber() : found->second;
+    const size_t* found = FindValue(m_materialNumbers, name);
+    if (!found) found = FindValue(m_materialNumbers, name.substr(name.find('.') + 1));
+    return found ? MaterialNumber(*found) : MaterialNumber();
 }
 
 }

@@ -1,5 +1,6 @@
 #include "platform/dotxsi/XsiScene.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/core/Words.h"
 
 #include <algorithm>
@@ -10,10 +11,8 @@ bool XsiNoCase::operator()(std::string_view a, std::string_view b) const {
 
 const XsiShader* XsiShaderMaterial::GetShader(std::string_view port, const XsiShader* of) const {
     const XsiNamed<std::string>& connections = of ? of->shaders : ports;
-    const auto connection = connections.find(port);
-    if (connection == connections.end()) return nullptr;
-    const auto shader = shaders.find(connection->second);
-    return shader == shaders.end() ? nullptr : &shader->second;
+    const std::string* const shader = FindValue(connections, port);
+    return shader ? FindValue(shaders, *shader) : nullptr;
 }
 
 const XsiAttribute* XsiFaceList::GetAttribute(std::string_view wanted) const {

@@ -1,3 +1,4 @@
+#include "platform/core/Lookup.h"
 #include "platform/core/Words.h"
 #include "platform/maya/MayaFile.h"
 #include "platform/maya/MayaSurfaces.h"
@@ -16,7 +17,7 @@ struct Arguments {
     /// The value of the first of these flags that is there.
     std::string Get(Names names) const {
         for (const std::string_view name : names)
-            if (const auto found = flags.find(name); found != flags.end()) return found->second;
+            if (const std::string* value = FindValue(flags, name)) return *value;
         return {};
     }
     bool Has(Names names) const {

@@ -1,4 +1,5 @@
 #include "platform/core/IffChunk.h"
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 #include "platform/maya/MayaFile.h"
 
@@ -17,7 +18,7 @@ std::string GetNodeType(std::string_view tag, std::string_view name) {
         {"PEXF", "polyExtrudeFace"},
     };
     // clang-format on
-    if (const auto found = kTypes.find(tag); found != kTypes.end()) return std::string(found->second);
+    if (const std::string_view* type = FindValue(kTypes, tag)) return std::string(*type);
     // Steps of a history are named after their type, with a number, unless the user has changed that.
     const bool isStep = name.starts_with("poly") || name.starts_with("makeNurb");
     return std::string(isStep ? name.substr(0, name.find_last_not_of("0123456789") + 1) : tag);

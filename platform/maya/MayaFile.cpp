@@ -1,5 +1,7 @@
 #include "platform/maya/MayaFile.h"
 
+#include "platform/core/Lookup.h"
+
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -31,10 +33,10 @@ std::string GetShortName(std::string_view name) {
         {"uvCoord", "uv"}, {"placeHolderList", "phl"},
     };
     // clang-format on
-    if (const auto found = kNames.find(name); found != kNames.end()) return std::string(found->second);
+    if (const std::string_view* found = FindValue(kNames, name)) return std::string(*found);
     if (name.ends_with('X') || name.ends_with('Y') || name.ends_with('Z'))
-        if (const auto whole = kNames.find(name.substr(0, name.size() - 1)); whole != kNames.end())
-            return std::string(whole->second) + char(name.back() - 'X' + 'x');
+        if (const std::string_view* whole = FindValue(kNames, name.substr(0, name.size() - 1)))
+            return std::string(*whole) + char(name.back() - 'X' + 'x');
     return std::string(name);
 }
 
@@ -115,7 +117,7 @@ std::string CMayaLoader::GetPlug(const CMayaPath& path, std::string_view written
 
 CMayaConnection* CMayaLoader::Connect(std::string_view source, std::string_view target, bool append) {
     for (std::string_view* const plug : {&source, &target})
-        if (const auto edited = m_placeHolders.find(*plug); edited != m_placeHolders.end()) *plug = edited->second;
+        if (const std::string* edited = FindValue(m_placeHolders, *plug)) *plug = *edited;
     const size_t sourceDot = source.find('.'), targetDot = target.find('.');
     if (sourceDot == source.npos || targetDot == target.npos) return nullptr;
     const CMayaPath from = Find(source.substr(0, sourceDot)), to = Find(target.substr(0, targetDot));

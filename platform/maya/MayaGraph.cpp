@@ -1,5 +1,8 @@
 #include "platform/maya/MayaGraph.h"
 
+#include "platform/core/Lookup.h"
+
+#include <ranges>
 #include <unordered_set>
 #include <utility>
 
@@ -117,7 +120,7 @@ void CMayaGraph::AddParent(CMayaNode& child, CMayaNode& parent, bool move) {
 
 CMayaNode& CMayaGraph::GetBuiltIn(std::string_view name) {
     const std::string key(name);
-    if (const auto found = m_byName.find(key); found != m_byName.end()) return *found->second[0];
+    if (const auto* found = FindValue(m_byName, key)) return *found->front();
     const bool isGroup = name == ":initialShadingGroup" || name == ":initialParticleSE";
     CMayaNode& node = Add(isGroup ? "shadingEngine" : name == ":lambert1" ? "lambert" : "builtIn", key, nullptr);
     node.origin = CMayaNode::inFile;
@@ -127,10 +130,11 @@ CMayaNode& CMayaGraph::GetBuiltIn(std::string_view name) {
 bool CMayaGraph::Descend(CMayaPath& path, const CMayaNode* from, std::string_view names) const {
     while (!names.empty()) { // each begins with its bar
         const size_t end = std::min(names.find('|', 1), names.size());
-        const auto found = m_byParent.find({from, std::string(names.substr(1, end - 1))});
-        if (found == m_byParent.end()) return false;
-        path.nodes.push_back(found->second);
-        from = found->second;
+        CMayaNode* const child =
+            GetValueOr(m_byParent, std::pair(from, std::string(names.substr(1, end - 1))), nullptr);
+        if (!child) return false;
+        path.nodes.push_back(child);
+        from = child;
         names.remove_prefix(end);
     }
     return true;
@@ -142,11 +146,11 @@ CMayaPath CMayaGraph::Find(std::string_view name) {
         CMayaPath path;
         return Descend(path, &m_world, name) ? path : CMayaPath();
     }
-    const auto found = m_byName.find(std::string(name.substr(0, bar)));
-    if (found == m_byName.end()) return {};
-    for (size_t i = found->second.size(); i-- > 0;) {
+    const std::vector<CMayaNode*>* const found = FindValue(m_byName, std::string(name.substr(0, bar)));
+    if (!found) return {};
+    for (CMayaNode* const node : std::views::reverse(*found)) {
         budget.Spend(name.size() / 4);
-        CMayaPath path = GetPathTo(*found->second[i]);
+        CMayaPath path = GetPathTo(*node);
         if (Descend(path, path.GetNode(), name.substr(bar))) return path;
     }
     return {};
@@ -170,7 +174,7 @@ std::string CMayaGraph::GetUniqueName(const CMayaNode& node) const {
 
 size_t CMayaGraph::CountInstances(const CMayaNode& node, int depth) {
     if (node.parents.empty()) return 1;
-    if (const auto known = m_instanceCounts.find(&node); known != m_instanceCounts.end()) return known->second;
+    if (const size_t* known = FindValue(m_instanceCounts, &node)) return *known;
     if (depth > kDeepest) throw CMayaError(CMayaError::tooLarge);
     budget.Spend(node.parents.size());
     size_t count = 0;
@@ -187,8 +191,7 @@ size_t CMayaGraph::GetInstanceNumber(const CMayaPath& path) {
     const CMayaNode* above = &m_world;
     for (const CMayaNode* node : path.nodes) {
         CountInstances(*node);
-        if (const auto earlier = m_earlierInstances.find({node, above}); earlier != m_earlierInstances.end())
-            number += earlier->second;
+        number += GetValueOr(m_earlierInstances, std::pair(node, above), 0);
         above = node;
     }
     return number;

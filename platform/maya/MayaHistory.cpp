@@ -1,5 +1,6 @@
 #include "platform/maya/MayaHistory.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 #include "platform/maya/MayaMeshSteps.h"
 #include "platform/maya/MayaPrimitives.h"
@@ -29,10 +30,8 @@ void ReadUVSets(const CMayaNode& node, CMayaMesh& mesh, CMayaBudget& budget) {
     for (const auto& [plug, value] : WithPrefix(node.attributes, "uvst["))
         if (plug.ends_with("].uvsn")) indices.emplace(value.text, int(GetFirstIndex(plug)));
     std::map<int, CMayaUVSet> sets;
-    for (auto& [index, set] : mesh.uvSets) {
-        const auto named = set.name.empty() ? indices.end() : indices.find(set.name);
-        sets.emplace(named == indices.end() ? index : named->second, std::move(set));
-    }
+    for (auto& [index, set] : mesh.uvSets)
+        sets.emplace(set.name.empty() ? index : GetValueOr(indices, set.name, index), std::move(set));
     for (const auto& [name, index] : indices) sets[index].name = name;
     for (auto& [index, set] : sets) {
         if (index == 0 && set.name.empty()) set.name = "map1";

@@ -1,5 +1,6 @@
 #include "platform/maya/MayaNode.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 
 std::string MayaElement(std::string_view name, size_t index) {
@@ -18,10 +19,7 @@ bool CMayaNode::IsTransform() const {
            type.ends_with("Constraint") || (!children.empty() && type != "mesh");
 }
 
-const CMayaAttribute* CMayaNode::Find(std::string_view attribute) const {
-    const auto found = attributes.find(attribute);
-    return found == attributes.end() ? nullptr : &found->second;
-}
+const CMayaAttribute* CMayaNode::Find(std::string_view attribute) const { return FindValue(attributes, attribute); }
 
 double CMayaNode::GetNumber(std::string_view attribute, double missing) const {
     ForEachElement(attribute, 1, [&](size_t index, const double* number) {
@@ -90,10 +88,7 @@ void CMayaNode::SetMesh(CMayaMesh geometry) {
     hasNewMesh = true;
 }
 
-CMayaConnection* CMayaNode::GetInput(std::string_view plug) const {
-    const auto found = inputs.find(plug);
-    return found == inputs.end() ? nullptr : found->second;
-}
+CMayaConnection* CMayaNode::GetInput(std::string_view plug) const { return GetValueOr(inputs, plug, nullptr); }
 
 CMayaNode* CMayaNode::GetSource(std::string_view plug) const {
     const CMayaConnection* input = GetInput(plug);

@@ -1,5 +1,7 @@
 #include "platform/maya/MayaShading.h"
 
+#include "platform/core/Lookup.h"
+
 #include <unordered_set>
 
 std::vector<CMayaMembership> GetMayaSets(CMayaGraph& graph, const CMayaNode& node, const CMayaShape& shape,
@@ -10,9 +12,9 @@ std::vector<CMayaMembership> GetMayaSets(CMayaGraph& graph, const CMayaNode& nod
     for (const auto& [plug, connection] : WithPrefix(node.outputs, whole)) {
         graph.budget.Spend(10);
         if (!connection->targetPlug.starts_with("dsm")) continue;
-        if (const auto group = shape.groups.find(node.GetSource(plug + ".gid")); group != shape.groups.end()) {
-            graph.budget.Spend(1 + group->second.size() / 4);
-            sets.push_back({connection->target, group->second});
+        if (const std::vector<int>* group = FindValue(shape.groups, node.GetSource(plug + ".gid"))) {
+            graph.budget.Spend(1 + group->size() / 4);
+            sets.push_back({connection->target, *group});
             continue;
         }
         const CMayaAttribute* const listed = node.Find(plug + ".gcl");

@@ -1,5 +1,6 @@
 #include "platform/maya/MayaSteps.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 #include "platform/maya/MayaMeshSteps.h"
 
@@ -177,8 +178,8 @@ template <class Value, class Body>
 void CStep::ForCorners(const std::map<std::pair<size_t, int>, Value>& values, const Body& body) {
     Pay();
     for (size_t corner = 0; corner < m_mesh.GetCornerCount(); corner++)
-        if (const auto found = values.find({size_t(m_mesh.GetPoint(corner)), kWholePoint}); found != values.end())
-            body(corner, found->second);
+        if (const Value* value = FindValue(values, std::pair(size_t(m_mesh.GetPoint(corner)), kWholePoint)))
+            body(corner, *value);
     for (const auto& [place, value] : values) {
         const auto& [point, face] = place;
         if (face == kWholePoint || size_t(face) >= m_mesh.GetFaceCount()) continue;
@@ -307,6 +308,6 @@ MayaStepResult ApplyMayaStep(CMayaGraph& graph, const CMayaNode& step, const std
     if (step.type == "mesh") return work.AddTweaks("pt");
     if (step.type == "nurbsSurface" || step.type == "subdiv") return Result::done;
     if (step.type == "tweak") return work.AddTweaks(MayaElement("vl", GetFirstIndex(output)) + ".vt");
-    const auto known = kSteps.find(step.type);
-    return known == kSteps.end() ? Result::leftOut : (work.*known->second)();
+    const auto apply = GetValueOr(kSteps, step.type, nullptr);
+    return apply ? (work.*apply)() : Result::leftOut;
 }

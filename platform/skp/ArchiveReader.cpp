@@ -1,5 +1,6 @@
 #include "platform/skp/ArchiveReader.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/core/Text.h"
 
 #include <algorithm>
@@ -114,10 +115,7 @@ void CArchiveReader::ReadVersions() {
     m_entityVersion = GetVersion("CEntity");
 }
 
-uint32_t CArchiveReader::GetVersion(std::string_view name) const {
-    const auto found = m_versions.find(name);
-    return found == m_versions.end() ? 0 : found->second;
-}
+uint32_t CArchiveReader::GetVersion(std::string_view name) const { return GetValueOr(m_versions, name, 0); }
 
 /// Returns the mappings among its attributes.
 Index CArchiveReader::ReadEntity() {

@@ -1,6 +1,7 @@
 // The zip form: an archive whose entry "model.dat" is a tree of tagged records, with an XML file for each material.
 #include "platform/core/ByteReader.h"
 #include "platform/core/LibZip.h"
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 #include "platform/core/Text.h"
 #include "platform/skp/FileForms.h"
@@ -102,8 +103,7 @@ class CIds {
 public:
     void Add(uint64_t id, size_t index) { m_indices[id] = Index(index); }
     Index Find(const CRecord& link) const {
-        const auto found = link.IsEmpty() ? m_indices.end() : m_indices.find(link.Integer());
-        return found == m_indices.end() ? kNone : found->second;
+        return link.IsEmpty() ? kNone : GetValueOr(m_indices, link.Integer(), kNone);
     }
 
 private:

@@ -1,3 +1,4 @@
+#include "platform/core/Lookup.h"
 #include "platform/xfile/XFile.h"
 #include "platform/xfile/XScanner.h"
 #include "platform/xfile/XVertexData.h"
@@ -122,10 +123,9 @@ Object CLoader::ReadFrame(const std::string& name) {
             ReadMaterial(head.name);
         } else if (head.Is("AnimationSet") || head.Is("PatchMesh") || head.Is("PatchMesh9")) {
             m_leftOut.emplace(head.type);
-        } else if (const auto found = m_objectsByName.find(head.name);
-                   head.type.empty() && found != m_objectsByName.end()) {
-            frame.children.push_back(found->second);
-            m_objects[found->second].isReferenced = true;
+        } else if (const size_t* known = FindValue(m_objectsByName, head.name); known && head.type.empty()) {
+            frame.children.push_back(*known);
+            m_objects[*known].isReferenced = true;
         } else {
             NoteSkipped(head);
         }

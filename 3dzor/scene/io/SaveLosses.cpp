@@ -4,6 +4,7 @@
 #include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/io/SceneExportOptions.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/Decimals.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -18,10 +19,7 @@ void CSaveLosses::Note(ELoss kind, const CString& what) {
 
 void CSaveLosses::Note(ELoss kind, unsigned text) { Note(kind, LoadStringW(text)); }
 
-CString CSaveLosses::GetList(ELoss kind) const {
-    const auto entries = m_entries.find(kind);
-    return entries == m_entries.end() ? CString() : Join(entries->second, L", ", kReadableLength);
-}
+CString CSaveLosses::GetList(ELoss kind) const { return Join(GetValueOr(m_entries, kind, {}), L", ", kReadableLength); }
 
 CString CSaveLosses::GetSentence(bool replacesOldFile) const {
     const auto describe = [&](ELoss kind, unsigned text) {

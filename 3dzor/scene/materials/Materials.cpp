@@ -1,6 +1,7 @@
 #include "3dzor/scene/materials/Materials.h"
 
 #include "3dzor/scene/Texts.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -64,17 +65,17 @@ C3DMaterial* CMaterials::FindByID(unsigned id) const {
 }
 
 C3DMaterial* CMaterials::FindByName(const CString& name) const {
-    const auto found = m_byName.find(name.Str());
-    return found == m_byName.end() || found->second.empty() ? nullptr : found->second.front();
+    const auto* const group = FindValue(m_byName, name.Str());
+    return group && !group->empty() ? group->front() : nullptr;
 }
 
 C3DMaterial* CMaterials::Find(const C3DMaterial& probe, bool byName) const {
     const auto findIn = [&](const auto& groups, const auto& key) -> C3DMaterial* {
-        const auto group = groups.find(key);
-        if (group == groups.end()) return nullptr;
+        const auto* const group = FindValue(groups, key);
+        if (!group) return nullptr;
         const auto same = [&](const C3DMaterial* material) { return material->HasSameParameters(probe); };
-        const auto found = std::ranges::find_if(group->second, same);
-        return found == group->second.end() ? nullptr : *found;
+        const auto found = std::ranges::find_if(*group, same);
+        return found == group->end() ? nullptr : *found;
     };
     return byName ? findIn(m_byName, probe.GetName().Str()) : findIn(m_byColor, GetColorKey(probe));
 }

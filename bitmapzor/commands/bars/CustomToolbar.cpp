@@ -2,6 +2,7 @@
 
 #include "bitmapzor/commands/core/CommandPictures.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
+#include "platform/core/Lookup.h"
 #include "platform/ui/Controls.h"
 #include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
@@ -146,9 +147,7 @@ std::vector<unsigned> CCustomToolbar::GetCommandsID() const {
     return ids;
 }
 
-CZorCommand* CCustomToolbar::GetAssociatedCommand(unsigned id) const {
-    return m_associations.contains(id) ? m_associations.at(id) : nullptr;
-}
+CZorCommand* CCustomToolbar::GetAssociatedCommand(unsigned id) const { return GetValueOr(m_associations, id, nullptr); }
 
 unsigned CCustomToolbar::GetHelpContext(const CPoint& point) const {
     const unsigned id = GetItemId(actionAt(ToQt(point)));

@@ -2,6 +2,7 @@
 #include "bitmapzor/commands/core/CommandPictures.h"
 #include "bitmapzor/dialogs/display/QtImage.h"
 #include "bitmapzor/image/pixels/TypedBitmaps.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/application/Version.h"
 
 #include <QImage>
@@ -46,8 +47,7 @@ public:
     const CachedPicture* Get(const CZorCommand& command, const CCommandBitmapCache& key) {
         Load();
         if (!m_pictures.contains(key)) Make(command, key);
-        const auto found = m_pictures.find(key);
-        return found == m_pictures.end() ? nullptr : &found->second;
+        return FindValue(m_pictures, key);
     }
 
     void Remove(const CCommandBitmapCache& key) {

@@ -4,6 +4,7 @@
 #include "bitmapzor/commands/bars/CommandMenu.h"
 #include "bitmapzor/commands/bars/CustomToolbar.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
+#include "platform/core/Lookup.h"
 #include "platform/core/SafeFile.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
@@ -15,11 +16,6 @@ constexpr unsigned kFirstWindowId = 0xC000;
 
 std::map<uint32_t, CString> groupNames, categoryNames;
 std::set<unsigned> usedWindowIds;
-
-CString FindName(const std::map<uint32_t, CString>& names, uint32_t code, unsigned otherTextId) {
-    const auto found = names.find(code);
-    return found == names.end() ? LoadStringW(otherTextId) : found->second;
-}
 
 /// What decides, before the names do, which command is placed first: references must be there before those that
 /// refer to them.
@@ -51,9 +47,11 @@ void CCommandMgr::RegisterCategoryName(uint32_t code, const CString& name) { cat
 void CCommandMgr::RegisterCategoryName(uint32_t code, unsigned textId) {
     RegisterCategoryName(code, LoadStringW(textId));
 }
-CString CCommandMgr::GetGroupName(uint32_t code) { return FindName(groupNames, code, CommandText::kOtherGroup); }
+CString CCommandMgr::GetGroupName(uint32_t code) {
+    return GetValueOr(groupNames, code, LoadStringW(CommandText::kOtherGroup));
+}
 CString CCommandMgr::GetCategoryName(uint32_t code) {
-    return FindName(categoryNames, code, CommandText::kOtherCategory);
+    return GetValueOr(categoryNames, code, LoadStringW(CommandText::kOtherCategory));
 }
 
 unsigned CCommandMgr::GetGlobalCommandID(unsigned start) {
@@ -157,8 +155,8 @@ unsigned CCommandMgr::GetReferenceId(const CommandPlacement& placement) const {
 
 CZorCommand* CCommandMgr::GetCommandByKey(unsigned key, unsigned modifiers, CommandKeyMode& mode) const {
     mode = KEY_EXACT;
-    if (CZorCommand* command = Find(m_byKey, {key, modifiers})) return command;
-    CZorCommand* command = Find(m_byKey, {key, modifiers & ~KEY_SHIFT});
+    if (CZorCommand* command = GetValueOr(m_byKey, KeyAccess{key, modifiers}, nullptr)) return command;
+    CZorCommand* command = GetValueOr(m_byKey, KeyAccess{key, modifiers & ~KEY_SHIFT}, nullptr);
     if (!(GetOptions(command) & OPTION_DIALOG)) return nullptr;
     mode = KEY_WITH_SHIFT;
     return command;

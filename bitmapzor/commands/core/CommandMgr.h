@@ -2,6 +2,7 @@
 
 #include "bitmapzor/commands/core/Undo.h"
 #include "bitmapzor/commands/core/ZorCommand.h"
+#include "platform/core/Lookup.h"
 
 #include <chrono>
 #include <optional>
@@ -79,11 +80,11 @@ public:
 
     int GetNumber() const { return int(m_commands.size()); }
     CZorCommand* GetCommand(int index) const { return m_commands.at(size_t(index)); }
-    CZorCommand* GetCommandById(uint32_t id) const { return Find(m_byId, id); }
+    CZorCommand* GetCommandById(uint32_t id) const { return GetValueOr(m_byId, id, nullptr); }
     /// By the name that it had when it was added.
-    CZorCommand* GetCommandByName(const CString& name) const { return Find(m_byName, name); }
+    CZorCommand* GetCommandByName(const CString& name) const { return GetValueOr(m_byName, name, nullptr); }
     /// Window ids name menu items and buttons; no two frames share one, and 0 is none.
-    CZorCommand* GetWindowsCommand(unsigned windowId) const { return Find(m_byWindowId, windowId); }
+    CZorCommand* GetWindowsCommand(unsigned windowId) const { return GetValueOr(m_byWindowId, windowId, nullptr); }
     unsigned GetWindowsId(const CZorCommand* command) const;
     /// The window id of what a relative placement refers to.
     unsigned GetReferenceId(const CommandPlacement& placement) const;
@@ -209,7 +210,7 @@ public:
     void OnExitMenuPopup();
     /// An id for an item that this command answers, until the menu has closed.
     unsigned GetFreePopupCmdId(CZorCommand* command);
-    bool IsPopupCmd(unsigned id) const { return Find(m_byPopupId, id); }
+    bool IsPopupCmd(unsigned id) const { return GetValueOr(m_byPopupId, id, nullptr); }
     unsigned GetPopupCmdState(unsigned id) const;
     bool DoPopupCmd(unsigned id) { return IsPopupCmd(id) && m_byPopupId.at(id)->DoPopupCmd(id); }
     /// Opens the drop-down menu of the command's button.
@@ -256,10 +257,6 @@ private:
     /// The lowest window id from `start` on that no frame of the process uses.
     static unsigned GetGlobalCommandID(unsigned start);
     static void RemoveGlobalCommandID(unsigned id);
-    template <class Key> static CZorCommand* Find(const std::map<Key, CZorCommand*>& commands, const Key& key) {
-        const auto found = commands.find(key);
-        return found == commands.end() ? nullptr : found->second;
-    }
 
     bool MakeRoomFor(const CZorCommand& command);
     CommandResult PopCommand(CommandValidation validation);

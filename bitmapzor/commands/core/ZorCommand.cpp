@@ -4,6 +4,7 @@
 #include "bitmapzor/commands/frame/CommandDlg.h"
 #include "bitmapzor/commands/frame/CommandFrameWnd.h"
 #include "bitmapzor/commands/frame/CommandView.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/user/MessageBox.h"
 #include "zortools/ui/frames/WindowTools.h"
@@ -204,11 +205,9 @@ void CZorCommand::DialogClosed(unsigned id) {
     OnCloseDialog(id);
 }
 
-CCommandDlg* CZorCommand::GetDialog(unsigned id) const {
-    return m_dialogs.contains(id) ? m_dialogs.at(id).dialog : nullptr;
-}
+CCommandDlg* CZorCommand::GetDialog(unsigned id) const { return GetValueOr(m_dialogs, id, {}).dialog; }
 
-unsigned CZorCommand::GetDialogMode(unsigned id) const { return m_dialogs.contains(id) ? m_dialogs.at(id).mode : 0; }
+unsigned CZorCommand::GetDialogMode(unsigned id) const { return GetValueOr(m_dialogs, id, {}).mode; }
 
 unsigned CZorCommand::GetDialogID(const CCommandDlg* dialog) const {
     for (const auto& [id, info] : m_dialogs)

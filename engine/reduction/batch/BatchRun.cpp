@@ -49,6 +49,15 @@ bool IsModelOfOthers(const CString& path) {
 /// For a failure to write: several models may have results of one name, which are numbered then.
 CString NameBoth(const CString& file, const CString& result) { return file == result ? file : file + L" -> " + result; }
 
+/// Levels before that one hold the whole model, for which nothing needs to be prepared.
+size_t FindFirstReduced(const C3DScene& scene, const CBatchSettings& settings) {
+    const double all = settings.sizeMode & SIZE_BY_RATIO ? 1
+                       : settings.sizeMode & SIZE_POINTS ? scene.GetPointNbr()
+                                                         : double(CountTriangles(scene, settings.hiddenNodes));
+    const auto isReduced = [&](double level) { return level < all; };
+    return size_t(std::ranges::find_if(settings.levels, isReduced) - settings.levels.begin());
+}
+
 struct CElements {
     double all = 0, removable = 0, left = 0;
 };
@@ -145,13 +154,7 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringA
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
     optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
     const std::vector<double>& levels = m_settings.levels;
-    const bool isShare = m_settings.sizeMode & SIZE_BY_RATIO, countsPoints = m_settings.sizeMode & SIZE_POINTS;
-    // Levels before the first reduced one hold the whole model, for which nothing needs to be prepared.
-    const double all = isShare        ? 1
-                       : countsPoints ? scene.GetPointNbr()
-                                      : double(CountTriangles(scene, m_settings.hiddenNodes));
-    const size_t firstReduced =
-        size_t(std::ranges::find_if(levels, [&](double level) { return level < all; }) - levels.begin());
+    const size_t firstReduced = FindFirstReduced(scene, m_settings);
     const bool isReduced = firstReduced < levels.size();
     const bool changesNothing =
         !isReduced && !m_settings.MergesBefore() && m_settings.GetExportFlags() == EXPORT_HIDDEN_OBJECTS;
@@ -175,7 +178,9 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringA
         if (i >= firstReduced) {
             if (i > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
             if (i == firstReduced && !Prepare(optimizer, file)) return;
-            if (!Reduce(optimizer, scene, levels[i], result)) return;
+            optimizer.Optimize(levels[i], m_cancelled, m_settings.sizeMode | SIZE_OF_SCENE);
+            if (m_cancelled) return;
+            TellWarnings(optimizer, scene, levels[i], result);
             if (i + 1 == levels.size()) state = GETSCENE_APPLY; // frees what the reduction needed before the last save
         }
         Save(optimizer.GetScene(state), file, result);
@@ -193,11 +198,9 @@ bool CBatchRun::Prepare(CSceneOptimizer& optimizer, const CString& file) {
     return true;
 }
 
-/// False when the user cancelled.
-bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result) {
-    optimizer.Optimize(level, m_cancelled, m_settings.sizeMode | SIZE_OF_SCENE);
-    if (m_cancelled) return false;
-
+/// Of a level that the scene has just been reduced to.
+void CBatchRun::TellWarnings(const CSceneOptimizer& optimizer, const C3DScene& scene, double level,
+                             const CString& result) {
     const bool countsPoints = m_settings.sizeMode & SIZE_POINTS, isShare = m_settings.sizeMode & SIZE_BY_RATIO;
     const CElements elements = CountElements(scene, countsPoints, m_settings.hiddenNodes);
     const bool isFreezing = m_settings.optimizeMode & (OPTIMIZE_FREEZE_SELECTION | OPTIMIZE_FREEZE_INVERT_SELECTION);
@@ -212,7 +215,6 @@ bool CBatchRun::Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double
     }
     if (const CString warning = GetWarningOfResult(optimizer); !warning.IsEmpty())
         Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, result, warning);
-    return true;
 }
 
 void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result) {

@@ -24,7 +24,7 @@ private:
     C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file, const CStringArray& results);
     bool Prepare(CSceneOptimizer& optimizer, const CString& file);
-    bool Reduce(CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
+    void TellWarnings(const CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
     void Save(C3DScene* scene, const CString& file, const CString& result);
     bool IsCancelled();
     void TellFailure(const CString& file, const CString& reason);

@@ -3,6 +3,7 @@
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -69,7 +70,7 @@ CBatchSources::CBatchSources(const CBatchSettings& settings, const CStringArray&
             isEnded = isEnded || !entersNext(place);
             return !isEnded;
         };
-        source.files = FindModels(source.root, enters, &m_unreadFolders);
+        source.files = FindModels(source.root, enters, m_unreadFolders);
         source.files = GetModels(source, settings); // earlier results are none, also when others are to go elsewhere
         for (const CString& file : source.files) m_roots[file] = source.root;
         m_sources.push_back(std::move(source));
@@ -120,10 +121,7 @@ void CBatchSources::DropRepeatedFiles() {
     });
 }
 
-CString CBatchSources::GetRoot(const CString& file) const {
-    const auto root = m_roots.find(file);
-    return root == m_roots.end() ? CString() : root->second;
-}
+CString CBatchSources::GetRoot(const CString& file) const { return GetValueOr(m_roots, file, {}); }
 
 std::vector<std::pair<CString, CString>> CBatchSources::GetFailures() const {
     std::vector<std::pair<CString, CString>> failures(m_unreadFolders.begin(), m_unreadFolders.end());

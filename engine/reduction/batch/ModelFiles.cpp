@@ -146,10 +146,10 @@ bool IsOurModel(const CString& fileName) {
 bool TellsItsMaker(const CString& fileName) { return fileFindParser(fileName, FILE_3D | FILE_SIGNED) != 0; }
 
 CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,
-                        std::map<CString, CString>* unread) {
+                        std::map<CString, CString>& unread) {
     fileSlashTerminate(folder);
     CStringArray models;
-    if (enters && !enters(folder)) return models;
+    if (!enters(folder)) return models;
     CString reason;
     for (CString entry : fileFindFiles(folder, L"*", &reason)) {
         const bool isFolder = fileIsSlashTerminated(entry);
@@ -157,10 +157,10 @@ CStringArray FindModels(CString folder, const std::function<bool(const CString& 
         if (!isFolder && fileFindParser(entry, FILE_3D | FILE_READABLE) && fileIsPlainOrFree(entry)) models.Add(entry);
         fileRemoveSlashTermination(entry);
         std::error_code closed; // a folder may be listed but not entered; its own sub-folders tell of it then
-        if (isFolder && enters && !std::filesystem::is_symlink(ToUtf8(entry), closed))
+        if (isFolder && !std::filesystem::is_symlink(ToUtf8(entry), closed))
             models.Append(FindModels(entry, enters, unread));
     }
-    if (unread && !reason.IsEmpty()) unread->emplace(folder, reason);
+    if (!reason.IsEmpty()) unread.emplace(folder, reason);
     return models;
 }
 

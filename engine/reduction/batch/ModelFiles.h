@@ -26,12 +26,12 @@ bool IsOurModel(const CString& fileName);
 /// Whether files with that extension have such a place, so that any other was made by another program.
 bool TellsItsMaker(const CString& fileName);
 
-/// The files in a folder that some 3D format claims to read, as paths, in the order of their names. With `enters` also
-/// those in its sub-folders: it is asked before each folder, and false passes that over. So it can show the search and
-/// stop it. Links, pipes, and hidden files and folders are left alone. `unread` receives the folders that could not be
-/// read, each with the reason.
-CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters = {},
-                        std::map<CString, CString>* unread = nullptr);
+/// The files in a folder and its sub-folders that some 3D format claims to read, as paths, in the order of their names.
+/// `enters` is asked before each folder, and false passes that over. So it can show the search and stop it. Links,
+/// pipes, and hidden files and folders are left alone. `unread` receives the folders that could not be read, each with
+/// the reason.
+CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,
+                        std::map<CString, CString>& unread);
 
 /// A scene of engine objects; null with the reason. `log` receives what the reader had to say.
 CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reason);

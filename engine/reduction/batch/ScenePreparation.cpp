@@ -49,6 +49,31 @@ template <class Object, class Visitor> void VisitPlaced(const C3DScene* scene, c
         visit(*objects[i].object, *objects[i].node, stretches[i] > 0 ? stretches[i] : 1);
 }
 
+/// Merges points and faces of one object; true when it has changed.
+bool MergeParts(C3DObject& object, double stretch, CSceneOptimizer& optimizer, const CReductionSettings& settings,
+                bool isReduced) {
+    // First of all, since the seams that are joined below may be sharp edges.
+    bool isModified = isReduced && settings.optimizeMode & OPTIMIZE_KEEP_NORMALS &&
+                      KeepSmoothness(object, *optimizer.GetScene(GETSCENE_WORKING));
+    const double welding = settings.mergesCoplanar ? 0.5 : 1; // of the time
+    const bool merges = settings.mergeDistance >= 0;
+    const auto isFrozen = [&](int point) { return IsFrozen(object, point, settings.optimizeMode); };
+    if (merges || (isReduced && settings.healsSeams && AlignTornSeams(object, isFrozen))) {
+        const CSceneOptimizer::CProgressPart part(optimizer, 0, welding);
+        if (object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL,
+                                {GetFreezeRule(settings.optimizeMode)})) {
+            isModified = true;
+            RemoveDoubledFaces(object);           // shells that lay on one another have become one
+            if (merges) ForgetStoredMesh(object); // joined points alone are to be written too
+        }
+    }
+    if (settings.mergesCoplanar && !progressUserCancel()) {
+        const CSceneOptimizer::CProgressPart part(optimizer, welding, 1);
+        isModified |= object.MergeCoplanarFaces(0, CHANNEL_ALL);
+    }
+    return isModified;
+}
+
 /// The objects whose symmetry cannot be kept as the settings ask, since they have none; empty without any.
 CString ListWithoutSymetry(CSceneOptimizer& optimizer) {
     CStringArray names;
@@ -79,7 +104,7 @@ bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode) {
     C3DFaceList& faces = *object.GetFaceList();
     bool areAllFrozen = true;
     for (uint32_t face = 0; face < uint32_t(faces.GetSize()); ++face) {
-        const bool isKept = std::ranges::all_of(std::as_const(faces).GetCorners(face), isFrozen);
+        const bool isKept = std::ranges::all_of(faces.GetCorners(face), isFrozen);
         faces.SetFaceFlags(face, FACE_LEFT_OUT, isKept);
         areAllFrozen = areAllFrozen && isKept;
     }
@@ -87,45 +112,25 @@ bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode) {
 }
 
 bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced) {
-    const CWeldRule rule = GetFreezeRule(settings.optimizeMode);
-    const bool heals = isReduced && settings.healsSeams;
+    const bool isFreezing = GetFreezeRule(settings.optimizeMode).rule;
     const C3DScene* const scene = optimizer.GetScene(GETSCENE_WORKING);
     optimizer.ModifyScene(MODIFYSCENE_BEGIN);
     const CSceneOptimizer::CRelay relay(optimizer);
     optimizer.SetProgressMeshRange(1);
     double allPoints = 0, pointsDone = 0;
     for (const auto& entry : FindObjects<C3DObject>(scene)) allPoints += entry.object->GetPointNbr();
-    const auto runPart = [&](double begin, double end, const auto& merge) {
-        const CSceneOptimizer::CProgressPart part(optimizer, begin, end);
-        return merge();
-    };
     bool isModified = false;
     std::vector<std::pair<C3DObject*, CElementCount>> before;
     VisitPlaced<C3DObject>(scene, [&](C3DObject& object, const C3DSceneNode& node, double stretch) {
         const double begin = pointsDone / allPoints;
         pointsDone += object.GetPointNbr();
-        const double end = pointsDone / allPoints, middle = settings.mergesCoplanar ? (begin + end) / 2 : end;
         if (progressUserCancel() || object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes))
             return;
         before.push_back({&object, Count(object)});
-        if (!rule.rule || MarkFrozenFaces(object, settings.optimizeMode)) {
-            // First of all, since the seams that are joined below may be sharp edges.
-            if (isReduced && settings.optimizeMode & OPTIMIZE_KEEP_NORMALS)
-                isModified |= KeepSmoothness(object, *scene);
-            const bool merges = settings.mergeDistance >= 0;
-            const auto isFrozen = [&](int point) { return IsFrozen(object, point, settings.optimizeMode); };
-            if ((merges || (heals && AlignTornSeams(object, isFrozen))) && runPart(begin, middle, [&] {
-                    return object.Weld3DPoints(std::max(settings.mergeDistance, 0.0f) / stretch, true, CHANNEL_ALL,
-                                               {rule});
-                })) {
-                isModified = true;
-                RemoveDoubledFaces(object);           // shells that lay on one another have become one
-                if (merges) ForgetStoredMesh(object); // joined points alone are to be written too
-            }
-            if (settings.mergesCoplanar && !progressUserCancel())
-                isModified |= runPart(middle, end, [&] { return object.MergeCoplanarFaces(0, CHANNEL_ALL); });
-        }
-        if (rule.rule) object.GetFaceList()->SetFacesFlags(FACE_LEFT_OUT, false);
+        const CSceneOptimizer::CProgressPart part(optimizer, begin, pointsDone / allPoints);
+        if (!isFreezing || MarkFrozenFaces(object, settings.optimizeMode))
+            isModified |= MergeParts(object, stretch, optimizer, settings, isReduced);
+        if (isFreezing) object.GetFaceList()->SetFacesFlags(FACE_LEFT_OUT, false);
     });
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
     for (const auto& [object, size] : before)

@@ -123,9 +123,9 @@ public:
         : m_mesh(mesh), m_work(work), m_records(new CTrackContractions), m_points(work.points.size()),
           m_isGone(size_t(mesh.faces->GetSize())), m_corners(m_isGone.size() * 3, kNone), m_links(m_corners.size()),
           m_first(m_points.size(), kNone), m_channels(work.channels.size()) {
-        std::copy_n(std::as_const(*mesh.points).GetPoints().begin(), m_points.size(), m_points.begin());
+        std::copy_n(mesh.points->GetPoints().begin(), m_points.size(), m_points.begin());
         for (uint32_t f = 0; f < m_isGone.size(); ++f) {
-            const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
+            const std::span<const int> corners = mesh.faces->GetCorners(f);
             for (uint32_t i = 0; i < 3 && corners.size() == 3; ++i) MoveCorner(f * 3 + i, uint32_t(corners[i]));
         }
         uint8_t textures = 0, colours = kFirstColourChannel;
@@ -173,8 +173,15 @@ public:
         for (CValuePlaces* channel : m_inOrder) channel->RecordValues(*m_records);
     }
 
-    /// Finds the order of everything and puts the records in its terms.
+    /// Puts the records in the terms of the order that it finds; null when stopped.
     CRef<CTrackContractions> Finish(CLevelOrder& order, const CRecordProgress& isCancelled) {
+        const bool isDone = FindOrder(order, isCancelled) && Renumber(order, isCancelled);
+        return isDone ? m_records : CRef<CTrackContractions>();
+    }
+
+private:
+    // These are false when stopped.
+    bool FindOrder(CLevelOrder& order, const CRecordProgress& isCancelled) {
         const int count = m_records->GetContractionNumber();
         for (const auto& channel : m_channels) order.addedValues.push_back(channel ? channel->CountAdded() : 0);
         order.points.assign(m_points.size(), kNone);
@@ -188,14 +195,15 @@ public:
         for (uint32_t f = 0; f < m_isGone.size(); ++f) {
             if (m_isGone[f]) continue;
             order.faces[f] = uint32_t(order.minFaces++);
-            const std::span<const int> corners = std::as_const(*m_mesh.faces).GetCorners(f);
+            const std::span<const int> corners = m_mesh.faces->GetCorners(f);
             for (uint32_t i = 0; i < corners.size(); ++i)
                 order.minPoints += placePoint(corners.size() == 3 ? m_corners[f * 3 + i] : uint32_t(corners[i]));
         }
         uint32_t nextFace = uint32_t(order.minFaces);
         std::vector<CTrackInvalidFace*> gone;
         for (int i = count; i-- > 0;) {
-            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, kRecorded, double(i) / count))) return {};
+            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, kRecorded, double(i) / count)))
+                return false;
             placePoint(uint32_t(m_records->GetContraction(i).removed));
             gone.clear();
             m_records->ForEachRecord(i, [&](CTrackInfo& record) {
@@ -211,8 +219,13 @@ public:
                 (*record)->SetCode(points);
             }
         }
+        return true;
+    }
+
+    bool Renumber(const CLevelOrder& order, const CRecordProgress& isCancelled) {
+        const int count = m_records->GetContractionNumber();
         for (int i = 0; i < count; ++i) {
-            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, 1, double(i) / count))) return {};
+            if (i % kBetweenQuestions == 1 && isCancelled(std::lerp(kOrdered, 1, double(i) / count))) return false;
             CTrackEdgeContraction& edge = m_records->GetContraction(i);
             edge.removed = int32_t(order.points[size_t(edge.removed)]);
             edge.kept = int32_t(order.points[size_t(edge.kept)]);
@@ -222,10 +235,9 @@ public:
                 face = int32_t(order.faces[size_t(face)]);
             });
         }
-        return m_records;
+        return true;
     }
 
-private:
     void MoveCorner(uint32_t corner, uint32_t point) {
         m_corners[corner] = point;
         m_links[corner] = std::exchange(m_first[point], corner);

@@ -10,8 +10,8 @@ namespace {
 class CTriangle {
 public:
     CTriangle(const CFaceList& mesh, const C3DPointList& points, const CSpecNormalChannel& normals, size_t face)
-        : m_values(std::as_const(*normals.GetNormalVectorList()).GetPoints()),
-          m_normals(std::as_const(*normals.GetNormalFaceList()).GetCorners(face)) {
+        : m_values(normals.GetNormalVectorList()->GetPoints()),
+          m_normals(normals.GetNormalFaceList()->GetCorners(face)) {
         const std::span<const int> corners = mesh.GetCorners(face);
         const std::span<const C3DTPoint<float>> places = points.GetPoints();
         const C3DTPoint<float>& first = places[size_t(corners[0])];
@@ -45,7 +45,7 @@ void CLeaningNormals::Replace(const CFaceList& mesh, const C3DPointList& points,
     constexpr double kLeaning = 0.5; // 60 degrees
     constexpr size_t kPiece = 1 << 14;
     CNormalFaceList& faces = *normals.GetNormalFaceList();
-    const C3DTVector<float>* const values = std::as_const(*normals.GetNormalVectorList()).GetPoints().data();
+    const C3DTVector<float>* const values = normals.GetNormalVectorList()->GetPoints().data();
     std::vector<std::vector<CReplaced>> pieces(size_t(mesh.GetSize()) / kPiece + 1);
     ParallelFor(pieces.size(), 1, [&](size_t begin, size_t end) {
         for (size_t face = begin * kPiece; face < std::min(end * kPiece, size_t(mesh.GetSize())); face++) {
@@ -55,7 +55,7 @@ void CLeaningNormals::Replace(const CFaceList& mesh, const C3DPointList& points,
             const CTriangle triangle(mesh, points, normals, face);
             for (size_t corner = 0; corner < 3; corner++)
                 if (triangle.IsFurtherOff(kLeaning, corner) && wasUpright(face, corner))
-                    pieces[face / kPiece].push_back({face, corner, std::as_const(faces).GetCorners(face)[corner]});
+                    pieces[face / kPiece].push_back({face, corner, faces.GetCorners(face)[corner]});
         }
     });
 

@@ -104,8 +104,7 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
                 if (size_t(corners[i]) < work.values.size()) work.corners[f * 3 + i] = uint32_t(corners[i]);
         }
     });
-    constexpr double kSameNormal =
-        0.99999; // the cosine of a quarter of a degree, for flat walls whose normals are rounded
+    constexpr double kSameNormal = 0.99999; // the cosine of a quarter of a degree: flat walls have rounded normals
     if (work.kind == CWorkChannel::Normal && IsFaceted(work))
         work.tolerance = std::max<double>(work.tolerance, kSameNormal);
     work.lowest.fill(INFINITY);
@@ -139,7 +138,7 @@ void TakeUpPoints(CWorkMesh& work, std::span<const C3DTPoint<float>> points, uns
 
 /// Takes up triangles, and forbids their points to change where a face is excluded, larger, or has no place.
 void TakeUpFaces(CWorkMesh& work, const CMeshParts& parts, const CHashTable<unsigned>& excludedMaterials) {
-    const std::span<const C3DTPoint<float>> points = std::as_const(*parts.points).GetPoints();
+    const std::span<const C3DTPoint<float>> points = parts.points->GetPoints();
     const C3DFaceList& faces = *parts.faces;
     const auto isFinite = [](const C3DTPoint<float>& p) {
         return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
@@ -208,9 +207,9 @@ _AXIS_INFO CFeatureSettings::GetMirrorAxis() const {
 
 CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings) {
     CWorkMesh work;
-    TakeUpPoints(work, std::as_const(*parts.points).GetPoints(), settings.mode);
+    TakeUpPoints(work, parts.points->GetPoints(), settings.mode);
     TakeUpFaces(work, parts, settings.excludedMaterials);
-    const std::span<const uint32_t> materials = std::as_const(*parts.faces).GetMaterials();
+    const std::span<const uint32_t> materials = parts.faces->GetMaterials();
     if (settings.mode & OPTIMIZE_KEEP_MATERIALS &&
         std::ranges::adjacent_find(materials, std::not_equal_to()) != materials.end())
         work.materials.assign(materials.begin(), materials.end());

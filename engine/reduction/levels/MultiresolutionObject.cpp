@@ -156,7 +156,7 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
     object->SetFaceList(faces);
     int triangles = 0;
     for (size_t f = 0; f < size_t(faces->GetSize()); ++f) {
-        const std::span<const int> corners = std::as_const(*mesh.faces).GetCorners(f);
+        const std::span<const int> corners = mesh.faces->GetCorners(f);
         faces->SetFaceFlags(order.faces[f], FACE_REDUCED, work.MayChange(corners));
         triangles += std::max(int(corners.size()) - 2, 1);
     }
@@ -274,6 +274,7 @@ bool CMultiresolutionObject::InternalCopy(C3DBaseObject*& destination, int flags
     levels->m_done = m_done;
     levels->m_min = m_min, levels->m_max = m_max, levels->m_current = m_current;
     levels->m_progressiveThreshold = m_progressiveThreshold;
+    levels->m_wasClosed = m_wasClosed;
     levels->m_properties = m_properties;
     levels->m_source = m_source;
     return true;

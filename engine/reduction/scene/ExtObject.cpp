@@ -47,21 +47,18 @@ C3DExtObject::C3DExtObject(C3DPointList* points, C3DFaceList* faces, CDependentC
 
 void C3DExtObject::SetFaceList(C3DFaceList* faces, bool release) {
     C3DObject::SetFaceList(faces, release);
-    m_initial = GetParts(*this); // all of them, as an edit may have given the object other points before
+    TakeUpMesh();
     m_merged = {};
-    ForgetResult();
 }
 
 void C3DExtObject::SetPointList(C3DPointList* points, bool release) {
     C3DObject::SetPointList(points, release);
-    m_initial = GetParts(*this);
-    ForgetResult();
+    TakeUpMesh();
 }
 
 void C3DExtObject::SetChannels(CDependentChannels* channels, bool release) {
     C3DObject::SetChannels(channels, release);
-    m_initial = GetParts(*this);
-    ForgetResult();
+    TakeUpMesh();
 }
 
 void C3DExtObject::SetOptimizer(CSceneOptimizer& optimizer, C3DSceneNode* node) {
@@ -174,7 +171,7 @@ int C3DExtObject::GetSymetricPairsNumber() const {
         m_initial.points->InitSymetryMap(m_features.GetMirrorAxis(), m_features.symetryTolerance));
     std::vector<C3DEdge> edges, images;
     for (size_t f = 0; f < size_t(m_initial.faces->GetSize()); ++f) {
-        const std::span<const int> corners = std::as_const(*m_initial.faces).GetCorners(f);
+        const std::span<const int> corners = m_initial.faces->GetCorners(f);
         for (size_t i = 0; i < corners.size(); ++i)
             edges.push_back(C3DEdge::Ordered(corners[i], corners[(i + 1) % corners.size()]));
     }
@@ -215,6 +212,11 @@ void C3DExtObject::InvalidateOptimization() {
     m_triangles = {};
 }
 
+void C3DExtObject::TakeUpMesh() {
+    m_initial = GetParts(*this); // all of them, as an edit may have given the object other lists
+    ForgetResult();
+}
+
 void C3DExtObject::ForgetResult() {
     InvalidateOptimization();
     m_result = {};
@@ -236,9 +238,8 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     const bool isInitial = m_initial.points.Get() == GetPointList() && m_initial.faces.Get() == GetFaceList() &&
                            m_initial.channels.Get() == GetChannels();
     if (!isInitial && !m_result.parts.faces) {
-        m_initial = GetParts(*this);
+        TakeUpMesh();
         m_merged = {};
-        ForgetResult();
     }
     if (!m_initial.points || !m_initial.faces || m_initial.faces->GetSize() == 0 || !CanOptimize()) {
         InvalidateOptimization();
@@ -250,13 +251,13 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     if (m_isCleaned) CleanInitialMesh();
     if (giveUp()) return false;
     m_triangles = m_initial;
-    CWorkMesh work;
-    if (m_initial.faces->IsTriangular())
-        work = MakeWorkMesh(m_triangles, m_features);
-    else
-        SplitLargeFaces(work);
+    CWorkMesh work = m_initial.faces->IsTriangular() ? MakeWorkMesh(m_triangles, m_features) : SplitLargeFaces();
     if (giveUp()) return false;
+    BeginReduction(std::move(work));
+    return true;
+}
 
+void C3DExtObject::BeginReduction(CWorkMesh work) {
     m_removableFaces = int(work.faces.size());
     m_removablePoints = m_allPoints = 0;
     for (const CWorkPoint& point : work.points) {
@@ -271,13 +272,12 @@ bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     rules.manyFaces = work.faces.size() / 5;
     if (m_constraintRatio != -1) rules.highestError = float(m_constraintRatio * work.scale * work.scale);
     m_reduction = std::make_unique<CMeshReduction>(std::move(work), rules);
-    return true;
 }
 
 /// Splits the faces with more than three corners, but for those that have no part in the reduction.
-void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
+CWorkMesh C3DExtObject::SplitLargeFaces() {
     m_triangles = GetSplitFaces(*m_initial.faces, _FACE_PROPERTIES(0));
-    work = MakeWorkMesh(m_triangles, m_features);
+    CWorkMesh work = MakeWorkMesh(m_triangles, m_features);
     const C3DFaceList& faces = *m_initial.faces;
     bool isAllSplit = true;
     CBitArray isReduced;
@@ -298,6 +298,7 @@ void C3DExtObject::SplitLargeFaces(CWorkMesh& work) {
     if (m_extendedMode & OPTIMIZE_EXT_KEEP_ORDER)
         GetCustomData().SetBinary("TRDA"_4cc, isReduced.GetBuffer().data(),
                                   uint32_t(isReduced.GetBuffer().size_bytes()));
+    return work;
 }
 
 CMeshParts C3DExtObject::GetSplitFaces(C3DFaceList& faces, _FACE_PROPERTIES selection) const {
@@ -445,9 +446,8 @@ void C3DExtObject::BeginModifyInitialObject() {
 void C3DExtObject::EndModifyInitialObject(bool modified) {
     if (--m_modifyCount > 0) return;
     if (modified) { // the edit may have given the object lists of its own
-        m_initial = GetParts(*this);
+        TakeUpMesh();
         m_merged = {};
-        ForgetResult();
     }
     PrepareDisplayedObject(true);
 }
@@ -457,7 +457,7 @@ void C3DExtObject::ShowSelectedFaces(bool show) {
     m_isMarked = show;
     for (C3DFaceList* faces : {m_initial.faces.Get(), m_triangles.faces.Get()})
         for (uint32_t f = 0; f < uint32_t(faces->GetSize()); ++f) {
-            const bool isReduced = m_reduction->GetMesh().MayChange(std::as_const(*faces).GetCorners(f));
+            const bool isReduced = m_reduction->GetMesh().MayChange(faces->GetCorners(f));
             faces->SetFaceFlags(f, FACE_LEFT_OUT, show && !isReduced);
         }
     if (m_result.level.contractions == 0) return;

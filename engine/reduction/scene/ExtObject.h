@@ -150,12 +150,15 @@ private:
     CSceneOptimizer* GetOptimizer() const { return m_optimizer.lock().get(); }
     bool AskForCancel() const;
     bool CanOptimize() const;
+    /// What the object has been given, or what an edit has left, becomes the initial mesh.
+    void TakeUpMesh();
     /// Forgets the reduction, its result and the marks; leaves what is shown to the caller.
     void ForgetResult();
     bool IsRecorded() const;
     void CleanInitialMesh();
-    void SplitLargeFaces(CWorkMesh& work);
+    CWorkMesh SplitLargeFaces();
     CMeshParts GetSplitFaces(C3DFaceList& faces, _FACE_PROPERTIES selection) const;
+    void BeginReduction(CWorkMesh work);
     size_t GetNumberToRemove(double size, unsigned sizeMode);
     bool Reduce(size_t toRemove, bool countsPoints);
     CMeshParts MakeResult(const CContractionLog::CLevel& level) const;

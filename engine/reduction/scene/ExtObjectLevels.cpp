@@ -63,6 +63,21 @@ void DropUnfitChannels(CTrackContractions& records, const CDependentChannels& ch
     if (isDropped.any()) records.RemoveIf([&](const CTrackInfo& record) { return isDropped[getValue(record).first]; });
 }
 
+/// Splits the faces that were split before the reduction; false when the data belongs to another mesh.
+bool SplitFaces(C3DObject& mesh, const CCustomData& data, unsigned channels) {
+    if (!data.HasData("TRDA"_4cc)) return true;
+    const uint32_t faces = uint32_t(mesh.GetFaceNbr());
+    std::vector<uint32_t> words(faces / 32 + (faces % 32 != 0));
+    CBitArray isSplit;
+    if (!data.GetBinary("TRDA"_4cc, words.data(), uint32_t(words.size() * 4)) ||
+        !isSplit.SetBuffer(std::move(words), faces))
+        return false;
+    for (uint32_t f = 0; f < faces; ++f) mesh.GetFaceList()->SetFaceFlags(f, FACE_REDUCED, isSplit[f]);
+    mesh.Triangulate(channels, FACE_REDUCED, true);
+    mesh.GetFaceList()->SetFacesFlags(FACE_REDUCED, false);
+    return true;
+}
+
 }
 
 CMultiresolutionObject* C3DExtObject::GetMultiresolutionObject(bool& cancelled) {
@@ -159,23 +174,13 @@ CMultiresolutionObject* C3DExtObject::SetMultiresolutionData(const C3DObject& me
                                         CDependentChannels::COPY_ID | CDependentChannels::COPY_VALID_ONLY |
                                             CDependentChannels::COPY_SKIP_DERIVED);
     object->Clean();
-    if (data.HasData("TRDA"_4cc)) {
-        const uint32_t faces = uint32_t(object->GetFaceNbr());
-        std::vector<uint32_t> words(faces / 32 + (faces % 32 != 0));
-        CBitArray isSplit;
-        if (!data.GetBinary("TRDA"_4cc, words.data(), uint32_t(words.size() * 4)) ||
-            !isSplit.SetBuffer(std::move(words), faces))
-            return nullptr;
-        for (uint32_t f = 0; f < faces; ++f) object->GetFaceList()->SetFaceFlags(f, FACE_REDUCED, isSplit[f]);
-        object->Triangulate(settings.GetKeptChannels(), FACE_REDUCED, true);
-        object->GetFaceList()->SetFacesFlags(FACE_REDUCED, false);
-    }
     CLevelOrder order;
-    if (!GetOrder(data, "PORD"_4cc, object->GetPointNbr(), order.points) ||
+    if (!SplitFaces(*object, data, settings.GetKeptChannels()) ||
+        !GetOrder(data, "PORD"_4cc, object->GetPointNbr(), order.points) ||
         !GetOrder(data, "FORD"_4cc, object->GetFaceNbr(), order.faces))
         return nullptr;
-    CMeshParts parts{CRef<C3DPointList>::Share(object->GetPointList()), CRef<C3DFaceList>::Share(object->GetFaceList()),
-                     CRef<CDependentChannels>::Share(object->GetChannels())};
+    object->TakeUpMesh();
+    const CMeshParts& parts = object->m_initial;
     CRef<CMultiresolutionObject> levels(CMultiresolutionObject::Create(parts, MakeWorkMesh(parts, settings), order));
     levels->InheritFlags(mesh);
     DropUnfitChannels(*records, *levels->GetChannels());

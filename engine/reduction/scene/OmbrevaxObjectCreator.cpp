@@ -2,6 +2,7 @@
 
 #include "engine/reduction/levels/MultiresolutionObject.h"
 #include "engine/reduction/scene/ExtObject.h"
+#include "platform/core/Lookup.h"
 
 C3DBaseObject* C3DOmbrevaxObjectCreator::ConvertToType(const C3DSceneNode*, const C3DBaseObject* object) {
     auto* const same = const_cast<C3DBaseObject*>(object);
@@ -34,8 +35,8 @@ C3DObject* C3DOmbrevaxObjectCreator::GetNewPolygonalObject() {
 }
 
 C3DBaseObject* CMultiresolutionCreator::GetNewObjectFrom(const C3DBaseObject* source, bool& copyContent) {
-    const auto found = m_objects.find(source);
-    if (found == m_objects.end()) return C3DObjectCreator::GetNewObjectFrom(source, copyContent);
+    CRef<CMultiresolutionObject> object = GetValueOr(m_objects, source, {});
+    if (!object) return C3DObjectCreator::GetNewObjectFrom(source, copyContent);
     copyContent = false;
-    return CRef<CMultiresolutionObject>(found->second).Detach();
+    return object.Detach();
 }

@@ -68,7 +68,7 @@ std::vector<CEdge> GetOpenEdges(const C3DGeomObject& object) {
 }
 
 bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFrozen) {
-    const std::span<const C3DTPoint<float>> points = std::as_const(*object.GetPointList()).GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     const std::vector<bool> isBorder = FindBorderPoints(object);
 
     // What lies close together does so on any line, too; on a slanting one few other points do.

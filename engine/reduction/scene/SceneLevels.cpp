@@ -66,17 +66,11 @@ C3DScene* CSceneOptimizer::GetMultiresolutionScene() {
     Send(PROGRESS_CHANNEL_DIALOG | PROGRESS_END);
     if (cancelled || objects.empty()) return nullptr;
 
-    const auto size = [](const CMultiresolutionObject* object) {
-        int faces, points;
-        object->GetMaxSize(faces, points);
-        return points;
-    };
-    const auto largest = std::max_element(objects.begin(), objects.end(), [](const auto* a, const auto* b) {
-        return a->GetRemovableFaceNbr() < b->GetRemovableFaceNbr();
-    });
+    const auto* const largest = *std::ranges::max_element(objects, {}, &CMultiresolutionObject::GetRemovableFaceNbr);
+    const int most = GetInfo(*largest, MRINFO_MAX_POINTS);
     for (CMultiresolutionObject* object : objects) {
-        if (object != *largest)
-            object->SetProgressiveThreshold(ComputeProgressiveThreshold(size(object), size(*largest)));
+        if (object != largest)
+            object->SetProgressiveThreshold(ComputeProgressiveThreshold(GetInfo(*object, MRINFO_MAX_POINTS), most));
         object->SetMultiResFlag(MULTIRES_PROGRESSIVE, IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && objects.size() > 1);
     }
     CMultiresolutionCreator creator(made);

@@ -4,6 +4,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
 
@@ -44,35 +45,36 @@ int CSceneOptimizer::GetObjectToOptimize() const {
 
 C3DScene* CSceneOptimizer::GetScene(unsigned flags) {
     if (flags & GETSCENE_WORKING) return m_scene;
-    if (flags & (GETSCENE_MULTIRES_LIVE | GETSCENE_MULTIRES)) {
-        if (!m_multiresolution) m_multiresolution = CRef(GetMultiresolutionScene());
-        std::unordered_map<uint32_t, CRef<C3DExtObject>> sources; // which may be released before they are asked
-        if (flags & GETSCENE_MULTIRES)
-            for (const CEntry& entry : GetObjects())
-                sources.try_emplace(entry.object->GetObjectID(), CRef<C3DExtObject>::Share(entry.object));
-        if (flags & GETSCENE_RELEASE_WORKING) DeleteScene();
-        if (!m_multiresolution || flags & GETSCENE_MULTIRES_LIVE) return m_multiresolution.Get();
-        if (!(flags & GETSCENE_COPY)) m_shares.reset();
-        const bool copies = flags & GETSCENE_COPY;
-        C3DObjectCreator creator;
-        C3DScene* const scene = copies ? m_multiresolution->Copy(0, nullptr, &creator) : m_multiresolution.Get();
-        for (const CLevelEntry& entry : GetLevelObjects()) {
-            const auto source = sources.find(entry.object->GetSourceID());
-            C3DBaseObject* const fixed = copies ? creator.GetCopyOf(entry.object->GetObjectID(), scene)
-                                                : static_cast<C3DBaseObject*>(entry.object);
-            if (source != sources.end() && fixed)
-                source->second->RestoreFaces(*entry.object, *ObjectAs<C3DGeomObject>(fixed));
-        }
-        for (const auto& [node, geom] : WalkGeometry(*scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE))
-            if (auto* object = dynamic_cast<CMultiresolutionObject*>(geom)) object->FreezeObject();
-        return scene;
-    }
+    if (flags & (GETSCENE_MULTIRES_LIVE | GETSCENE_MULTIRES)) return GetLevelScene(flags);
     MarkLeftOutFaces();
     for (const auto& [object, node, instances] : GetObjects()) {
         object->PrepareDisplayedObject(!(flags & GETSCENE_SHOW_ORIGINAL));
         if (flags & GETSCENE_APPLY) object->ApplyOptimization();
     }
     return m_scene;
+}
+
+C3DScene* CSceneOptimizer::GetLevelScene(unsigned flags) {
+    if (!m_multiresolution) m_multiresolution = CRef(GetMultiresolutionScene());
+    std::unordered_map<uint32_t, CRef<C3DExtObject>> sources; // which may be released before they are asked
+    if (flags & GETSCENE_MULTIRES)
+        for (const CEntry& entry : GetObjects())
+            sources.try_emplace(entry.object->GetObjectID(), CRef<C3DExtObject>::Share(entry.object));
+    if (flags & GETSCENE_RELEASE_WORKING) DeleteScene();
+    if (!m_multiresolution || flags & GETSCENE_MULTIRES_LIVE) return m_multiresolution.Get();
+    const bool copies = flags & GETSCENE_COPY;
+    if (!copies) m_shares.reset();
+    C3DObjectCreator creator;
+    C3DScene* const scene = copies ? m_multiresolution->Copy(0, nullptr, &creator) : m_multiresolution.Get();
+    for (const CLevelEntry& entry : GetLevelObjects()) {
+        const auto* const source = FindValue(sources, entry.object->GetSourceID());
+        C3DBaseObject* const fixed =
+            copies ? creator.GetCopyOf(entry.object->GetObjectID(), scene) : static_cast<C3DBaseObject*>(entry.object);
+        if (source && fixed) (*source)->RestoreFaces(*entry.object, *ObjectAs<C3DGeomObject>(fixed));
+    }
+    for (const auto& [node, geom] : WalkGeometry(*scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE))
+        if (auto* object = dynamic_cast<CMultiresolutionObject*>(geom)) object->FreezeObject();
+    return scene;
 }
 
 // Settings

@@ -188,6 +188,7 @@ public:
     void ShowInformation(bool show, int textId = -1);
 
 private:
+    C3DScene* GetLevelScene(unsigned flags);
     void BeginMeshes(_PROGRESS_OPERATION operation);
     void NextMesh();
     void MarkLeftOutFaces();

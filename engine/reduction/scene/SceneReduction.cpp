@@ -65,8 +65,8 @@ bool CSceneOptimizer::OptimizeByMovement(const std::vector<CEntry>& objects, dou
         std::vector<double> ratios;
         for (size_t i = 0; i < shares.size(); ++i)
             ratios.push_back(shares[i].isOpen ? members[i].curve.GetRatioToPrice(reach) : kAsItIs);
-        const CProgressPart part(*this, done, std::lerp(done, kWorkAhead, kWorkAhead));
-        done = std::lerp(done, kWorkAhead, kWorkAhead);
+        const double before = std::exchange(done, std::lerp(done, kWorkAhead, kWorkAhead));
+        const CProgressPart part(*this, before, done);
         if (!OptimizeAhead(objects, ratios, AsRatio(sizeMode))) return false;
         readCurves(ratios);
     }

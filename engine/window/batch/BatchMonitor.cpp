@@ -4,7 +4,6 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/window/batch/Texts.h"
 #include "engine/window/common/NumberField.h"
-#include "platform/ui/QtText.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -88,8 +87,7 @@ C3DScene* CBatchMonitor::Load(bool skipHidden, const CString& file, CString& err
 
 void CBatchMonitor::TellSaved(const CString& file, const CSceneExportOptions& options) {
     ++m_results;
-    Tell(FormatString(TEXT_RESULT_LINE, file, FromQString(FormatNumber(double(options.m_writtenFaces)))),
-         Line::LineInfo);
+    Tell(FormatString(TEXT_RESULT_LINE, file, FormatCount(options.m_writtenFaces)), Line::LineInfo);
     TellRemarks(file, GetRemarks(options));
 }
 

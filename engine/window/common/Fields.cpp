@@ -56,6 +56,11 @@ CString GetFolder(const QLineEdit& field, const CString& base) {
 
 QString Text(const UiText& text) { return ToQString(text); }
 
+QColor Fade(QColor color, float opacity) {
+    color.setAlphaF(opacity);
+    return color;
+}
+
 void Highlight(QPushButton& button) {
     QPalette palette = button.palette();
     for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
@@ -68,9 +73,7 @@ void Highlight(QPushButton& button) {
 
 void Mute(QLabel& label) {
     QPalette palette = label.palette();
-    QColor ink = palette.color(QPalette::Active, QPalette::WindowText);
-    ink.setAlphaF(0.68f);
-    palette.setColor(label.foregroundRole(), ink);
+    palette.setColor(label.foregroundRole(), Fade(palette.color(QPalette::Active, QPalette::WindowText), 0.68f));
     label.setPalette(palette);
 }
 

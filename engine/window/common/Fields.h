@@ -31,6 +31,7 @@ CString GetPath(const QLineEdit& field);
 CString GetFolder(const QLineEdit& field, const CString& base = {});
 
 QString Text(const UiText& text);
+QColor Fade(QColor color, float opacity);
 /// Gives the button that leads on the colours of a selection.
 void Highlight(QPushButton& button);
 /// Makes a label recede behind those around it.

@@ -1,6 +1,7 @@
 #include "engine/window/common/NumberField.h"
 
 #include "platform/core/TextTable.h"
+#include "platform/ui/QtText.h"
 
 #include <QLocale>
 #include <QRegularExpression>
@@ -15,6 +16,8 @@ QString FormatNumber(double value, int decimals) {
     if (!text.back().isDigit()) text.chop(1);
     return text;
 }
+
+CString FormatCount(int64_t count) { return FromQString(FormatNumber(double(count))); }
 
 std::optional<double> ParseTypedNumber(QString text, bool isWhole) {
     static const QRegularExpression blanks("[\\s%]", QRegularExpression::UseUnicodePropertiesOption);

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "platform/core/Text.h"
+
 #include <QLineEdit>
 
 #include <optional>
 
 /// As the language of our texts writes it, with groups of thousands and without zeros at the end.
 QString FormatNumber(double value, int decimals = 0);
+/// The same for `FormatString`.
+CString FormatCount(int64_t count);
 /// Takes a point or a comma before the decimals; in a whole number both are passed over, as blanks are.
 std::optional<double> ParseTypedNumber(QString text, bool isWhole);
 /// The very number that its digits would give: 7 / 100 is not quite 0.07.

@@ -18,7 +18,7 @@ namespace {
 
 constexpr unsigned kShareMode = SIZE_FACES | SIZE_BY_RATIO;
 
-QString FormatOf(int64_t count) { return ToQString(FormatString(TEXT_OF, FromQString(FormatNumber(double(count))))); }
+QString FormatOf(int64_t count) { return ToQString(FormatString(TEXT_OF, FormatCount(count))); }
 
 /// Goes where there is no room for all of it, rather than keep the window wide.
 class CSpareLabel : public QLabel {

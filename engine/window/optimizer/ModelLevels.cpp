@@ -80,7 +80,7 @@ void CModelLevels::Freeze(C3DScene& copy, const CLevelRecipe& recipe) const {
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (recipe.leftOut.objects.contains(i)) leftOut.insert(meshes[i]);
         if (meshes[i]->GetPointNbr() == 0) continue;
-        const auto* source = std::as_const(*sources[i]->GetPointList()).GetPoints().data();
+        const auto* source = sources[i]->GetPointList()->GetPoints().data();
         for (C3DTPoint<float>& point : meshes[i]->GetPointList()->GetPoints()) {
             const unsigned freezing =
                 source++->IsFlagSet(POINT_SELECTED) ? OPTIMIZE_FREEZE_SELECTION : OPTIMIZE_FREEZE_INVERT_SELECTION;

@@ -41,10 +41,6 @@ constexpr unsigned kTaskbarKey = "OPTM"_4cc;
 
 constexpr int kDraftFaces = 100000; // larger levels are smoothed only when the slider rests
 
-CString FormatCaption(unsigned text, const CModelSize& size) {
-    return FormatString(text, FromQString(FormatNumber(double(size.faces))));
-}
-
 /// Those that are computed, so that they are once more.
 void ForgetNormals(C3DScene* scene) {
     if (!scene) return;
@@ -83,25 +79,7 @@ bool COptimizerWnd::OnCreate() {
     m_sheet = new COmbrevaxSheet(std::move(m_scene), m_flags & OPTIMIZER_SAVES);
     m_view = new CModelView;
     m_panel = new CLevelPanel(m_sheet->GetLevels().GetModelSize());
-
-    auto* left = new QWidget;
-    auto* column = new QVBoxLayout(left);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(m_view, 1);
-    column->addWidget(m_panel);
-    auto* splitter = new QSplitter;
-    splitter->setChildrenCollapsible(false);
-    splitter->addWidget(left);
-    splitter->addWidget(m_sheet);
-    splitter->setStretchFactor(0, 1);
-    setCentralWidget(splitter);
-    // All of the sheet is seen, but where a large font meets a small screen.
-    const int room = screen()->availableGeometry().width() - left->minimumSizeHint().width() - splitter->handleWidth();
-    if (m_sheet->minimumSizeHint().width() > room) m_sheet->StackButtons();
-    m_sheet->setMinimumWidth(std::max(m_sheet->minimumSizeHint().width(), std::min(m_sheet->sizeHint().width(), room)));
-    resize(fontMetrics().height() * QSize(76, 48));
-
+    LayOut();
     connect(m_view, &CModelView::OriginalSwitched, this, &COptimizerWnd::ShowScene);
     connect(m_panel, &CLevelPanel::ComputeAsked, this, &COptimizerWnd::Compute);
     connect(m_panel, &CLevelPanel::StopAsked, this, &COptimizerWnd::StopComputing);
@@ -124,6 +102,26 @@ bool COptimizerWnd::OnCreate() {
     ShowState(LoadStringW(TEXT_COMPUTE_FIRST));
     CountSymetricEdges();
     return true;
+}
+
+void COptimizerWnd::LayOut() {
+    auto* left = new QWidget;
+    auto* column = new QVBoxLayout(left);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_view, 1);
+    column->addWidget(m_panel);
+    auto* splitter = new QSplitter;
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(left);
+    splitter->addWidget(m_sheet);
+    splitter->setStretchFactor(0, 1);
+    setCentralWidget(splitter);
+    // All of the sheet is seen, but where a large font meets a small screen.
+    const int room = screen()->availableGeometry().width() - left->minimumSizeHint().width() - splitter->handleWidth();
+    if (m_sheet->minimumSizeHint().width() > room) m_sheet->StackButtons();
+    m_sheet->setMinimumWidth(std::max(m_sheet->minimumSizeHint().width(), std::min(m_sheet->sizeHint().width(), room)));
+    resize(fontMetrics().height() * QSize(76, 48));
 }
 
 bool COptimizerWnd::InitMenu(CCustomMenu* menu) {
@@ -281,7 +279,8 @@ void COptimizerWnd::ShowScene() {
 std::shared_ptr<const CDrawScene> COptimizerWnd::DrawOriginal() {
     CModelLevels& levels = m_sheet->GetLevels();
     if (!m_drawnOriginal) m_drawnOriginal = m_maker.Make(levels.ShowModel(m_recipe));
-    m_view->SetCaption(FormatCaption(TEXT_ORIGINAL_SHOWN, levels.GetModelSize(m_recipe.settings.hiddenNodes)));
+    const int64_t faces = levels.GetModelSize(m_recipe.settings.hiddenNodes).faces;
+    m_view->SetCaption(FormatString(TEXT_ORIGINAL_SHOWN, FormatCount(faces)));
     return m_drawnOriginal;
 }
 
@@ -294,7 +293,8 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
         C3DScene* const merged = levels.GetMergedModel();
         if (!merged && !dropped) return DrawOriginal();
         if (!m_drawnLevel) m_drawnLevel = m_maker.Make(merged ? *merged : levels.ShowModel(m_recipe), false, dropped);
-        m_view->SetCaption(FormatCaption(merged ? TEXT_MERGED_SHOWN : TEXT_LEVEL_SHOWN, levels.GetFullSize()));
+        m_view->SetCaption(
+            FormatString(merged ? TEXT_MERGED_SHOWN : TEXT_LEVEL_SHOWN, FormatCount(levels.GetFullSize().faces)));
         return m_drawnLevel;
     }
     if (!m_drawnLevel || m_drawnLevel->isDraft) {
@@ -307,7 +307,7 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
                              ? std::min(m_level.size, levels.GetHighestShare())
                              : levels.GetLevelShare();
     m_panel->ShowLevel(share, levels.GetLevelSize(), isLowest);
-    m_view->SetCaption(FormatCaption(TEXT_LEVEL_SHOWN, levels.GetLevelSize()));
+    m_view->SetCaption(FormatString(TEXT_LEVEL_SHOWN, FormatCount(levels.GetLevelSize().faces)));
     ShowTitle(share);
     return m_drawnLevel;
 }
@@ -384,15 +384,18 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    CString remarks = Join({GetWarningOfResult(levels.GetOptimizer()), GetRemarks(options)}, L"\n");
-    if (losses.Find(remarks) >= 0) remarks.Empty(); // they were accepted
-    if (m_level.sizeMode == (SIZE_POINTS | SIZE_BY_COUNT) && options.m_writtenPoints > int64_t(m_level.size))
-        remarks =
-            Join({remarks, FormatString(TEXT_MORE_POINTS, FromQString(FormatNumber(double(options.m_writtenPoints))),
-                                        FromQString(FormatNumber(m_level.size)))},
-                 L"\n");
-    if (!remarks.IsEmpty())
-        CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
+    TellRemarks(file, options, losses);
     levels.ShowLevel(m_level).MoveToFile(CFileNameSpec(file, 0));
     return true;
+}
+
+void COptimizerWnd::TellRemarks(const CString& file, const CSceneExportOptions& options, const CString& losses) {
+    CString remarks = Join({GetWarningOfResult(m_sheet->GetOptimizer()), GetRemarks(options)}, L"\n");
+    if (losses.Find(remarks) >= 0) remarks.Empty();
+    const int64_t asked = int64_t(m_level.size);
+    if (m_level.sizeMode == (SIZE_POINTS | SIZE_BY_COUNT) && options.m_writtenPoints > asked)
+        remarks = Join(
+            {remarks, FormatString(TEXT_MORE_POINTS, FormatCount(options.m_writtenPoints), FormatCount(asked))}, L"\n");
+    if (!remarks.IsEmpty())
+        CMessageBox(FormatString(TEXT_SAVED_WITH_REMARKS, fileStripPath(file)) + L"\n\n" + remarks, MB_ICONINFORMATION);
 }

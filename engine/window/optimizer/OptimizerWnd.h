@@ -48,6 +48,8 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    /// The view with the panel below it, and the sheet beside both.
+    void LayOut();
     /// False when the user wants to go on with a texture that was changed.
     bool CloseViewers();
     void OnRecipeChanged();
@@ -72,6 +74,8 @@ private:
     void ShowTitle(std::optional<double> share);
     void Apply();
     bool Save();
+    /// Of a save, but for the losses that the user has accepted.
+    void TellRemarks(const CString& file, const CSceneExportOptions& options, const CString& losses);
     bool AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options, CString& losses);
 
     CRef<C3DScene> m_scene; // until the sheet has it

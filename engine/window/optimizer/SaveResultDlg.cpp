@@ -82,7 +82,7 @@ void CSaveResultDlg::OnCommand(unsigned ctrlId, unsigned notifyCode) {
 bool CSaveResultDlg::Confirm() {
     if (IsChecked(kReplace)) return true;
     const CString name = GetText(kName, true);
-    if (name.IsEmpty() || name.Find(L'/') >= 0 || GetFolder(*m_folder, fileStripName(m_source)).IsEmpty()) {
+    if (name.IsEmpty() || name.Find(L'/') >= 0 || m_folder->text().isEmpty()) {
         CMessageBox(TEXT_NEEDS_NAME, MB_ICONWARNING);
         return false;
     }

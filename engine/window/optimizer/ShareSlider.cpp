@@ -53,30 +53,29 @@ void CShareSlider::paintEvent(QPaintEvent*) {
     const double line = fontMetrics().height();
     const QLineF track = GetTrack();
     const QPointF handle = track.pointAt(double(value()) / kPositions);
-    const auto fade = [](QColor color, float opacity) { return color.setAlphaF(opacity), color; };
     const QColor ink = palette().color(QPalette::WindowText);
     const QColor accent = palette().color(QPalette::Active, QPalette::Highlight);
 
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(fade(ink, 0.68f));
+    painter.setPen(Fade(ink, 0.68f));
     double room = 2 * width(); // where the number to the right begins
     for (const double share : kMarkedShares) {
         const QPointF mark = track.pointAt(ToWay(share));
-        painter.fillRect(QRectF(std::round(mark.x()), mark.y() + 0.45 * line, 1, 0.3 * line), fade(ink, 0.4f));
+        painter.fillRect(QRectF(std::round(mark.x()), mark.y() + 0.45 * line, 1, 0.3 * line), Fade(ink, 0.4f));
         const QString number = FormatShare(share);
         const double half = fontMetrics().horizontalAdvance(number) / 2.0;
         if (mark.x() + half + 0.3 * line > room) continue;
         painter.drawText(QRectF(mark.x() - 2 * line, mark.y() + 0.8 * line, 4 * line, line), Qt::AlignCenter, number);
         room = mark.x() - half;
     }
-    painter.setPen(QPen(fade(ink, 0.2f), 0.4 * line, Qt::SolidLine, Qt::RoundCap));
+    painter.setPen(QPen(Fade(ink, 0.2f), 0.4 * line, Qt::SolidLine, Qt::RoundCap));
     painter.drawLine(track);
     painter.setPen(QPen(accent, 0.4 * line, Qt::SolidLine, Qt::RoundCap));
     painter.drawLine(track.p1(), handle);
     if (hasFocus()) {
         painter.setPen(Qt::NoPen);
-        painter.setBrush(fade(accent, 0.25f));
+        painter.setBrush(Fade(accent, 0.25f));
         painter.drawEllipse(handle, 0.95 * line, 0.95 * line);
     }
     painter.setPen(QPen(accent, 0.18 * line));

@@ -1,6 +1,7 @@
 #include "zortools/foundation/files/FileSystem.h"
 
 #include "platform/core/Exceptions.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -117,9 +118,8 @@ const FolderNames& GetNames(const fs::path& folder) {
 std::optional<fs::path> FindComponent(const fs::path& folder, const fs::path& component) {
     std::error_code failure;
     if (const fs::path exact = folder / component; fs::exists(exact, failure)) return exact;
-    const FolderNames& names = GetNames(folder);
-    const auto found = names.find(GetLowerCase(component));
-    return found == names.end() ? std::nullopt : std::optional(folder / found->second);
+    const fs::path* const found = FindValue(GetNames(folder), GetLowerCase(component));
+    return found ? std::optional(folder / *found) : std::nullopt;
 }
 
 std::optional<fs::path> FindBelow(fs::path folder, const fs::path& name) {

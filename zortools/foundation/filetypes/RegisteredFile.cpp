@@ -1,5 +1,6 @@
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 
@@ -68,14 +69,11 @@ public:
     void Unregister(unsigned classCode, unsigned abilities);
     void UnregisterPlugin(IoPluginEntry entry);
 
-    const CFileExt* Find(unsigned classCode) const {
-        const auto found = m_types.find(classCode);
-        return found == m_types.end() ? nullptr : &found->second;
-    }
+    const CFileExt* Find(unsigned classCode) const { return FindValue(m_types, classCode); }
     /// The classes of an extension, in the order in which they are tried.
     std::span<const unsigned> Classes(CString extension) const {
-        const auto found = m_classes.find(extension.MakeLower());
-        return found == m_classes.end() ? std::span<const unsigned>() : found->second;
+        const std::vector<unsigned>* const found = FindValue(m_classes, extension.MakeLower());
+        return found ? *found : std::span<const unsigned>();
     }
     const CFileExt* FindFirst(const CString& extension) const {
         const auto classes = Classes(extension);

@@ -1,5 +1,6 @@
 #include "zortools/foundation/tags/Tags.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/tags/EditableText.h"
 #include "zortools/foundation/tags/Texts.h"
@@ -153,17 +154,14 @@ void CTags::ExtractParam(CString& text, CString& parameters) {
     text.Remove(L' ');
 }
 
-CTagInfo CTags::Find(const CTagID& identity) const {
-    const auto found = m_byIdentity.find(identity);
-    return found == m_byIdentity.end() ? CTagInfo() : found->second;
-}
+CTagInfo CTags::Find(const CTagID& identity) const { return GetValueOr(m_byIdentity, identity, {}); }
 
 bool CTags::GetTagInfo(const CString& tag, CTagInfo& info) const {
     CString name = tag, parameters;
     ExtractParam(name, parameters);
-    const auto found = m_byName.find(name);
-    if (found == m_byName.end()) return false;
-    info = found->second;
+    const CTagInfo* const found = FindValue(m_byName, name);
+    if (!found) return false;
+    info = *found;
     info.m_parameters = parameters;
     return true;
 }
@@ -213,8 +211,7 @@ bool CTags::GetDataFromTag(const CTagInfo& info, CTagValue& value, _TAGDATA_INFO
 
 CTags::ScanState* CTags::GetScanState() {
     const std::lock_guard lock(m_scans->lock);
-    const auto found = m_scans->ofThread.find(std::this_thread::get_id());
-    return found == m_scans->ofThread.end() ? nullptr : &found->second;
+    return FindValue(m_scans->ofThread, std::this_thread::get_id());
 }
 
 void CTags::StartScan(const CString& text) {

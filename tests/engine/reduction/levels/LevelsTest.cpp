@@ -65,6 +65,24 @@ TEST(Levels, StandUprightWhereTheModelDid) {
     }
 }
 
+TEST(Levels, GoWithACopyOfTheSameClass) {
+    struct CCreator : C3DObjectCreator {
+        C3DObject* GetNewPolygonalObject() override { return new CMultiresolutionObject; }
+    } creator;
+    const auto ball = MakeBall(4).Make();
+    Reduce(*ball, 0);
+    bool cancelled;
+    const CRef<CMultiresolutionObject> levels(ball->GetMultiresolutionObject(cancelled));
+    levels->SetObjectRatio(0, 100, SIZE_FACES | SIZE_BY_COUNT);
+    const auto before = GetShape(*levels);
+    const CRef<C3DBaseObject> object(levels->Copy(0, &creator));
+    auto& copy = dynamic_cast<CMultiresolutionObject&>(*object);
+    EXPECT_EQ(GetShape(copy), before);
+    EXPECT_EQ(copy.SetObjectRatio(0, 40, SIZE_FACES | SIZE_BY_COUNT), 40);
+    EXPECT_EQ(GetShape(*levels), before);
+    EXPECT_TRUE(copy.WasClosed()); // or nobody is told where it comes to touch itself
+}
+
 TEST(Levels, AreFoundAgainAfterTheReductionWasFreed) {
     const auto object = MakeTextured().Make();
     Reduce(*object, 0.1);

@@ -1,6 +1,7 @@
 #include "zortools/ui/controls/richedit/Rtf.h"
 
 #include "platform/core/CodePage.h"
+#include "platform/core/Lookup.h"
 #include "platform/ui/QtText.h"
 
 #include <QTextCursor>
@@ -92,8 +93,7 @@ private:
     /// Characters may have several bytes, so these wait until something else comes.
     void DecodeBytes() {
         if (m_bytes.empty()) return;
-        const auto font = m_codePages.find(m_state.font.value_or(m_usualFont));
-        const int codePage = font == m_codePages.end() ? m_codePage : font->second;
+        const int codePage = GetValueOr(m_codePages, m_state.font.value_or(m_usualFont), m_codePage);
         for (const QChar c : ToQString(Decode(std::exchange(m_bytes, {}), codePage))) Put(c.unicode());
     }
 
@@ -161,8 +161,8 @@ private:
             m_toSkip = 0;
             Add(char16_t(number.value_or('?')));
             m_toSkip = m_state.substituteLength;
-        } else if (const auto character = kCharacters.find(word); character != kCharacters.end()) {
-            Add(character->second);
+        } else if (const char16_t* character = FindValue(kCharacters, word)) {
+            Add(*character);
         } else {
             Flush();
             Apply(word, number);
@@ -182,8 +182,8 @@ private:
         if (word == "deff") m_usualFont = value;
         if (word == "f") m_state.font = value;
         if (word == "plain") m_state.font.reset();
-        if (const auto page = kCodePages.find(value); word == "fcharset" && page != kCodePages.end())
-            m_codePages[m_state.font.value_or(0)] = page->second;
+        if (const int* page = FindValue(kCodePages, value); page && word == "fcharset")
+            m_codePages[m_state.font.value_or(0)] = *page;
         if (m_state.destination == colorTable) ApplyToColor(word, std::clamp(value, 0, 255));
         if (m_state.destination != body) return;
         ApplyToCharacters(word, value);
@@ -219,7 +219,7 @@ private:
         if (word == "li") format.setLeftMargin(pixels);
         if (word == "fi") format.setTextIndent(pixels);
         if (word == "ls") m_bullets = true;
-        if (const auto found = kAlignments.find(word); found != kAlignments.end()) format.setAlignment(found->second);
+        if (const Qt::AlignmentFlag* alignment = FindValue(kAlignments, word)) format.setAlignment(*alignment);
         if (word != "pard") return;
         format = {};
         m_bullets = false;

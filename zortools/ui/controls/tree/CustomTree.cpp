@@ -2,6 +2,7 @@
 
 #include "zortools/ui/controls/tree/CustomTree.h"
 
+#include "platform/core/Lookup.h"
 #include "platform/ui/Pictures.h"
 #include "platform/ui/QtText.h"
 #include "zortools/foundation/records/Tree.h"
@@ -332,8 +333,7 @@ std::vector<HTREEITEM> CCustomTree::FindItems(const CArray<CTreeNode*>& nodes) {
     std::unordered_map<const CTreeNode*, HTREEITEM> found;
     for (const CTreeNode* node : nodes) found[node] = nullptr;
     VisitChildrenFirst(nullptr, [&](HTREEITEM item) {
-        if (const auto entry = found.find(GetItemNode(item)); entry != found.end() && !entry->second)
-            entry->second = item;
+        if (HTREEITEM* const first = FindValue(found, GetItemNode(item)); first && !*first) *first = item;
     });
     std::vector<HTREEITEM> items;
     for (const CTreeNode* node : nodes)
@@ -381,13 +381,13 @@ void CCustomTree::ReplaceIcon(HTREEITEM item, bool expanded) {
 QIcon CCustomTree::IconOf(const CTreeItem& item) const {
     const auto image = size_t(item.m_selected ? item.m_selectedImage : item.m_image);
     const QIcon icon = image < m_icons.size() ? m_icons[image] : QIcon();
-    const auto overlay = m_overlays.find(item.m_overlay);
-    if (icon.isNull() || overlay == m_overlays.end()) return icon;
+    const QIcon* const overlay = FindValue(m_overlays, item.m_overlay);
+    if (icon.isNull() || !overlay) return icon;
     const int side = style()->pixelMetric(QStyle::PM_SmallIconSize);
     QPixmap both = icon.pixmap(QSize(side, side), devicePixelRatio());
     {
         QPainter painter(&both);
-        overlay->second.paint(&painter, 0, 0, side, side);
+        overlay->paint(&painter, 0, 0, side, side);
     }
     return both;
 }
