@@ -52,7 +52,7 @@ struct _BatchOmbrevaxOptions {
     BatchSaveCallback save = nullptr;
     BatchLoadCallback load = nullptr;
     /// Receives the progress of each reduction, and the run's messages on the channel PROGRESS_CHANNEL_BATCH. Without
-    /// it a window does.
+    /// it a window does, and without windows nobody learns what has failed.
     ProgressCallback progress = nullptr;
     void* userData = nullptr; ///< passed to the callbacks
     CString sourceFolder;     ///< also of the album

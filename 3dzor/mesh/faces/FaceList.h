@@ -171,7 +171,7 @@ public:
     /// Whether the corners of all valid faces are among the first `points` points. To be asked of loaded lists.
     bool AreCornersBelow(int points) const;
 
-    /// New faces have no corners; `room` is how many they will probably get.
+    /// New faces have no corners; `room` is how many each of them will probably get.
     void SetSize(int faces, int room);
     /// Starts over with as many faces as the other list has, without corners, and room for as many.
     void SetSize(const CFaceList& other);

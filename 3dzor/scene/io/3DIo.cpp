@@ -248,6 +248,7 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     CSceneExportOptions& options = given ? *given : own;
     options.CutLog(0); // first of all, or what failed before would seem to be the reason
     options.m_losses = {};
+    if (!scene) SetIoError(IO_NOTHING_TO_SAVE, &options);
     if (!scene || !PrepareSaving()) return false;
     const CSettingsKeeper<CSceneExportSettings> settings(options);
     SetIoError(IO_SUCCESS);

@@ -163,8 +163,9 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
 
 CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions) {
     CStringArray warnings;
-    if (!(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
-        if (const auto nodes = FindSharedBorder(*optimizer.GetScene(GETSCENE_WORKING)))
+    const C3DScene* const scene = optimizer.GetScene(GETSCENE_WORKING);
+    if (scene && !(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
+        if (const auto nodes = FindSharedBorder(*scene))
             warnings.Add(FormatString(namesOptions ? TEXT_SHARED_BORDER_OPTION : TEXT_SHARED_BORDER,
                                       nodes->first->GetName(), nodes->second->GetName()));
     if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())

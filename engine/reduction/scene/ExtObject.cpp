@@ -146,7 +146,8 @@ bool C3DExtObject::SelectAllMaterials() {
 }
 
 bool C3DExtObject::HasInitialChannel(_Channel3DType type) const {
-    return m_initial.channels && m_initial.channels->GetChannelsNumber(type, true) > 0;
+    const CDependentChannels* const channels = m_result.parts.faces ? m_initial.channels.Get() : GetChannels();
+    return channels && channels->GetChannelsNumber(type, true) > 0;
 }
 
 bool C3DExtObject::ContainMaterialFrontier() const {
@@ -228,19 +229,22 @@ void C3DExtObject::ResetOptimization() {
     ForgetResult();
 }
 
+/// Whoever edited the initial mesh in place gave it lists of its own.
+void C3DExtObject::TakeOverEdit() {
+    const bool isInitial = m_initial.points.Get() == GetPointList() && m_initial.faces.Get() == GetFaceList() &&
+                           m_initial.channels.Get() == GetChannels();
+    if (isInitial || m_result.parts.faces) return;
+    TakeUpMesh();
+    m_merged = {};
+}
+
 bool C3DExtObject::Prepare(const std::function<bool()>& isCancelled) {
     const auto giveUp = [&] {
         if (!isCancelled || !isCancelled()) return false;
         InvalidateOptimization();
         return true;
     };
-    // Whoever edited the mesh in place since then gave it lists of its own.
-    const bool isInitial = m_initial.points.Get() == GetPointList() && m_initial.faces.Get() == GetFaceList() &&
-                           m_initial.channels.Get() == GetChannels();
-    if (!isInitial && !m_result.parts.faces) {
-        TakeUpMesh();
-        m_merged = {};
-    }
+    TakeOverEdit();
     if (!m_initial.points || !m_initial.faces || m_initial.faces->GetSize() == 0 || !CanOptimize()) {
         InvalidateOptimization();
         return false;
@@ -405,7 +409,7 @@ CMeshParts C3DExtObject::MakeResult(const CContractionLog::CLevel& level) const 
 
 void C3DExtObject::SetResult(const CResult& result) {
     m_result = result;
-    PrepareDisplayedObject(true);
+    ShowChosen(true);
 }
 
 size_t C3DExtObject::CountNewTouchingEdges() const {
@@ -432,13 +436,19 @@ void C3DExtObject::Show(const CMeshParts& parts) {
     if (parts.channels.Get() != GetChannels()) C3DObject::SetChannels(CRef(parts.channels).Detach());
 }
 
-bool C3DExtObject::PrepareDisplayedObject(bool showOptimized) {
-    const bool wasOptimized = m_result.parts.faces && GetChannels() == m_result.parts.channels.Get();
+void C3DExtObject::ShowChosen(bool showOptimized) {
     Show(showOptimized && m_modifyCount == 0 && m_result.parts.faces ? m_result.parts : m_initial);
+}
+
+bool C3DExtObject::PrepareDisplayedObject(bool showOptimized) {
+    TakeOverEdit();
+    const bool wasOptimized = m_result.parts.faces && GetChannels() == m_result.parts.channels.Get();
+    ShowChosen(showOptimized);
     return wasOptimized;
 }
 
 void C3DExtObject::BeginModifyInitialObject() {
+    TakeOverEdit();
     ++m_modifyCount;
     Show(m_initial);
 }
@@ -449,7 +459,7 @@ void C3DExtObject::EndModifyInitialObject(bool modified) {
         TakeUpMesh();
         m_merged = {};
     }
-    PrepareDisplayedObject(true);
+    ShowChosen(true);
 }
 
 void C3DExtObject::ShowSelectedFaces(bool show) {

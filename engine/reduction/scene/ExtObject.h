@@ -164,7 +164,9 @@ private:
     CMeshParts MakeResult(const CContractionLog::CLevel& level) const;
     CMovementCurve MakeCurve(const CContractionLog::CLevel& level, bool isComplete);
     CRef<CMultiresolutionObject> MakeLevels(ERecordUse use, bool& cancelled);
+    void TakeOverEdit();
     void Show(const CMeshParts& parts);
+    void ShowChosen(bool showOptimized);
 
     CMeshParts m_initial;
     CMeshParts m_triangles; ///< what is reduced: the initial parts, or these with larger faces split

@@ -142,15 +142,16 @@ void CSceneOptimizer::SetLevelByRule(const std::vector<CLevelEntry>& objects, do
     const bool isProgressive = IsFlagSet(SCENEOPTIMIZER_PROGRESSIVE) && objects.size() > 1;
     // So many objects come first and follow the ratio; each of the others gets what is left of the count.
     size_t byRatio = 0;
-    if (sizeMode & SIZE_BY_COUNT && sizeMode & SIZE_OF_SCENE) {
+    const bool isTotal = sizeMode & SIZE_BY_COUNT && sizeMode & SIZE_OF_SCENE;
+    if (isTotal) {
         byRatio = objects.size() - 1;
         ratio = FindRatio(count, [&](double tried) {
             double sum = 0;
             for (const auto& [object, node, instances] : objects) {
                 const int min = GetInfo(*object, countsPoints ? MRINFO_MIN_POINTS : MRINFO_MIN_FACES);
                 const int max = GetInfo(*object, countsPoints ? MRINFO_MAX_POINTS : MRINFO_MAX_FACES);
-                sum += min + (max - min) *
-                                 GetObjectRatioFromGlobalRatio(isProgressive, tried, object->GetProgressiveThreshold());
+                sum += instances * (min + (max - min) * GetObjectRatioFromGlobalRatio(
+                                                            isProgressive, tried, object->GetProgressiveThreshold()));
             }
             return sum;
         });
@@ -158,8 +159,10 @@ void CSceneOptimizer::SetLevelByRule(const std::vector<CLevelEntry>& objects, do
         byRatio = objects.size() > 1 ? objects.size() - 2 : 1;
     }
     for (size_t i = 0; i < objects.size(); ++i) {
+        const int shown = isTotal ? std::max(objects[i].instances, 1) : 1;
         objects[i].object->SetMultiResFlag(MULTIRES_PROGRESSIVE, isProgressive);
-        count -= objects[i].object->SetObjectRatio(ratio, count, i < byRatio ? AsRatio(sizeMode) : sizeMode);
+        count -=
+            shown * objects[i].object->SetObjectRatio(ratio, count / shown, i < byRatio ? AsRatio(sizeMode) : sizeMode);
     }
 }
 

@@ -42,8 +42,8 @@ enum _MultiresolutionInfo {
     MRINFO_CURRENT_POINTS,
 };
 
-/// Reduces the engine objects of a scene. Settings go to every one of them; questions are answered by the first that
-/// has an answer.
+/// Reduces the engine objects of a scene, which `C3DOmbrevaxObjectCreator` makes of its meshes; others stay as they
+/// are. Settings go to every one of them; questions are answered by the first that has an answer.
 ///
 /// A size is shared out among the objects in one of three ways. With SCENEOPTIMIZER_LEAST_MOVEMENT, as the command line
 /// does it, faces go where the scene's surface moves least. Without a flag every object gets the same ratio, and with
@@ -125,6 +125,8 @@ public:
     /// Between these two, settings change without messages. The last unlock shares out the progressive thresholds.
     void LockInitialization() { ++m_lock; }
     void UnlockInitialization();
+    /// Between its begin and end the scene shows its originals, which may be edited. An edit of a result is lost with
+    /// the next one, unless the result was applied.
     void ModifyScene(_ModifySceneMode mode);
     void ShowSelectedFaces(bool show);
 

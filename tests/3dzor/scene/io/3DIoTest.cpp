@@ -265,6 +265,10 @@ TEST_F(C3DIoTest, EachFailedSaveHasItsCodeAndLeavesTheScene) {
     first.prepare = [](CSceneExportOptions& options) { options.m_forcedFlags = EXPORT_REMOVE_POLYGONS; };
     EXPECT_EQ(save(*scene, log), IO_NOTHING_TO_SAVE);
     EXPECT_NE(log.find("Removing object Thing"), std::string::npos) << log;
+
+    C3DIo withoutScene(CFileNameSpec(file, 0), FILE_PARSER_SILENT);
+    EXPECT_FALSE(withoutScene.Save(false, nullptr, nullptr));
+    EXPECT_EQ(withoutScene.GetIoError(), IO_NOTHING_TO_SAVE);
 }
 
 TEST_F(C3DIoTest, OnlyAFormatThatIsWrittenIsAskedToWrite) {

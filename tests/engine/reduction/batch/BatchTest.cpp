@@ -50,6 +50,11 @@ protected:
         if (name == L"huge") throw std::bad_alloc();
         if (name == L"odd") throw std::runtime_error("odd bytes");
         scene = CRef(new C3DScene);
+        if (name == L"drawn") {
+            auto* curve = new C3DSceneNode;
+            curve->SetObject(new C3DCurve);
+            scene->AddNode(nullptr, curve);
+        }
         CTestMesh mesh = MakeSheet(10);
         if (name == L"grate") mesh = MakeGrate(2);
         if (name == L"half flat")
@@ -220,6 +225,13 @@ TEST_F(BatchTest, OneNameForSeveralFilesReplacesNoSource) {
     Run(settings, {L"a", folder.File("part-2")});
     const std::string start = folder.Path().native() + "/part";
     EXPECT_THAT(calls, ElementsAre(start + " 200", "release", start + "-3 200", "release"));
+}
+
+TEST_F(BatchTest, CurvesAreLeftBesideWhatIsReduced) {
+    CBatchSettings settings;
+    settings.levels = {0.5};
+    Run(settings, {L"drawn"});
+    EXPECT_THAT(calls, ElementsAre(MatchesRegex("drawn-2 (99|100)"), "release"));
 }
 
 TEST_F(BatchTest, CancelEndsTheWholeRun) {

@@ -333,7 +333,9 @@ TEST(SceneOptimizer, WhatIsNotReducedKeepsItsPolygons) {
     ASSERT_TRUE(test.optimizer.ComputeLevels());
     const auto getSheet = [&] {
         const CRef<C3DScene> result(test.optimizer.GetScene(GETSCENE_MULTIRES | GETSCENE_COPY));
-        return result->GetRightNode(result->GetChildNode())->GetGeomObject()->GetFaceNbr();
+        const C3DGeomObject& copy = *result->GetRightNode(result->GetChildNode())->GetGeomObject();
+        EXPECT_NE(copy.GetPointList(), sheet->GetPointList()) << "whoever gets a copy may edit it";
+        return copy.GetFaceNbr();
     };
     test.optimizer.SetMultiresolutionRatio(0, 1000, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
     EXPECT_EQ(getSheet(), 1);
@@ -365,6 +367,9 @@ TEST(SceneOptimizer, SparesSmallObjectsWithinACount) {
     EXPECT_NEAR(test.CountAll(), 3000, 4);
     EXPECT_EQ(removed, 7200 - test.CountAll());
     EXPECT_GT(instance->GetGeomObject()->GetFaceNbr(), 600); // more than its share
+    ASSERT_TRUE(test.optimizer.ComputeLevels());
+    test.optimizer.SetMultiresolutionRatio(0, 3000, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
+    EXPECT_NEAR(test.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), 3000, 4);
 }
 
 TEST(ObjectCreator, ConvertsMeshesOnce) {

@@ -1,3 +1,4 @@
+#include "engine/reduction/batch/ScenePreparation.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "tests/engine/reduction/TestMeshes.h"
 
@@ -97,6 +98,24 @@ TEST_F(LifeCycle, AnEditInPlaceCountsInTheNextReduction) {
     EXPECT_LT(merged, left - 10);
     Optimize(1);
     EXPECT_EQ(object->GetFaceNbr(), merged);
+}
+
+TEST_F(LifeCycle, AnEditInPlaceCountsWhateverComesNext) {
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"merging", [&] { MergeBefore(optimizer, {}, true); }},
+        {"settings", [&] { ApplySettings(optimizer, {}); }},
+        {"the scene as it is", [&] { optimizer.GetScene(0); }},
+    };
+    for (int left = 200; const auto& [name, step] : steps) {
+        object->OwnContent();
+        object->GetFaceList()->SetFaceFlag(0, FACE_INVALID, true);
+        object->Clean();
+        step();
+        EXPECT_EQ(object->GetFaceNbr(), --left) << name;
+    }
+    object->OwnContent();
+    object->GetChannels()->RemoveChannels(CHANNEL_UVW, 0, true);
+    EXPECT_FALSE(optimizer.ContainUVWInfo());
 }
 
 TEST_F(LifeCycle, AChangedSettingTakesTheReductionBack) {
