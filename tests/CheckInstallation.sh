@@ -35,7 +35,7 @@ mkdir around
 sed "s|^find_package.*|add_subdirectory($top ombrevax EXCLUDE_FROM_ALL)|" CMakeLists.txt >around/CMakeLists.txt
 cp reduce.cpp around
 cmake -G Ninja -S around -B around/build -DCMAKE_CXX_COMPILER="$compiler" >/dev/null
-ninja -C around/build -t query reduce | grep -q /modules || {
+ninja -C around/build -t query reduce | grep /modules >/dev/null || { # with -q, ninja might write to nobody
     echo "A project around this one does not build the formats." >&2
     exit 1
 }
