@@ -135,10 +135,13 @@ void CBatchRun::ReduceFile(const CString& file) {
     if (scene->GetFaceNbr() == 0 && fileIsSameFile(results[0], file))
         return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_NOTHING_TO_REDUCE, file);
     const CString folder = fileStripName(results[0]);
-    if (folder.IsEmpty() || fileIsDirectory(folder, true)) return ReduceScene(*scene, file, results);
-    std::error_code failure;
-    std::filesystem::create_directories(ToUtf8(folder), failure); // has failed before, but tells why
-    TellFailure(NameBoth(file, results[0]), FormatString(TEXT_NO_FOLDER, folder, FromUtf8(failure.message())));
+    if (std::error_code failure; !folder.IsEmpty() && !fileIsDirectory(folder, true)) {
+        std::filesystem::create_directories(ToUtf8(folder), failure); // has failed before, but tells why
+        if (failure)
+            return TellFailure(NameBoth(file, results[0]),
+                               FormatString(TEXT_NO_FOLDER, folder, FromUtf8(failure.message())));
+    }
+    ReduceScene(*scene, file, results);
 }
 
 C3DScene* CBatchRun::Load(const CString& file, CString& reason) {

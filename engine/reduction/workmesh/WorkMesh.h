@@ -42,7 +42,7 @@ struct alignas(32) CWorkPoint {
         Coplanar = 0x80, ///< all faces lie in one plane: the quadric says nothing and gives way to others
         Border = 0x100,  ///< on an open border that must not creep inwards
         Abroad = 0x800,  ///< also used by faces that are not taken up
-        Held = 0x200,    ///< must wait because some of its faces lie outside the block at hand
+        Held = 0x200,    ///< must wait: some of its faces lie outside the block at hand, or very many meet there
         Gone = 0x400,
         Leeway = 0xFFFF000,
         LeewayShift = 12,
