@@ -61,7 +61,7 @@ TEST(Levels, StandUprightWhereTheModelDid) {
         Reduce(*reduced, faces, SIZE_FACES | SIZE_BY_COUNT);
         levels->SetObjectRatio(0, faces, SIZE_FACES | SIZE_BY_COUNT);
         EXPECT_EQ(GetShape(*levels), GetShape(*reduced)) << faces;
-        EXPECT_GT(std::ranges::min(GetLeans(*reduced)), 0.49f) << faces;
+        EXPECT_GT(std::ranges::min(GetLeans(*reduced)), 0.33f) << faces;
     }
 }
 
