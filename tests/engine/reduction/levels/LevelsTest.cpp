@@ -372,6 +372,17 @@ TEST(SceneOptimizer, SparesSmallObjectsWithinACount) {
     EXPECT_NEAR(test.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), 3000, 4);
 }
 
+TEST(SceneOptimizer, ReducesMeshesOfAnyClass) {
+    const CTestScene test{MakeBall(4)};
+    C3DOmbrevaxObjectCreator plain(OBJECTCREATOR_PLAIN);
+    const CRef<C3DScene> scene(test.scene->Copy(0, nullptr, &plain));
+    CSceneOptimizer optimizer;
+    optimizer.SetScene(*scene, false);
+    bool cancelled;
+    EXPECT_EQ(optimizer.Optimize(0.5, cancelled, SIZE_FACES | SIZE_BY_RATIO), 96);
+    EXPECT_EQ(scene->GetFaceNbr(), 96);
+}
+
 TEST(ObjectCreator, ConvertsMeshesOnce) {
     CTestScene test{MakeBall(3)};
     auto* plain = new C3DSceneNode;
