@@ -34,14 +34,14 @@ What is protected (protect is firmer than keep; fix moves no point; free and dro
   --freeze NAME,...          leaves these objects and materials as they are
   --only NAME,...            reduces nothing but these objects and materials
   --symmetry x|y|z           keeps the halves of each object alike along this axis
-  --symmetry-tolerance 0..1  also where the halves differ a little [0]
+  --symmetry-tolerance 0..1  how far the halves may differ [0]
 
 Quality
   --lock-points              removes points, but moves none
   --allow-thin               does not avoid long, thin faces
   --allow-flips              does not avoid faces that turn over
-  --auto-stop                makes no such face at all, even if more faces are left then
-  --even                     all objects keep the same share [faces go where they matter least]
+  --auto-stop                makes no such face at all, even if more are left than asked for
+  --even                     all objects keep the same share [reduces where it matters least]
   --progressive              small objects keep a larger share
 
 Before the reduction
@@ -65,7 +65,7 @@ Ce qui reste (plusieurs niveaux de détail : 0.5,0.1)
   --ratio R                  cette part des faces ; 1 convertit seulement
   --faces N                  ce nombre de faces
   --points N                 ce nombre de points
-  --max-error D              les points réunis restent à D des plans de leurs faces [sans limite]
+  --max-error D              les points réunis restent à moins de D des plans de leurs faces [illimité]
 
 Où vont les résultats
   --to DOSSIER               dans ce dossier, avec les sous-dossiers d'un DOSSIER
@@ -86,19 +86,19 @@ Ce qui est protégé (protect retient plus que keep ; fix ne bouge rien ; free e
   --freeze NOM,...           laisse ces objets et matériaux tels quels
   --only NOM,...             ne réduit que ces objets et matériaux
   --symmetry x|y|z           garde pareilles les moitiés de chaque objet selon cet axe
-  --symmetry-tolerance 0..1  même si les moitiés diffèrent un peu [0]
+  --symmetry-tolerance 0..1  l'écart permis entre les moitiés [0]
 
 Qualité
   --lock-points              supprime des points, mais n'en déplace aucun
   --allow-thin               n'évite pas les faces longues et fines
   --allow-flips              n'évite pas les faces qui se retournent
-  --auto-stop                ne fait aucune de ces faces, même s'il en reste plus
-  --even                     même part pour tous les objets [les faces comptant le moins partent]
+  --auto-stop                ne fait aucune de ces faces, même s'il reste plus de faces que demandé
+  --even                     même part pour tous les objets [réduit où cela compte le moins]
   --progressive              les petits objets gardent une plus grande part
 
 Avant la réduction
   --skip-hidden              omet ce que le fichier cache
-  --merge-points D|no        réunit les points à D ou moins ; no : aucun [coutures déchirées]
+  --merge-points D|no        réunit les points à moins de D ; no : aucun [coutures déchirées]
   --merge-flat               fait une seule face de chaque zone plane
 
 Autres
