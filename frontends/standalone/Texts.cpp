@@ -65,7 +65,7 @@ Ce qui reste (plusieurs niveaux de détail : 0.5,0.1)
   --ratio R                  cette part des faces ; 1 convertit seulement
   --faces N                  ce nombre de faces
   --points N                 ce nombre de points
-  --max-error D              les points réunis restent à moins de D des plans de leurs faces [illimité]
+  --max-error D              écart permis des points réunis aux plans de leurs faces [illimité]
 
 Où vont les résultats
   --to DOSSIER               dans ce dossier, avec les sous-dossiers d'un DOSSIER
