@@ -126,6 +126,8 @@ TEST_F(ImageFileTest, DdsPixelsLieAsTheHeaderSays) {
         ASSERT_TRUE(image) << &file - files << resultText;
         EXPECT_EQ(GetColor(*image, 0, 0), (rgbPixel{255, 132, 0})) << &file - files;
         EXPECT_EQ(GetColor(*image, 1, 0), (rgbPixel{0, 0, 255})) << &file - files;
+        // Some programs don't say that there are a size and pixels.
+        EXPECT_TRUE(Decode("plain.dds", std::string(file).replace(8, 4, Little(0, 4)))) << &file - files << resultText;
     }
 }
 
@@ -166,6 +168,27 @@ TEST_F(ImageFileTest, BlackIsWhatTheFileMeansByIt) {
     const Image fax = Decode("a.dcx", Little(0x3ADE68B1, 4) + Little(12, 4) + Little(0, 4) + page);
     ASSERT_TRUE(fax) << resultText;
     EXPECT_EQ(GetColor(*fax, 0, 0), white);
+}
+
+TEST_F(ImageFileTest, BlackAndWhiteStayWhatTheyAreInPcxFiles) {
+    const CRef colors(new rgbBitmap(16, 1));
+    std::fill_n(colors->GetLine(0), 8, rgbPixel{255, 255, 255});
+    const std::string palette = Bytes({0, 0, 0, 255, 255, 255}), row = Bytes({0xC1, 0xFF, 0});
+    for (const bool isTurned : {false, true}) {
+        CLayerBitmap image;
+        const CRef indexed(new indexedBitmap(16, 1));
+        const rgbPixel lut[] = {{0, 0, 0}, {255, 255, 255}, {0, 0, 0}};
+        indexed->SetLut(lut + isTurned, 2);
+        for (int x = 0; x < 16; x++) indexed->GetLine(0)[x].index = (x < 8) != isTurned;
+        image.AddLayer(CRef(indexed).Detach());
+        for (const char* name : {"a.pcx", "a.dcx"}) {
+            ASSERT_TRUE(Save(name, image)) << name << resultText;
+            const std::string file = folder.Read(name), page = file.substr(file[0] == 10 ? 0 : 4100);
+            EXPECT_EQ(page.substr(16, 6), palette) << name << isTurned;
+            EXPECT_EQ(page.substr(128, 3), row) << name << isTurned;
+            EXPECT_EQ(GetBytes(Read(name)->GetLayer(0)->As<rgbBitmap>().Get()), GetBytes(colors.Get())) << name;
+        }
+    }
 }
 
 TEST_F(ImageFileTest, ADibMayHaveTheHeaderOfABmp) {
@@ -210,6 +233,23 @@ TEST_F(ImageFileTest, FilesWithLinearValuesKeepThem) {
     }
 }
 
+TEST_F(ImageFileTest, TiffFilesOfEverySizeAreWritten) {
+    for (const int width : {4094, 4095, 4096, 4097}) { // around 65,536 bytes
+        CFrameBitmap pages;
+        for (int i = 0; i < 2; i++) {
+            auto page = std::make_unique<CLayerBitmap>();
+            page->AddLayer(MakeGradient(width, 16)->GetLayer(0)->CopyAsType(BITMAP_G8));
+            pages.AddTailFrame(page.release());
+        }
+        for (const char* name : {"a.tif", "a.ptif", "a.tiff64"}) {
+            ASSERT_TRUE(Save(name, *pages.GetFrame(0))) << name << width << resultText;
+            EXPECT_EQ(GetBytes(Read(name)->GetLayer(0)), GetBytes(pages.GetFrame(0)->GetLayer(0))) << name << width;
+        }
+        ASSERT_TRUE(Save("pages.tif", pages)) << width << resultText;
+        EXPECT_EQ(GetBytes(Read("pages.tif", 1)->GetLayer(0)), GetBytes(pages.GetFrame(1)->GetLayer(0))) << width;
+    }
+}
+
 TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     ASSERT_TRUE(Save("a.jpg", *MakeGradient(64, 48, 99)));
     const Image photo = Read("a.jpg");
@@ -221,6 +261,10 @@ TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     EXPECT_EQ(folder.Read("a.yuv").size(), 64u * 48 * 3 / 2);
     ASSERT_TRUE(Save("a.k", *photo)) << resultText; // the black ink alone
     EXPECT_EQ(folder.Read("a.k").size(), 64u * 48);
+
+    photo->GetCustomData().SetUInt(ATTRIBUTE_QUALITY, 20); // would be as much noise in a JPEG 2000
+    ASSERT_TRUE(Save("a.jp2", *photo)) << resultText;
+    EXPECT_LT(CompareBitmap(Read("a.jp2")->GetLayer(0), photo->GetLayer(0)), 1);
 
     std::string files[2];
     for (const uint32_t quality : {92, 95}) { // the last digit of a JPEG's means a filter in a PNG
@@ -684,6 +728,38 @@ TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "GIF "_4cc, false)),
               "Compression: Yes\nProgressive: Yes\nAlpha: Yes\n");
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "HDR "_4cc, true)), "No parameters\n");
+}
+
+TEST_F(ImageFileTest, ResolutionsStayTheSameInWholeNumbers) {
+    const Image image = MakeGradient(8, 8);
+    CCustomData& attributes = image->GetCustomData();
+    attributes.SetUInt(ATTRIBUTE_RES_UNIT, 2);
+    for (const auto& [read, stored] : {std::pair(96.012, 96), std::pair(299.9994, 300), std::pair(508., 508)}) {
+        for (const uint32_t code : {ATTRIBUTE_RES_X, ATTRIBUTE_RES_Y}) attributes.SetFloat(code, float(read));
+        float x = 0;
+        ASSERT_TRUE(Save("a.jpg", *image)) << resultText;
+        Read("a.jpg")->GetCustomData().GetFloat(ATTRIBUTE_RES_X, x);
+        EXPECT_FLOAT_EQ(x, float(stored));
+    }
+}
+
+TEST_F(ImageFileTest, TextsOfPngFilesAreReadInEveryForm) {
+    ASSERT_TRUE(Save("a.png", *MakeGradient(8, 8)));
+    const std::string file = folder.Read("a.png"),
+                      packed = Bytes({0x78, 1, 1, 7, 0, 0xF8, 0xFF}) + "Häuser" + Bytes({0x0E, 0x2E, 0x03, 0x6F});
+    const auto makeChunk = [](const std::string& text, uint32_t checksum) {
+        return Big(uint32_t(text.size()), 4) + "iTXt" + text + Big(checksum, 4);
+    };
+    const std::string chunks = makeChunk("Comment" + Bytes({0, 0, 0}) + "fr" + Bytes({0, 0}) + "été", 0x6B727B30) +
+                               makeChunk("Title" + Bytes({0, 1, 0, 0, 0}) + packed, 0xD7869323);
+    constexpr size_t kAfterHeader = 33;
+    const Image image = Decode("texts.png", std::string(file).insert(kAfterHeader, chunks));
+    ASSERT_TRUE(image) << resultText;
+    CString comment, title;
+    image->GetCustomData().GetString(ATTRIBUTE_COMMENT, comment);
+    image->GetCustomData().GetString(ExifAttribute(269), title);
+    EXPECT_EQ(ToUtf8(comment), "été");
+    EXPECT_EQ(ToUtf8(title), "Häuser");
 }
 
 /// ImageMagick runs with a policy for PDF of the test's own.
