@@ -180,6 +180,16 @@ void TakeText(Magick::Image& image, std::string_view chunk) {
         image.attribute(name, text);
 }
 
+/// ImageMagick takes the number from the file, but the unit from its XMP or Exif data.
+void TakeResolution(Magick::Image& image, CByteReader pixelsPerMetre) {
+    const double x = pixelsPerMetre.U32(), y = pixelsPerMetre.U32();
+    if (pixelsPerMetre.U8() != 1) return; // only their relation is known
+    image.modifyImage();
+    image.image()->units = MagickCore::PixelsPerCentimeterResolution;
+    image.image()->x_resolution = x / 100;
+    image.image()->y_resolution = y / 100;
+}
+
 /// ImageMagick passes over the Exif and XMP data of a PNG, and over texts in UTF-8.
 void TakePhotoData(Magick::Image& image, std::span<const std::byte> png) {
     constexpr size_t kSignatureSize = 8, kChecksumSize = 4;
@@ -192,6 +202,7 @@ void TakePhotoData(Magick::Image& image, std::span<const std::byte> png) {
         if (in.Failed()) return;
         if (name == "eXIf") TakeExifData(image, data);
         if (name == "iTXt") TakeText(image, data);
+        if (name == "pHYs") TakeResolution(image, CByteReader(data, std::endian::big));
     }
 }
 
@@ -255,7 +266,8 @@ void PadProfile(Magick::Image& image, const std::string& name, size_t unit) {
     image.profile(name, Magick::Blob(padded.data(), padded.size()));
 }
 
-/// For a file with whole numbers, of which more fit into an inch than into a centimetre.
+/// To whole numbers, which are all that a JPEG has: by the inch, unless there are some by the centimetre. XMP data
+/// mostly count by the inch, too, and ImageMagick takes their unit for the file's.
 void RoundResolution(Magick::Image& image) {
     image.modifyImage();
     MagickCore::Image& core = *image.image();
@@ -334,7 +346,7 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
         if (image.quality() > 0) image.quality(image.quality() / 10 * 10 + kBestFilter);
         image.defineValue("png", "preserve-iCCP", "true"); // else all profiles go with one that is sRGB
     }
-    if (IsAmongClasses(GetMagickFormatCode(format), "JPEG JPG PJPE")) RoundResolution(image);
+    if (IsAmongClasses(GetMagickFormatCode(format), "JPEG JPG PJPE PTIF TIFF TIF6")) RoundResolution(image);
     if (format == "PALM") image.matte(false);
     if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
     if (format.starts_with("GIF")) ReserveTransparentColor(image);

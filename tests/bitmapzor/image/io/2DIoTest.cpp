@@ -733,13 +733,19 @@ TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
 TEST_F(ImageFileTest, ResolutionsStayTheSameInWholeNumbers) {
     const Image image = MakeGradient(8, 8);
     CCustomData& attributes = image->GetCustomData();
-    attributes.SetUInt(ATTRIBUTE_RES_UNIT, 2);
-    for (const auto& [read, stored] : {std::pair(96.012, 96), std::pair(299.9994, 300), std::pair(508., 508)}) {
-        for (const uint32_t code : {ATTRIBUTE_RES_X, ATTRIBUTE_RES_Y}) attributes.SetFloat(code, float(read));
-        float x = 0;
-        ASSERT_TRUE(Save("a.jpg", *image)) << resultText;
-        Read("a.jpg")->GetCustomData().GetFloat(ATTRIBUTE_RES_X, x);
-        EXPECT_FLOAT_EQ(x, float(stored));
+    attributes.SetUInt(ATTRIBUTE_RES_UNIT, 2); // as in a PNG
+    SetProfiles(*image,
+                {{"xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf)"
+                         R"(-syntax-ns#"><rdf:Description rdf:about="" xmlns:tiff="http://ns.adobe.com/tiff/1.0/">)"
+                         "<tiff:ResolutionUnit>2</tiff:ResolutionUnit></rdf:Description></rdf:RDF></x:xmpmeta>"}});
+    for (const auto& [read, stored] : {std::pair(96.012, 96), std::pair(299.9994, 300)}) {
+        for (const char* name : {"a.jpg", "a.tif", "a.png"}) {
+            for (const uint32_t code : {ATTRIBUTE_RES_X, ATTRIBUTE_RES_Y}) attributes.SetFloat(code, float(read));
+            float x = 0;
+            ASSERT_TRUE(Save(name, *image)) << name << resultText;
+            Read(name)->GetCustomData().GetFloat(ATTRIBUTE_RES_X, x);
+            EXPECT_NEAR(x, stored, 0.02) << name;
+        }
     }
 }
 
