@@ -389,6 +389,12 @@ IoShowDialog CMagickParser::MustShowDialog(CFrameBitmap* frames) {
 
 bool CMagickParser::SaveOptionsDialog(CFrameBitmap* frames, int) {
     if (GetIoMgr().GetClass() == "JPEG"_4cc) return ShowOptionsDialog(DIALOG_JPEG, frames);
+    if (GetIoMgr().GetClass() == "JP2 "_4cc && frames && !frames->IsEmpty() &&
+        GetUIntOr(frames->GetFrame(0)->GetCustomData(), ATTRIBUTE_FILE_CLASS, 0) != "JP2 "_4cc) {
+        CCustomData attributes = GetBitmapData();
+        attributes.RemoveCustom(ATTRIBUTE_QUALITY); // see AddImageToWrite
+        GetIoMgr().GetCustomData().SetCustomData(kBitmapParameters, attributes);
+    }
     return !IsAmongClasses(GetIoMgr().GetClass(), "EPS3 JP2 MNG PDF PNG") ||
            ShowOptionsDialog(DIALOG_COMPRESSION, frames);
 }
@@ -444,15 +450,14 @@ void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
     InheritFromLayerBitmap(*image, frame);
     // The page is the canvas of a GIF. One that was only the picture's size may stem from before a change of that size,
     // and one that doesn't hold the picture at its place is the paper of a TIFF.
-    if (const MagickCore::RectangleInfo page = image->constImage()->page;
-        ((page.x == 0 && page.y == 0) || page.x + ssize_t(image->columns()) > ssize_t(page.width) ||
-         page.y + ssize_t(image->rows()) > ssize_t(page.height)) &&
-        (convertTo & BITMAP_INDEXED))
-        image->image()->page = {};
-    // A JPEG's quality would be a share of noise here, so only one that was chosen for this file counts.
-    if (IsAmongClasses(GetIoMgr().GetClass(), "J2C JP2 JPC JPX") &&
-        !GetUIntOr(frame.GetCustomData(), ATTRIBUTE_USER_QUALITY, 0))
-        image->quality(0);
+    const MagickCore::RectangleInfo page = image->constImage()->page;
+    const bool isCanvas = (page.x != 0 || page.y != 0) && page.x + ssize_t(image->columns()) <= ssize_t(page.width) &&
+                          page.y + ssize_t(image->rows()) <= ssize_t(page.height);
+    if (!isCanvas && (convertTo & BITMAP_INDEXED)) image->image()->page = {};
+    // In a JPEG 2000 it is the distance from the noise in decibels, of which a good JPEG's number may be few.
+    bool isChosen;
+    frame.GetCustomData().GetBool(ATTRIBUTE_USER_QUALITY, isChosen, false);
+    if (!isChosen && IsAmongClasses(GetIoMgr().GetClass(), "J2C JP2 JPC JPX")) image->quality(0);
     images.push_back(*image);
 }
 

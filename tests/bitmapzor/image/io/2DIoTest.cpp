@@ -25,7 +25,15 @@ public:
         SetUserInterface(nullptr);
         SetPromptHook({});
     }
-    bool ShowOptionsDialog(unsigned id, CCustomData&, CWnd*) override { return dialogs.push_back(id), accepts; }
+    bool ShowOptionsDialog(unsigned id, CCustomData& options, CWnd*) override {
+        CCustomData attributes;
+        options.GetCustomData(kBitmapParameters, attributes);
+        offeredQuality = GetUIntOr(attributes, ATTRIBUTE_QUALITY, 0);
+        if (chosenQuality > 0) attributes.SetUInt(ATTRIBUTE_QUALITY, chosenQuality);
+        if (chosenQuality > 0) attributes.SetBool(ATTRIBUTE_USER_QUALITY, true);
+        options.SetCustomData(kBitmapParameters, attributes);
+        return dialogs.push_back(id), accepts;
+    }
     int ShowNotice(unsigned, unsigned id, const CString&, const CString&, const CString&, const CString&) override {
         return notices.push_back(id), 0;
     }
@@ -34,6 +42,7 @@ public:
     }
 
     bool accepts = true;
+    unsigned offeredQuality = 0, chosenQuality = 0;
     int answer = IDYES;
     std::function<void()> onPrompt = [] {};
     CString chosen;
@@ -261,10 +270,6 @@ TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     EXPECT_EQ(folder.Read("a.yuv").size(), 64u * 48 * 3 / 2);
     ASSERT_TRUE(Save("a.k", *photo)) << resultText; // the black ink alone
     EXPECT_EQ(folder.Read("a.k").size(), 64u * 48);
-
-    photo->GetCustomData().SetUInt(ATTRIBUTE_QUALITY, 20); // would be as much noise in a JPEG 2000
-    ASSERT_TRUE(Save("a.jp2", *photo)) << resultText;
-    EXPECT_LT(CompareBitmap(Read("a.jp2")->GetLayer(0), photo->GetLayer(0)), 1);
 
     std::string files[2];
     for (const uint32_t quality : {92, 95}) { // the last digit of a JPEG's means a filter in a PNG
@@ -728,6 +733,23 @@ TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "GIF "_4cc, false)),
               "Compression: Yes\nProgressive: Yes\nAlpha: Yes\n");
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "HDR "_4cc, true)), "No parameters\n");
+}
+
+TEST_F(ImageFileTest, AJpegsQualityIsNoneForJpeg2000) {
+    const Image source = MakeGradient(64, 48, 99);
+    source->GetCustomData().SetUInt(ATTRIBUTE_QUALITY, 20);
+    ASSERT_TRUE(Save("a.jpg", *source)) << resultText;
+    const auto getLoss = [&](unsigned flags) {
+        const Image photo = Read("a.jpg");
+        EXPECT_TRUE(Save("a.jp2", *photo, flags)) << resultText;
+        return CompareBitmap(Read("a.jp2")->GetLayer(0), photo->GetLayer(0));
+    };
+    EXPECT_LT(getLoss(kQuiet), 1);
+    CUser user;
+    EXPECT_LT(getLoss(0), 1);
+    EXPECT_EQ(user.offeredQuality, 0u);
+    user.chosenQuality = 20;
+    EXPECT_GT(getLoss(0), 1);
 }
 
 TEST_F(ImageFileTest, ResolutionsStayTheSameInWholeNumbers) {
