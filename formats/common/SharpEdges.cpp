@@ -12,8 +12,9 @@
 #include <cmath>
 
 void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, float angle) {
-    constexpr double kFlat = 0.9998; // the cosine of a degree
-    constexpr size_t kMostFaces = 8; // of an edge, that are compared with each one: more are no surface
+    constexpr double kFlat = 0.9998;  // the cosine of a degree
+    constexpr size_t kMostFaces = 8;  // of an edge, that are compared with each one: more are no surface
+    constexpr double kBehind = -0.05; // a normal that leans so far would leave the face dark
     for (C3DEdge& edge : sharpEdges) edge = C3DEdge::Ordered(edge.first, edge.second);
     std::ranges::sort(sharpEdges);
 
@@ -60,5 +61,8 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     }
     channel->ComputeNormals(&geom);
     for (C3DTVector<float>& normal : normals.GetPoints()) normal.SetFlags(0);
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
+        for (int& corner : faces.GetCorners(face))
+            if (Dot(ofFaces[face], *normals.ElementAt(corner)) < kBehind) corner = normals.Add(ofFaces[face]);
     AddGroupNormals(object, channel.Detach());
 }
