@@ -8,10 +8,6 @@ namespace {
 
 constexpr float kDegree = std::numbers::pi_v<float> / 180;
 
-int CountBent(const std::vector<float>& leans) {
-    return int(std::ranges::count_if(leans, [](float cosine) { return cosine < 0.99f; }));
-}
-
 }
 
 TEST(SharpEdges, PartTheNormalsOfASurface) {
@@ -40,9 +36,8 @@ TEST(SharpEdges, PartTheNormalsOfASurface) {
                                               {1.866f, 1, 1.5f}},
                                              {{0, 2, 3, 1}, {2, 4, 5, 3}, {4, 6, 7, 5}}));
         ApplySharpEdges(*sheet, sharp, angle);
-        const std::vector<float> leans = GetLeans(*sheet);
-        ASSERT_EQ(leans.size(), 12u);
-        EXPECT_EQ(CountBent(leans), bent);
+        EXPECT_EQ(GetLeans(*sheet).size(), 12u);
+        EXPECT_EQ(CountBent(*sheet), bent);
         EXPECT_TRUE(SaysOnlyGroups(*sheet->GetChannels()->GetSpecNormalChannel()));
     }
 }

@@ -179,7 +179,7 @@ TEST_F(WriterTools, KeepsASurfaceSmoothAlongTheSeamsOfItsTexture) {
         const CRef<C3DScene> back = Read(folder.File(name));
         const C3DGeomObject& object = *back->GetChildNode()->GetGeomObject();
         EXPECT_EQ(object.GetPointNbr(), 6) << name;
-        EXPECT_EQ(std::ranges::count_if(GetLeans(object), [](float cosine) { return cosine < 0.99f; }), 4) << name;
+        EXPECT_EQ(CountBent(object), 4) << name;
     }
 }
 
