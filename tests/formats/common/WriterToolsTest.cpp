@@ -184,7 +184,7 @@ TEST_F(WriterTools, KeepsASurfaceSmoothAlongTheSeamsOfItsTexture) {
 }
 
 TEST_F(WriterTools, MakesUpNeitherSmoothnessNorHighlights) {
-    for (const char* name : {"a.stl", "a.dxf", "a.skp", "a.wrl", "a.c4d", "a.cob", "a.lwo"}) {
+    for (const char* name : {"a.stl", "a.dxf", "a.skp", "a.wrl", "a.c4d", "a.cob", "a.lwo", "a.lxo"}) {
         SCOPED_TRACE(name);
         const CRef<C3DScene> scene(C3DScene::Create());
         C3DObject* square = MakeSquare();
