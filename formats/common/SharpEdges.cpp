@@ -5,7 +5,9 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/SmoothingGroups.h"
+#include "formats/common/TripleIndex.h"
 #include "platform/core/JoinedSets.h"
 
 #include <algorithm>
@@ -60,9 +62,13 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
         for (int& corner : faces.GetCorners(face)) corner = ofCorners[size_t(corner)];
     }
     channel->ComputeNormals(&geom);
-    for (C3DTVector<float>& normal : normals.GetPoints()) normal.SetFlags(0);
+    CTripleIndex distinct; // a flat face has the same one at all corners
     for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
-        for (int& corner : faces.GetCorners(face))
-            if (Dot(ofFaces[face], *normals.ElementAt(corner)) < kBehind) corner = normals.Add(ofFaces[face]);
+        for (int& corner : faces.GetCorners(face)) {
+            const C3DTVector<float>& shared = *normals.ElementAt(corner);
+            const C3DTVector<float>& normal = Dot(ofFaces[face], shared) < kBehind ? ofFaces[face] : shared;
+            corner = distinct.Add({normal.x, normal.y, normal.z});
+        }
+    SetValues(normals, distinct.GetTriples(), [](const auto& v) { return C3DTVector<float>(v[0], v[1], v[2]); });
     AddGroupNormals(object, channel.Detach());
 }
