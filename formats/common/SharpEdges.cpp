@@ -37,7 +37,7 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     const std::span<const C3DTVector<float>> ofFaces = faceNormals->GetNormalVectorList()->GetPoints();
     const double cosine = std::cos(std::min(angle, kWidestSmoothAngle));
     CJoinedSets joined{size_t(cornerCount)};
-    bool isBent = false;
+    double smooth = 1, sharp = -2; // cosines of the furthest bend that is smooth, and of the least that is not
     CEdgeGraph graph;
     graph.Build(mesh);
     for (const auto& [edge, around] : graph) {
@@ -45,13 +45,14 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
         for (size_t i = 1; i < around.size(); i++)
             for (size_t j = i - std::min(i, kMostFaces); j < i; j++) {
                 const double bend = Dot(ofFaces[size_t(around[i])], ofFaces[size_t(around[j])]);
-                isBent |= bend < kFlat;
-                if (isSharp || bend < cosine) continue;
+                const bool isParted = isSharp || bend < cosine;
+                if (bend < kFlat) isParted ? sharp = std::max(sharp, bend) : smooth = std::min(smooth, bend);
+                if (isParted) continue;
                 for (const int point : {edge.first, edge.second})
                     joined.Join(getCorner(around[i], point), getCorner(around[j], point));
             }
     }
-    if (!isBent) return;
+    if (smooth == 1 && sharp == -2) return; // flat
 
     std::vector<int> ofCorners;
     C3DVectorList& normals = *channel->GetNormalVectorList();
@@ -70,5 +71,6 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
             corner = distinct.Add({normal.x, normal.y, normal.z});
         }
     SetValues(normals, distinct.GetTriples(), [](const auto& v) { return C3DTVector<float>(v[0], v[1], v[2]); });
+    if (sharp < smooth) SetSaysOnlyAngle(*channel); // one that lies between these bends
     AddGroupNormals(object, channel.Detach());
 }
