@@ -138,7 +138,10 @@ void ApplySmoothingGroups(C3DGeomObject& object, std::span<const uint32_t> group
     uint32_t common = groups[0];
     for (const uint32_t group : groups) common = kind == GroupKind::Bits || group == common ? common & group : 0;
     if (common != 0 && !isTorn) return object.SetSmoothAngle(kWidestSmoothAngle);
-    CSpecNormalChannel* const normals = CGroupNormals(*faces, *object.GetPointList(), groups, kind).Make();
+    AddGroupNormals(object, CGroupNormals(*faces, *object.GetPointList(), groups, kind).Make());
+}
+
+void AddGroupNormals(C3DGeomObject& object, CSpecNormalChannel* normals) {
     normals->GetCustomData().SetBool(kOnlyGroups, true);
     object.AddChannel(normals);
 }

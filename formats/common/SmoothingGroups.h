@@ -6,6 +6,7 @@
 
 class C3DGeomObject;
 class CChannel;
+class CSpecNormalChannel;
 
 /// What the groups of faces are. 0 is none: such a face is flat.
 enum class GroupKind {
@@ -17,6 +18,8 @@ enum class GroupKind {
 /// smooth all over only gets an angle that says so.
 void ApplySmoothingGroups(C3DGeomObject& object, std::span<const uint32_t> groups, GroupKind kind);
 
+/// Gives the mesh normals that say no more than groups do. It takes the channel.
+void AddGroupNormals(C3DGeomObject& object, CSpecNormalChannel* normals);
 /// Whether these are such normals, which the way back keeps.
 bool SaysOnlyGroups(CChannel& channel);
 

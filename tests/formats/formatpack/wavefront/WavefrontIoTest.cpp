@@ -188,7 +188,7 @@ TEST_F(WavefrontIo, TurnsSmoothingGroupsIntoNormals) {
         SCOPED_TRACE(c.name);
         const CRef<C3DScene> scene = ReadText(roof + c.faces);
         const C3DGeomObject& mesh = GetMesh(*scene);
-        EXPECT_EQ(std::ranges::count_if(GetLeans(mesh), [](float cosine) { return cosine < 0.99f; }), c.bent);
+        EXPECT_EQ(CountBent(mesh), c.bent);
         bool isInherited;
         const float angle = mesh.GetSmoothAngle(&isInherited);
         EXPECT_NEAR(isInherited ? -1 : angle * 180 / std::numbers::pi, c.angle, 1e-3);
