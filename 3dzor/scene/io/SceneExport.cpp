@@ -16,6 +16,7 @@
 #include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "3dzor/scene/tree/UpAxis.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -148,6 +149,7 @@ private:
     /// Every mesh, curve and patch with its node, once for an object that several nodes show.
     auto WalkObjects() const { return WalkGeometry(m_scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); }
 
+    void StandUpright();
     void ConvertUnit();
     /// Notes what goes because of the flag, if that is the format's doing and not the user's choice.
     void NoteLoss(unsigned flag, const CString& what) {
@@ -175,6 +177,18 @@ private:
     CSceneExportOptions& m_options;
     CSaveLosses& m_losses = m_options.m_losses;
 };
+
+/// Formats differ in which axis is up. OBJ and STL files don't tell theirs, and scanners, slicers and robots rely on
+/// the same numbers in both.
+void CExportPreparation::StandUpright() {
+    const unsigned from = m_scene.GetAxesFormat(), to = m_options.m_format;
+    const std::set formats{from, to};
+    if (formats.contains(0) || formats == std::set{"WAVF"_4cc, "STL "_4cc} || HasYUp(from) == HasYUp(to)) return;
+    if (HasYUp(from) && m_options.m_upAxis == UP_AXIS_Z)
+        m_options.m_upAxis = UP_AXIS_KEEP; // the format would lay it back down
+    else
+        m_scene.SwapCoordinates(HasYUp(from) ? SWAP_Y_UP_TO_Z_UP : SWAP_Z_UP_TO_Y_UP);
+}
 
 void CExportPreparation::ConvertUnit() {
     if (m_options.m_unit == UNIT_UNDEFINED || !m_scene.IsUnitDefined()) return;
@@ -426,6 +440,7 @@ void CExportPreparation::NoteLostExtras() {
 }
 
 bool CExportPreparation::Run() {
+    StandUpright();
     ConvertUnit();
     RemoveObjects();
     for (const auto& [node, object] : WalkObjects()) RemoveChannels(*node, *object);
