@@ -163,6 +163,8 @@ TEST_F(WavefrontIo, TellsWhatItLeavesOut) {
         {"f 1//1 2//1 3//1\n", invalid},
         {"f 1 2 3\nl 1 2\nl 2 3\np 3\n", L"These parts of the file were left out: lines, points\n"},
         {"l 1 2\n", L"These parts of the file were left out: lines\n"},
+        {"f 1 2 3\nmtllib none.mtl\n",
+         L"These parts of the file were left out: the materials of none.mtl, which is missing\n"},
     };
     for (const auto& [text, warning] : cases) {
         EXPECT_EQ(bool(ReadText(kTriangle + "vt 0 0\n" + text)), *text == 'f');
