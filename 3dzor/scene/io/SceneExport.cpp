@@ -165,6 +165,7 @@ private:
     void CutFaces();
     bool UsesSeveralSets(const C3DGeomObject& object) const;
     void UnifyChannels();
+    void KeepShownCoordinates();
     void Concatenate();
     bool FitsLimits();
     void MatchMaterials();
@@ -338,18 +339,32 @@ void CExportPreparation::UnifyChannels() {
     }
 }
 
+/// One mesh of all has room for a single set, so each object brings only the one that it shows.
+void CExportPreparation::KeepShownCoordinates() {
+    for (const auto& [node, object] : WalkObjects()) {
+        CDependentChannels& channels = *object->GetChannels();
+        const CChannel* shown = object->GetChannelByID(object->GetGlobalUVWChannel(), CHANNEL_UVW);
+        if (!shown) shown = channels.GetChannelByIndex(0, CHANNEL_UVW, true);
+        if (!shown) continue;
+        if (channels.GetChannelsNumber(CHANNEL_UVW, true) > 1 && !UsesSeveralSets(*object))
+            m_losses.Note(ELoss::OfScene, TEXT_SECOND_COORDINATES);
+        for (int i = channels.GetSize(); i-- > 0;)
+            if (channels[i]->GetType() == CHANNEL_UVW && channels[i] != shown) channels.RemoveChannelByIndex(i);
+    }
+}
+
 void CExportPreparation::Concatenate() {
     // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
     for (const auto& [node, object] : WalkNodes(m_scene)) {
         if (node->IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
         node->SetFlag(NODE_HIDDEN, false);
     }
+    if (IsSet(EXPORT_GLOBAL_CHANNELS)) KeepShownCoordinates();
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
     const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
     if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) && hasCurves)
         m_losses.Note(ELoss::OfScene, TEXT_CURVES);
     Log(TEXT_CONCATENATING);
-    if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels(); // those of the objects may have had different numbers
 }
 
 bool CExportPreparation::FitsLimits() {
