@@ -363,7 +363,7 @@ TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
     if (std::string(GetParam()) != "ply") { // which is only written
         const CRef<C3DScene> back = Read(file);
         ASSERT_TRUE(back);
-        if (std::string(GetParam()) == "stl") back->SetFilename(scene->GetFilename()); // keeps the numbers of an OBJ
+        if (std::string(GetParam()) == "stl") back->SetFilename({L"a.obj", 0}); // keeps the numbers of an OBJ
         warnings += ToUtf8(importLog.GetLogText(IoLogInfo::warning));
         lost = Compare(before, GetTriangles(*back));
     }
