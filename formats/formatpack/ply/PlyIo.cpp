@@ -149,7 +149,6 @@ bool CPlyIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     const auto [node, object] = *WalkGeometry(*scene, OBJECT_POLYGON).begin(); // the preparation made one of all
     ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
     ReportLostMaterials(*scene, options, true);
-    ReportSecondCoordinates(*scene, options);
     if (GetWrittenChannel(*object)) object->Triangulate(CHANNEL_ALL); // other programs read no larger faces with them
     CWriter writer(file, *scene, *object);
     writer.WriteHeader(fileName);

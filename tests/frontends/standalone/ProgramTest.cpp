@@ -521,7 +521,8 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
 
     folder.Write("van.obj", "mtllib car.mtl colours.mtl # of all\nusemtl a\n" + MakeField(2));
-    EXPECT_THAT(Run({"van.obj", "new/", "--ratio", "1"}).errors, Not(HasSubstr("colours")));
+    EXPECT_THAT(Run({"van.obj", "new/", "--ratio", "1"}).errors,
+                HasSubstr("left out: the materials of colours.mtl, which is missing"));
     EXPECT_THAT(Run({"van.obj", "van.obj", "--ratio", "1"}).errors,
                 HasSubstr("Not in the new file: the materials of colours.mtl, which is missing"));
     EXPECT_EQ(Run({"van.obj", "van.obj", "--ratio", "1"}).errors, "") << "which has lost nothing more";
