@@ -97,7 +97,7 @@ void CWriter::WriteHeader(const CString& fileName) {
         for (const CMaterialMap* map : m_maps) {
             CString texture = GetTextureName(m_scene, *map, fileName);
             if (map->GetBitmapPath(&m_scene).IsEmpty()) texture = GetPlainName(texture);
-            text += "comment TextureFile " + ToLineText(texture) + '\n';
+            text += "comment TextureFile " + ToLineText(texture, true) + '\n';
         }
     text += "element vertex " + std::to_string(m_points.size()) +
             "\nproperty float x\nproperty float y\nproperty float z\n";
