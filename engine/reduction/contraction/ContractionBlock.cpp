@@ -96,6 +96,8 @@ void CContractionBlock::FindHubs() {
     }
     for (CHub& hub : m_hubs) {
         CWorkPoint& point = m_points[hub.point];
+        m_nodes[hub.point].edges = kNone;
+        m_nodes[hub.point].room = uint32_t(&hub - m_hubs.data());
         if (!m_mirror.empty()) {
             point.state |= CWorkPoint::Held;
             continue;
@@ -104,8 +106,6 @@ void CContractionBlock::FindHubs() {
         for (uint32_t corner = m_nodes[hub.point].firstCorner; corner != kNone; corner = m_links[corner])
             ends ^= m_corners[NextCorner(corner)] ^ m_corners[PreviousCorner(corner)];
         hub.isOnBorder = ends != 0;
-        m_nodes[hub.point].edges = kNone;
-        m_nodes[hub.point].room = uint32_t(&hub - m_hubs.data());
         point.state &= ~CWorkPoint::Optimisable;
         point.SetFactor(MOVE_FACTOR_LOCKED);
         point.SetLeeway(CLeeway::None());
@@ -123,8 +123,7 @@ void CContractionBlock::Release(const CHub& hub) {
 bool CContractionBlock::ReleaseHubs() {
     const std::vector<CHub> hubs = std::exchange(m_hubs, {});
     for (const CHub& hub : hubs)
-        if (!m_points[hub.point].Is(CWorkPoint::Gone) && (IsHub(hub.point) || m_points[hub.point].Is(CWorkPoint::Held)))
-            Release(hub);
+        if (IsHub(hub.point) && !m_points[hub.point].Is(CWorkPoint::Gone)) Release(hub);
     return !hubs.empty();
 }
 

@@ -105,6 +105,7 @@ private:
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
     void FindHubs();
+    /// Then its edges are kNone, and room is its place in m_hubs.
     bool IsHub(uint32_t point) const { return m_nodes[point].edges == kNone; }
     CHub& GetHub(uint32_t point) { return m_hubs[m_nodes[point].room]; }
     void Release(const CHub& hub);
