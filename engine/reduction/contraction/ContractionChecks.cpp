@@ -369,7 +369,7 @@ EVerdict CContractionBlock::JudgeFaces(CPair& pair) const {
     pair.areaChange = IsEndOfPart(pair) ? kLastFace * going : std::abs(Sum(growth) - going);
     // The planes of large faces count for more, so this must, too, or they would be lost to spare small ones.
     const double size = pair.area / (2 * m_mesh.faceArea * double(count + pair.collapsing.size()));
-    pair.areaChange *= float(std::sqrt(std::max(size, 1.0)));
+    pair.areaChange *= float(std::sqrt(std::max(1.0, size))); // 1 also where no face has an area
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }
