@@ -14,6 +14,7 @@
 #include "platform/skp/TextureMapping.h"
 
 #include <numeric>
+#include <unordered_map>
 
 namespace {
 
@@ -75,6 +76,7 @@ private:
     std::array<CIndexedFaces<CUVWPoint>, 2> m_uvs; // by side
     std::vector<Look> m_looks;                     // by face
     std::vector<C3DEdge> m_sharpEdges;             // by point
+    std::unordered_map<skp::Index, int> m_facesOfSmoothEdges;
 };
 
 /// One index for each corner; none for a side without texture.
@@ -106,7 +108,8 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
     points.reserve(face.corners.size());
     for (const skp::EdgeUse& corner : face.corners) {
         points.push_back(getPoint(m_model.GetStart(corner)));
-        if (!m_model.edges[corner.edge].smooth)
+        // Where a third face meets the surface, it would be smeared round a corner.
+        if (!m_model.edges[corner.edge].smooth || ++m_facesOfSmoothEdges[corner.edge] > 2)
             m_sharpEdges.emplace_back(points.back(), getPoint(m_model.GetEnd(corner)));
     }
     const bool isTurned = m_inheritance.GetMaterial(face, skp::FRONT) == skp::kNone && face.backMaterial != skp::kNone;

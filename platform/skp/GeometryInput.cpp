@@ -22,14 +22,14 @@ bool IsSimpleAndFlat(std::span<const Vector> corners, const Vector& normal) {
            std::ranges::adjacent_find(sorted) == sorted.end();
 }
 
-/// Where two faces meet, with their normals at the ends of the edge.
+/// Whether two faces form one surface where they meet; with their normals at both ends of the edge.
 bool AreSmooth(const Face& a, const Face& b, const std::array<Vector, 2>& normalsOfA,
                const std::array<Vector, 2>& normalsOfB) {
-    constexpr double kFlat = 0.999999, kSame = 0.9998; // the cosines of less than a tenth of a degree, and of one
+    constexpr double kFlat = 0.999999, kSame = 0.9998; // the cosines of a twelfth of a degree and of one
     if (a.hidden != b.hidden) return false;
     if (Dot(a.normal, b.normal) < kFlat)
         return Dot(normalsOfA[0], normalsOfB[0]) > kSame && Dot(normalsOfA[1], normalsOfB[1]) > kSame;
-    // Normals are no help here: boards that lie side by side have the same, and a joint between them.
+    // Here normals don't help: boards that lie side by side have the same, and a joint between them.
     return a.corners.size() == 3 && b.corners.size() == 3 && a.material == b.material &&
            a.backMaterial == b.backMaterial;
 }
