@@ -5,7 +5,9 @@
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "formats/common/MeshBuilding.h"
 #include "formats/common/SmoothingGroups.h"
+#include "formats/common/TripleIndex.h"
 #include "platform/core/JoinedSets.h"
 
 #include <algorithm>
@@ -59,6 +61,12 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
         for (int& corner : faces.GetCorners(face)) corner = ofCorners[size_t(corner)];
     }
     channel->ComputeNormals(&geom);
-    for (C3DTVector<float>& normal : normals.GetPoints()) normal.SetFlags(0);
+    CTripleIndex distinct; // a flat face has the same one at all corners
+    std::vector<int> places;
+    for (const C3DTVector<float>& normal : normals.GetPoints())
+        places.push_back(distinct.Add({normal.x, normal.y, normal.z}));
+    SetValues(normals, distinct.GetTriples(), [](const auto& v) { return C3DTVector<float>(v[0], v[1], v[2]); });
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
+        for (int& corner : faces.GetCorners(face)) corner = places[size_t(corner)];
     AddGroupNormals(object, channel.Detach());
 }
