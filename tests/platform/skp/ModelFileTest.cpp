@@ -167,7 +167,7 @@ TEST(SkpModel, FreeEdgesOfCurvesAreChainedAndTurned) {
                    {{}, 2, 3, 7}, {{}, 7, 6, 9}, {{}, 7, 5, 9}, {{}, 4, 8, 7}, {{}, 8, 4}};
     model.faces.resize(1);
     model.faces[0].corners = {{8}, {9}};
-    model.entities = {{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}, {0}};
+    model.entities = {{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}, {0}, {}};
     const std::vector<Index> edges = GetFreeEdges(model, model.entities);
     EXPECT_THAT(GetCurves(model, edges), ElementsAre(ElementsAre(0, 1, 2, 3, 4), ElementsAre(5, 6, 7, 5)));
     EXPECT_EQ(CountLooseEdges(model, edges), 1u);
