@@ -8,7 +8,6 @@
 #include "bitmapzor/image/BitmapZor.h"
 #include "bitmapzor/image/pixels/Bitmap.h"
 #include "engine/reduction/batch/BatchSettings.h"
-#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 
 #include <QPainter>
@@ -26,8 +25,6 @@ int main(int count, char** arguments) {
     if (!scene || !view.CreateMemoryRendering(kWidth, kHeight, 32)) return 1;
     view.SetBackgroundColor(255, 255, 255);
 
-    C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
-    scene->ConvertToType(nullptr, &creator);
     CSceneOptimizer optimizer;
     optimizer.SetScene(*scene, false);
     optimizer.SetOptimizeMode(int(CBatchSettings().optimizeMode));

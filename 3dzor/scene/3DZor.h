@@ -6,8 +6,8 @@ enum INIT_3DZOR_FLAGS : unsigned {
     INIT_3DZOR_NO_PLUGINS = 0x2, ///< the format plug-ins are not registered, or not released
 };
 
-/// Called once before the first use of the 3D library, after the start of the libraries below it: registers the
-/// format plug-ins. Each call needs its Close3DZor; only the first and the last of a process do the work.
+/// Called once before the first use of the 3D library or the engine: registers the format plug-ins. Neither needs any
+/// other start. Each call needs its Close3DZor; only the first and the last of a process do the work.
 void Init3DZor(unsigned flags);
 
 /// The last call ends the Maya converter that the process started, saves the 3D preferences and releases the format

@@ -6,6 +6,6 @@ enum BitmapZorFlags : unsigned {
 };
 
 /// Starts ImageMagick and registers the formats of pictures. Calls are counted: only the first start and the last close
-/// do the work. They follow `InitZorTools`, come from one thread, and close with the flags of their start.
+/// do the work. They come from one thread, and close with the flags of their start.
 void InitBitmapZor(unsigned flags = 0);
 void CloseBitmapZor(unsigned flags = 0);

@@ -11,8 +11,8 @@ class C3DScene;
 class CCustomData;
 class CSceneExportOptions;
 
-/// Called once before the first use of the engine, after the start of the libraries below it. Each call needs its
-/// CloseOmbrevax; only the first of a process does the work.
+/// For programs that show the engine's texts, before the first of them: has these in English where the installation
+/// asks for that, and notes which version has run. The engine works without it. Only the first call does the work.
 void InitOmbrevax(unsigned flags);
 void CloseOmbrevax(unsigned flags);
 

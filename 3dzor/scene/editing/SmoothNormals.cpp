@@ -1,6 +1,8 @@
 #include "3dzor/scene/editing/SmoothNormals.h"
 
 #include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/channels/NormalContribution.h"
+#include "3dzor/mesh/collections/BucketSort.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
 #include "3dzor/mesh/math/Geometry.h"
@@ -152,52 +154,73 @@ bool KeepSmoothness(C3DGeomObject& object, const C3DScene& scene) {
     return true;
 }
 
-float FindSmoothAngle(const C3DGeomObject& object) {
-    constexpr double kSame = 0.99; // the cosine of eight degrees
-    const CSpecNormalChannel& channel = *object.GetChannels()->GetSpecNormalChannel();
-    const std::span<const C3DTVector<float>> normals = channel.GetNormalVectorList()->GetPoints();
+namespace {
+
+constexpr size_t kDegrees = 181;
+
+/// How much surface each whole degree would shade otherwise than the normals of the mesh do, and how far off.
+std::array<double, kDegrees> GetHarmByAngle(C3DGeomObject& object) {
+    constexpr size_t kMany = 200; // faces at a point, which take long and say little
+    const CGeomInfo geom(&object);
+    CSpecNormalChannel& channel = *object.GetChannels()->GetSpecNormalChannel();
+    channel.ComputeNormals(&geom);
+    const std::span<const C3DTVector<float>> wanted = channel.GetNormalVectorList()->GetPoints();
+    const CNormalFaceList& faces = *channel.GetNormalFaceList();
+    const CRef<CFaceNormalChannel> flat = CFaceNormalChannel::GetNormalsOf(&geom);
+    const CFaceNormalContributionInfo weights(&geom, flat->GetNormalVectorList()->GetPoints());
     const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     const C3DFaceList& mesh = *object.GetFaceList();
-    const CNormalFaceList& faces = *channel.GetNormalFaceList();
-    struct CSide {
-        std::pair<int, int> points, normals;
-        int face;
-    };
-    std::vector<CSide> sides;
-    for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
-        if (!mesh.IsValid(face) || !faces.IsValid(face)) continue;
-        const std::span<const int> corners = mesh.GetCorners(face), values = faces.GetCorners(face);
+    const auto facesAt = SortIntoBuckets<int>(size_t(mesh.GetSize()), points.size(), [&](size_t face, auto put) {
+        if (!mesh.IsValid(face)) return;
+        for (const int corner : mesh.GetCorners(face)) put(size_t(corner), int(face));
+    });
+
+    std::array<double, kDegrees> harm{}; // at first by how much each degree changes it
+    std::vector<std::pair<size_t, int>> others;
+    for (int face = 0; face < mesh.GetSize(); face++) {
+        if (!mesh.IsValid(face) || !faces.IsValid(face) || weights.IsDegenerate(face)) continue;
+        const std::span<const int> corners = mesh.GetCorners(face);
+        const double area = GetPolygonAreaVector(corners, points).Length();
         for (size_t i = 0; i < corners.size(); i++) {
-            const size_t next = i + 1 < corners.size() ? i + 1 : 0;
-            const bool isForward = corners[i] < corners[next];
-            const size_t a = isForward ? i : next, b = isForward ? next : i;
-            sides.push_back({{corners[a], corners[b]}, {values[a], values[b]}, int(face)});
+            const auto* const around = &facesAt.first[size_t(corners[i])];
+            if (around[1] - around[0] > kMany) continue;
+            others.clear();
+            for (const int other : std::span(facesAt.values).subspan(around[0], around[1] - around[0])) {
+                if (other == face) continue;
+                const double cosine = Dot(weights.GetFaceNormal(face), weights.GetFaceNormal(other));
+                const double bend = std::acos(std::clamp(cosine, -1.0, 1.0)) * 180 / std::numbers::pi;
+                others.emplace_back(size_t(std::ceil(bend)), other);
+            }
+            std::ranges::sort(others);
+            // The corner's normal is the mean of all that bend no further, so the others join it one after the other.
+            C3DTVector<double> mean = weights.GetContribution(face, int(i));
+            const C3DTVector<double> normal(wanted[size_t(faces.GetCorners(face)[i])]);
+            double before = 0;
+            for (size_t next = 0, degree = 0;; degree = others[next].first) {
+                for (; next < others.size() && others[next].first == degree; next++)
+                    mean += weights.GetContributionAt(others[next].second, corners[i]);
+                const double off = std::atan2(Cross(mean, normal).Length(), Dot(mean, normal));
+                harm[degree] += (off - std::exchange(before, off)) * area;
+                if (next == others.size()) break;
+            }
         }
     }
-    std::ranges::sort(sides, {}, [](const CSide& side) { return std::pair(side.points, side.face); });
+    std::partial_sum(harm.begin(), harm.end(), harm.begin());
+    return harm;
+}
 
-    constexpr size_t kDegrees = 181;
-    std::array<double, kDegrees> smooth{}, sharp{}; // what would be seen if edges of that bend were the other way
-    for (size_t i = 1; i < sides.size(); i++) {
-        const CSide &a = sides[i - 1], &b = sides[i];
-        if (a.points != b.points) continue;
-        const auto getNormal = [&](int face) { return GetPolygonNormal(mesh.GetCorners(size_t(face)), points, true); };
-        const auto areSame = [&](int x, int y) {
-            return x == y || Dot(normals[size_t(x)], normals[size_t(y)]) > kSame;
-        };
-        const double bend = std::acos(std::clamp<double>(Dot(getNormal(a.face), getNormal(b.face)), -1, 1));
-        const bool isSmooth = areSame(a.normals.first, b.normals.first) && areSame(a.normals.second, b.normals.second);
-        (isSmooth ? smooth : sharp)[size_t(bend * 180 / std::numbers::pi)] +=
-            bend * Distance(points[size_t(a.points.first)], points[size_t(a.points.second)]);
-    }
+}
+
+float FindSmoothAngle(C3DGeomObject& object, const C3DScene& scene) {
+    const std::array<double, kDegrees> harm = GetHarmByAngle(object);
+    const auto [least, greatest] = std::ranges::minmax(harm);
+    const float own = GetSmoothAngle(object, scene);
+    const double degrees = own * 180 / std::numbers::pi;
+    const bool isSaid = HasSmoothAngle(object, scene) && degrees >= 0 && degrees < kDegrees;
+    if (isSaid && harm[size_t(degrees)] <= least + greatest / 100) return own;
     // Of the angles that do least harm, the one in the middle.
-    double harm = std::accumulate(smooth.begin(), smooth.end(), 0.0), least = harm;
-    if (harm == 0) return 0;
-    size_t first = 0, last = 0;
-    for (size_t angle = 1; angle < kDegrees; angle++) {
-        harm += sharp[angle - 1] - smooth[angle - 1];
-        if (harm < least * (1 - 1e-9)) least = harm, first = angle;
-        if (harm <= least * (1 + 1e-9)) last = angle;
-    }
-    return float(double(first + last) / 2 * std::numbers::pi / 180);
+    const auto isLeast = [&](double each) { return each <= least + greatest / 10'000; };
+    const auto first = std::ranges::find_if(harm, isLeast), end = std::find_if_not(first, harm.end(), isLeast);
+    if (first == harm.begin()) return 0;
+    return float(double(first - harm.begin() + end - harm.begin() - 1) / 2 * std::numbers::pi / 180);
 }

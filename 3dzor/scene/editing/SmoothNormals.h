@@ -33,5 +33,5 @@ bool SaysOnlyAngle(CChannel& channel);
 /// For a mesh that is about to change: turns the angle of its source into normals, which no change bends. A large one
 /// without any sharp bend only gets a wider angle, which costs nothing. True when the mesh was changed.
 bool KeepSmoothness(C3DGeomObject& object, const C3DScene& scene);
-/// The angle that tells smooth edges from sharp ones as the normals of the mesh do, as far as one can.
-float FindSmoothAngle(const C3DGeomObject& object);
+/// The angle whose normals come nearest to those of the mesh; its own, if that does about as well.
+float FindSmoothAngle(C3DGeomObject& object, const C3DScene& scene);

@@ -215,7 +215,7 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
         const CString name = channel->GetTypeString();
         const bool isToldOtherwise = SaysOnlyAngle(*channel);
         if (type == CHANNEL_SPEC_NORMAL && m_options.m_forcedFlags & flag && !HasSeveralSmoothAngles(object, m_scene))
-            object.SetSmoothAngle(FindSmoothAngle(object)); // as much as the format can hold of them
+            object.SetSmoothAngle(FindSmoothAngle(object, m_scene)); // as much as the format can hold of them
         object.GetChannels()->RemoveChannels(type, 0, true);
         Log(text, node.GetName());
         if (!isToldOtherwise) NoteLoss(flag, name);

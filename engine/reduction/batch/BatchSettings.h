@@ -33,15 +33,8 @@ struct CReductionSettings {
     bool operator==(const CReductionSettings&) const = default;
 };
 
-/// What a batch run does with each of its files. Hosts fill it in and hand its record to `DoBatchOptimization`.
-struct CBatchSettings : CReductionSettings {
-    CBatchSettings() = default;
-    /// Values that the record lacks keep their defaults.
-    explicit CBatchSettings(const CCustomData& record);
-    CCustomData GetRecord() const;
-    /// Of the results of a file. `root` is the folder in which it was found, empty if the file was named itself.
-    CString GetResultFolder(const CString& file, const CString& root) const;
-
+/// Which results a batch run makes of its files, and where.
+struct CResultSettings {
     /// Each gives one result: shares or numbers, as the size mode says. 0 takes away all that may go.
     std::vector<double> levels{1};
     unsigned sizeMode = SIZE_FACES | SIZE_BY_RATIO;
@@ -62,4 +55,14 @@ struct CBatchSettings : CReductionSettings {
     CCustomData formatOptions; ///< stored export options, each under the class of its format
     CString suffix;            ///< follows the name
     bool writesLog = false;    ///< beside the first result, where windows are installed
+};
+
+/// What a batch run does with each of its files. Hosts fill it in and hand its record to `DoBatchOptimization`.
+struct CBatchSettings : CReductionSettings, CResultSettings {
+    CBatchSettings() = default;
+    /// Values that the record lacks keep their defaults.
+    explicit CBatchSettings(const CCustomData& record);
+    CCustomData GetRecord() const;
+    /// Of the results of a file. `root` is the folder in which it was found, empty if the file was named itself.
+    CString GetResultFolder(const CString& file, const CString& root) const;
 };

@@ -42,7 +42,7 @@ bool CLeaningNormals::IsUpright(const CFaceList& mesh, const C3DPointList& point
 
 void CLeaningNormals::Replace(const CFaceList& mesh, const C3DPointList& points, CSpecNormalChannel& normals,
                               const CUprightTest& wasUpright) {
-    constexpr double kLeaning = 0.5; // 60 degrees
+    constexpr double kLeaning = 0.34; // 70 degrees
     constexpr size_t kPiece = 1 << 14;
     CNormalFaceList& faces = *normals.GetNormalFaceList();
     const C3DTVector<float>* const values = normals.GetNormalVectorList()->GetPoints().data();

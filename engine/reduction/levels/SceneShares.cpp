@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
+#include <set>
 
 namespace {
 
@@ -18,6 +20,7 @@ constexpr double kSparingPower = 1.25;
 /// With n times too few faces for that, the next ones cost n to this power as much: a small figure holds out against a
 /// large ground, but rafters don't cost the roof above them its shape.
 constexpr double kSparingRise = 10;
+constexpr uint32_t kFacesOfContraction = 2;
 constexpr double kNothingLeft = 1e-9; ///< stands for a share of 0, so that prices stay finite
 
 /// All that a reduction has taken and moved up to some contraction.
@@ -65,7 +68,6 @@ void CMovementCurve::SetStages(CContractionLog& log, const CContractionLog::CLev
 }
 
 double CMovementCurve::GetRatioToPrice(double ratio) const {
-    constexpr double kFacesOfContraction = 2;
     const double step = std::max(ratio / kStepShare, kFacesOfContraction / double(removable.faces + 1));
     ratio -= (kLookAhead + 1) * step;
     constexpr double kFewFaces = 40; // to finish these, which frees the working memory, costs less than to come back
@@ -132,6 +134,35 @@ std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool coun
         shares[turn.member].removed += getSize(turn);
         shares[turn.member].isOpen |= !curve.isComplete && turn.stage + size_t(1) == curve.stages.size();
     }
-    if (last != m_turns.end()) shares[last->member].removed += (toRemove - 1) / getInstances(*last) + 1;
+    if (last == m_turns.end()) return shares;
+
+    // One contraction takes two faces, of all copies at once, so that may be more than is wanted.
+    const CMovementCurve& curve = m_members[last->member].curve;
+    const bool isWhole = last->faces <= kFacesOfContraction;
+    const size_t taken = isWhole ? getSize(*last) : (toRemove - 1) / getInstances(*last) + 1;
+    shares[last->member].removed += taken;
+    shares[last->member].isOpen |= isWhole && !curve.isComplete && last->stage + size_t(1) == curve.stages.size();
+    const size_t tooMuch = taken * getInstances(*last) - toRemove;
+    if (tooMuch > 0) GiveBack(tooMuch, {m_turns.begin(), last}, last->member, countsPoints, shares);
     return shares;
+}
+
+/// Lets others than that member keep what the turns took too much, the dearest first.
+void CSceneShares::GiveBack(size_t tooMuch, std::span<CTurn> turns, uint32_t member, bool countsPoints,
+                            std::vector<CShare>& shares) const {
+    constexpr size_t kEnough = 1000; // turns to look at, since sliders wait for this
+    const auto dearest = turns.end() - ptrdiff_t(std::min(turns.size(), kEnough));
+    std::nth_element(turns.begin(), dearest, turns.end());
+    std::sort(dearest, turns.end());
+    std::set<uint32_t> done{member};
+    for (const CTurn& turn : std::span(dearest, turns.end()) | std::views::reverse) {
+        const size_t instances = size_t(m_members[turn.member].instances);
+        const size_t size = countsPoints ? turn.points : turn.faces;
+        if (instances == 0 || turn.leastPrice < 0 || done.contains(turn.member)) continue;
+        const size_t fitting = std::min(size, tooMuch / instances);
+        if (fitting < size) done.insert(turn.member);
+        if (fitting < size && turn.faces <= kFacesOfContraction) continue;
+        shares[turn.member].removed -= fitting;
+        tooMuch -= fitting * instances;
+    }
 }

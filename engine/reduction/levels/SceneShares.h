@@ -61,7 +61,7 @@ public:
         /// that complete curves would give.
         bool isOpen = false;
     };
-    /// For each member; together at least so many faces or points, or all there are to lose.
+    /// For each member; together at least so many faces or points, or all there are to lose, and hardly more.
     std::vector<CShare> Share(size_t toRemove, bool countsPoints);
 
 private:
@@ -74,6 +74,9 @@ private:
         bool operator<(const CTurn& other) const { return GetKey() < other.GetKey(); }
         std::tuple<double, uint32_t, uint32_t> GetKey() const { return {price, member, stage}; }
     };
+
+    void GiveBack(size_t tooMuch, std::span<CTurn> turns, uint32_t member, bool countsPoints,
+                  std::vector<CShare>& shares) const;
 
     std::vector<CSceneMember> m_members;
     std::vector<CTurn> m_turns; ///< put in order only as far as a share needs it

@@ -4,6 +4,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/levels/MultiresolutionObject.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "platform/core/Lookup.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/Parallel.h"
@@ -21,6 +22,8 @@ void CSceneOptimizer::SetScene(C3DScene& scene, bool owned) {
     DeleteScene();
     SetFlag(SCENEOPTIMIZER_OWNS_SCENE, owned);
     m_scene = &scene;
+    C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
+    scene.ConvertToType(nullptr, &creator);
     for (const auto& [object, node, instances] : GetObjects()) object->SetOptimizer(*this, node);
 }
 

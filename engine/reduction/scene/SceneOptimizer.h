@@ -42,8 +42,8 @@ enum _MultiresolutionInfo {
     MRINFO_CURRENT_POINTS,
 };
 
-/// Reduces the engine objects of a scene, which `C3DOmbrevaxObjectCreator` makes of its meshes; others stay as they
-/// are. Settings go to every one of them; questions are answered by the first that has an answer.
+/// Reduces the meshes of a scene. Settings go to every one of them; questions are answered by the first that has an
+/// answer.
 ///
 /// A size is shared out among the objects in one of three ways. With SCENEOPTIMIZER_LEAST_MOVEMENT, as the command line
 /// does it, faces go where the scene's surface moves least. Without a flag every object gets the same ratio, and with
@@ -68,7 +68,8 @@ public:
     CSceneOptimizer& operator=(const CSceneOptimizer&) = delete;
     ~CSceneOptimizer() { DeleteScene(); }
 
-    /// An owned scene is released with the optimizer or when another takes its place.
+    /// Puts engine objects (C3DExtObject) in place of the scene's other polygon meshes and patches. An owned scene is
+    /// released with the optimizer or when another takes its place.
     void SetScene(C3DScene& scene, bool owned);
     C3DScene* DetachScene() { return std::exchange(m_scene, nullptr); }
     void DeleteScene();

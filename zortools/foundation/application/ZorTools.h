@@ -1,6 +1,6 @@
 #pragma once
 
-/// Starts the foundation services. Every program and library that uses them calls this once and `CloseZorTools` at its
-/// end; the last close brings the table of file formats back to its start.
+/// Counts the users of the foundation services, which work without it; the last `CloseZorTools` brings the table of
+/// file formats back to its start.
 void InitZorTools();
 void CloseZorTools();

@@ -89,8 +89,30 @@ TEST(SmoothNormals, GiveBackAnAngle) {
         auto* normals = new CSpecNormalChannel;
         sheet.AddChannel(normals);
         CompleteNormals(*normals, sheet, *scene);
-        const double found = FindSmoothAngle(sheet) * 180 / std::numbers::pi;
+        sheet.SetSmoothAngle(-1);
+        const double found = FindSmoothAngle(sheet, *scene) * 180 / std::numbers::pi;
         EXPECT_GE(found, lowest) << name;
         EXPECT_LE(found, highest) << name;
+    }
+}
+
+TEST(SmoothNormals, GiveBackAnAngleWhereEachFaceHasItsOwn) {
+    constexpr int kFaces = 12; // of a pointed hat, which bend by 21, 41, 60 and more degrees from one another
+    std::vector<C3DTPoint<float>> points{{0, 0, 1}};
+    TinyFaces faces;
+    for (int i = 0; i < kFaces; i++) {
+        const double turn = 2 * std::numbers::pi * i / kFaces;
+        points.emplace_back(std::cos(turn), std::sin(turn), 0);
+        faces.push_back({0, 1 + i, 1 + (i + 1) % kFaces});
+    }
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DObject& hat = *MakeMesh(points, faces);
+    AddNode(*scene, L"Hat", &hat);
+    hat.SetSmoothAngle(0.8f);
+    CompleteNormals(hat, *scene);
+    EXPECT_EQ(FindSmoothAngle(hat, *scene), 0.8f) << "what its source said";
+    for (const float said : {-1.0f, 0.5f}) {
+        hat.SetSmoothAngle(said);
+        EXPECT_NEAR(FindSmoothAngle(hat, *scene) * 180 / std::numbers::pi, 50, 9) << said;
     }
 }

@@ -12,6 +12,8 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
 
+static bool operator==(const CCustomData& a, const CCustomData& b) { return a.IsEqual(b); } // for tuples
+
 namespace {
 
 /// A host whose models exist in memory only: "missing" cannot be loaded, "full" cannot be saved, and
@@ -274,18 +276,29 @@ TEST_F(BatchTest, AsksBeforeItRunsUnlessToldOtherwise) {
     EXPECT_TRUE(calls.empty());
 }
 
+/// All fields: this compiles only if it names each.
+auto GetFields(CBatchSettings& settings) {
+    auto& [mode, texture, colour, normal, symmetry, cost, hidden, least, small, heals, distance, coplanar, flags] =
+        static_cast<CReductionSettings&>(settings);
+    auto& [levels, size, source, subfolders, name, replaces, folder, beside, tree, extension, other, formats, suffix,
+           log] = static_cast<CResultSettings&>(settings);
+    return std::tie(mode, texture, colour, normal, symmetry, cost, hidden, least, small, heals, distance, coplanar,
+                    flags, levels, size, source, subfolders, name, replaces, folder, beside, tree, extension, other,
+                    formats, suffix, log);
+}
+
+void Change(bool& value) { value = !value; }
+void Change(CString& value) { value += L"x"; }
+void Change(std::vector<double>& value) { value.push_back(0.5); }
+void Change(CCustomData& value) { value.SetBool("TEST"_4cc, true); }
+void Change(auto& value) { value += 2; }
+
 TEST(BatchSettings, SurviveTheirRecord) {
     CBatchSettings settings;
-    settings.levels = {0.5, 0.25};
-    settings.normalThreshold = 0.5;
-    settings.hiddenNodes = false;
-    settings.folder = L"lods/";
-    const CBatchSettings copy(settings.GetRecord());
-    EXPECT_EQ(copy.levels, settings.levels);
-    EXPECT_EQ(copy.normalThreshold, 0.5);
-    EXPECT_FALSE(copy.hiddenNodes);
-    EXPECT_EQ(copy.folder, L"lods/");
-    EXPECT_EQ(CBatchSettings(CCustomData()).levels, CBatchSettings().levels);
+    std::apply([](auto&... field) { (Change(field), ...); }, GetFields(settings));
+    CBatchSettings copy(settings.GetRecord()), unsaid{CCustomData()}, usual;
+    EXPECT_TRUE(GetFields(copy) == GetFields(settings)) << "VisitSettings has forgotten one";
+    EXPECT_TRUE(GetFields(unsaid) == GetFields(usual));
 }
 
 }

@@ -61,7 +61,7 @@ TEST(Levels, StandUprightWhereTheModelDid) {
         Reduce(*reduced, faces, SIZE_FACES | SIZE_BY_COUNT);
         levels->SetObjectRatio(0, faces, SIZE_FACES | SIZE_BY_COUNT);
         EXPECT_EQ(GetShape(*levels), GetShape(*reduced)) << faces;
-        EXPECT_GT(std::ranges::min(GetLeans(*reduced)), 0.49f) << faces;
+        EXPECT_GT(std::ranges::min(GetLeans(*reduced)), 0.33f) << faces;
     }
 }
 
@@ -370,6 +370,17 @@ TEST(SceneOptimizer, SparesSmallObjectsWithinACount) {
     ASSERT_TRUE(test.optimizer.ComputeLevels());
     test.optimizer.SetMultiresolutionRatio(0, 3000, SIZE_FACES | SIZE_BY_COUNT | SIZE_OF_SCENE);
     EXPECT_NEAR(test.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), 3000, 4);
+}
+
+TEST(SceneOptimizer, ReducesMeshesOfAnyClass) {
+    const CTestScene test{MakeBall(4)};
+    C3DOmbrevaxObjectCreator plain(OBJECTCREATOR_PLAIN);
+    const CRef<C3DScene> scene(test.scene->Copy(0, nullptr, &plain));
+    CSceneOptimizer optimizer;
+    optimizer.SetScene(*scene, false);
+    bool cancelled;
+    EXPECT_EQ(optimizer.Optimize(0.5, cancelled, SIZE_FACES | SIZE_BY_RATIO), 96);
+    EXPECT_EQ(scene->GetFaceNbr(), 96);
 }
 
 TEST(ObjectCreator, ConvertsMeshesOnce) {

@@ -114,6 +114,23 @@ TEST(SceneShares, CountInTheScenesSpace) {
     EXPECT_NEAR(each[0], each[1], 30);
 }
 
+TEST(SceneShares, CopiesThatLoseFacesAtOnceLeaveTheRestToOthers) {
+    CTestScene test{MakeBall(1), MakeSheet(13, [](float x, float y) { return 0.1f * std::sin(5 * x) * y; })};
+    for (int i = 1; i < 60; ++i) PlaceFirstAgain(*test.scene); // so one contraction costs 120 of 1058 faces
+    std::map<int, int> left;
+    for (const int size : {936, 520, 260}) {
+        Share(test, size, SIZE_FACES | SIZE_BY_COUNT);
+        left[size] = test.CountAll();
+        EXPECT_LE(left[size], size);
+        EXPECT_GE(left[size], size - 1);
+    }
+    ASSERT_TRUE(test.optimizer.ComputeLevels());
+    for (const auto& [size, faces] : left) {
+        test.optimizer.SetMultiresolutionRatio(0, size, SIZE_FACES | SIZE_BY_COUNT);
+        EXPECT_EQ(test.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), faces) << size;
+    }
+}
+
 TEST(SceneShares, LevelsOfOneComputationAreTheSameMeshes) {
     CTestMesh textured = MakeSheet(24, [](float x, float y) { return 0.2f * std::sin(3 * x) * y; });
     textured.texture = [](const CPoint& p, int) { return CUVWPoint(std::abs(p.x), p.y, 0); };
