@@ -108,7 +108,7 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
     points.reserve(face.corners.size());
     for (const skp::EdgeUse& corner : face.corners) {
         points.push_back(getPoint(m_model.GetStart(corner)));
-        // Where a third face meets the surface, it would be smeared round a corner.
+        // Where a third face begins, the shading would run round a corner.
         if (!m_model.edges[corner.edge].smooth || ++m_facesOfSmoothEdges[corner.edge] > 2)
             m_sharpEdges.emplace_back(points.back(), getPoint(m_model.GetEnd(corner)));
     }
