@@ -23,7 +23,7 @@ inline void InitReaders() {
 inline int FuzzFile(unsigned fileClass, const CString& path) {
     C3DIo io(CFileNameSpec(path, fileClass), FILE_PARSER_LOADING | FILE_PARSER_SILENT);
     const CRef<C3DScene> scene(io.Read(false, nullptr));
-    if (!CountReading(bool(scene))) return 0;
+    if (!CountReading(bool(scene))) return -1;
     for (const auto& [node, object] : WalkGeometry(*scene))
         if (RepairMesh(*object) != CMeshRepairs{}) std::abort();
     return 0;

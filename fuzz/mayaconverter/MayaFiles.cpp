@@ -15,7 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const CString path = FromUtf8("/proc/self/fd/" + std::to_string(file));
     CIoOptions log(true);
     const CRef<C3DScene> scene(ReadMayaFile(path, log));
-    if (!CountReading(bool(scene))) return 0;
+    if (!CountReading(bool(scene))) return -1;
     for (const auto& [node, object] : WalkGeometry(*scene))
         if (RepairMesh(*object) != CMeshRepairs{}) std::abort();
     UpdateMayaFile(L"/dev/null", path, *scene, log);

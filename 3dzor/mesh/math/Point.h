@@ -115,6 +115,7 @@ template <class T> struct C3DTPoint : CPt {
     void Normalize() {
         if (const double length = Length(); length > 1e-15) *this /= length;
     }
+    bool IsUnit() const { return std::abs(LengthSquared() - 1) < 0.005; }
     C3DTPoint Reciprocal() const { return {1.0 / x, 1.0 / y, 1.0 / z}; }
 
     /// x' = m00 x + m01 y + m02 z + m03 and so on; the flags stay.

@@ -10,6 +10,7 @@
 /// ImageMagick's steps in one level of 0 to 255.
 constexpr double kQuantaPerLevel = 257;
 constexpr double kQuantumRange = 65535;
+constexpr double kCentimetresPerInch = 2.54;
 
 Magick::Color ToMagickColor(uint32_t color);
 inline rgbPixel ToRgb(const MagickCore::PixelPacket& p) {

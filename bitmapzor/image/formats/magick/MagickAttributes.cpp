@@ -15,8 +15,6 @@ namespace {
 
 using MagickCore::ChromaticityInfo;
 
-constexpr double kCentimetresPerInch = 2.54;
-
 constexpr struct {
     MagickCore::PrimaryInfo ChromaticityInfo::*point;
     uint32_t x, y;
@@ -103,7 +101,7 @@ void WriteResolution(MagickCore::Image& target, const CLayerBitmap& image) {
     const auto x = Get(image, ATTRIBUTE_RES_X), y = Get(image, ATTRIBUTE_RES_Y);
     if (!x || !y) return;
     const auto inUnits = [&](double perInch) {
-        if (target.units != MagickCore::PixelsPerCentimeterResolution) return std::trunc(perInch);
+        if (target.units != MagickCore::PixelsPerCentimeterResolution) return std::round(perInch);
         return std::round(perInch / kCentimetresPerInch * 100) / 100;
     };
     target.x_resolution = inUnits(x->GetResolution());

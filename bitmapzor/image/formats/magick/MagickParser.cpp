@@ -21,7 +21,7 @@
 
 #include <atomic>
 #include <cstdio>
-#include <utility>
+#include <sys/mman.h>
 
 namespace {
 
@@ -146,14 +146,21 @@ std::string GetFormatToWrite(const CFileIo& io) {
     return FindMagickFormat(io.GetAlternativeClass() ? io.GetAlternativeClass() : io.GetClass(), io.GetExtension());
 }
 
-/// The writer of YUV answers that it failed when it has not, upon which `ImagesToBlob` throws its bytes away.
-unsigned char* WriteYuv(MagickCore::ImageInfo& info, MagickCore::Image* image, size_t* length) {
-    char* bytes = nullptr;
-    info.file = open_memstream(&bytes, length);
-    if (!info.file) throw std::bad_alloc();
-    MagickCore::WriteImage(&info, image);
-    if (std::fclose(std::exchange(info.file, nullptr)) != 0) *length = 0;
-    return reinterpret_cast<unsigned char*>(bytes);
+/// Not `ImagesToBlob`, with which TIFF files of some sizes fail.
+std::vector<std::byte> WriteToMemory(MagickCore::ImageInfo& info, MagickCore::Image* images) {
+    const std::unique_ptr<FILE, decltype(&std::fclose)> file(fdopen(memfd_create("picture", MFD_CLOEXEC), "w+b"),
+                                                             std::fclose);
+    if (!file) throw std::bad_alloc();
+    info.file = file.get();
+    const bool isWritten = MagickCore::WriteImage(&info, images);
+    info.file = nullptr;
+    // The writer of YUV answers that it failed when it has not.
+    if (!isWritten && std::string_view(info.magick) != "YUV") return {};
+    if (std::fseek(file.get(), 0, SEEK_END) != 0 || std::ferror(file.get())) throw std::bad_alloc();
+    std::vector<std::byte> bytes(size_t(std::ftell(file.get())));
+    std::rewind(file.get());
+    bytes.resize(std::fread(bytes.data(), 1, bytes.size(), file.get()));
+    return bytes;
 }
 
 /// All images in one file.
@@ -179,16 +186,11 @@ std::vector<std::byte> Encode(std::vector<Magick::Image>& images, const std::str
         last = link;
         image = {}; // or a writer that changes the other would need twice the memory
     }
-    size_t length = 0;
-    const std::unique_ptr<unsigned char, decltype(&MagickCore::RelinquishMagickMemory)> bytes(
-        format == "YUV" ? WriteYuv(*info, list.get(), &length)
-                        : MagickCore::ImagesToBlob(info.get(), list.get(), &length, errors),
-        MagickCore::RelinquishMagickMemory);
+    const std::vector<std::byte> bytes = WriteToMemory(*info, list.get());
     for (MagickCore::Image* link = list.get(); link; link = link->next)
         MagickCore::InheritException(errors, &link->exception);
-    ThrowUnlessUsable(errors, bytes && length > 0);
-    const auto* first = reinterpret_cast<const std::byte*>(bytes.get());
-    return {first, first + length};
+    ThrowUnlessUsable(errors, !bytes.empty());
+    return bytes;
 }
 
 }
@@ -387,6 +389,12 @@ IoShowDialog CMagickParser::MustShowDialog(CFrameBitmap* frames) {
 
 bool CMagickParser::SaveOptionsDialog(CFrameBitmap* frames, int) {
     if (GetIoMgr().GetClass() == "JPEG"_4cc) return ShowOptionsDialog(DIALOG_JPEG, frames);
+    if (GetIoMgr().GetClass() == "JP2 "_4cc && frames && !frames->IsEmpty() &&
+        GetUIntOr(frames->GetFrame(0)->GetCustomData(), ATTRIBUTE_FILE_CLASS, 0) != "JP2 "_4cc) {
+        CCustomData attributes = GetBitmapData();
+        attributes.RemoveCustom(ATTRIBUTE_QUALITY); // see AddImageToWrite
+        GetIoMgr().GetCustomData().SetCustomData(kBitmapParameters, attributes);
+    }
     return !IsAmongClasses(GetIoMgr().GetClass(), "EPS3 JP2 MNG PDF PNG") ||
            ShowOptionsDialog(DIALOG_COMPRESSION, frames);
 }
@@ -440,10 +448,16 @@ void CMagickParser::AddImageToWrite(Images& images, CLayerBitmap& frame) {
     const std::unique_ptr<Magick::Image> image(magickBitmap::ConvertFromBitmap(layer, mask.Get(), true));
     image->quiet(true);
     InheritFromLayerBitmap(*image, frame);
-    // The page is the canvas of a GIF. One that was only the picture's size may stem from before a change of that size.
-    if (const MagickCore::RectangleInfo page = image->constImage()->page;
-        page.x == 0 && page.y == 0 && (convertTo & BITMAP_INDEXED))
-        image->image()->page = {};
+    // The page is the canvas of a GIF. One that was only the picture's size may stem from before a change of that size,
+    // and one that doesn't hold the picture at its place is the paper of a TIFF.
+    const MagickCore::RectangleInfo page = image->constImage()->page;
+    const bool isCanvas = (page.x != 0 || page.y != 0) && page.x + ssize_t(image->columns()) <= ssize_t(page.width) &&
+                          page.y + ssize_t(image->rows()) <= ssize_t(page.height);
+    if (!isCanvas && (convertTo & BITMAP_INDEXED)) image->image()->page = {};
+    // In a JPEG 2000 it is the distance from the noise in decibels, of which a good JPEG's number may be few.
+    bool isChosen;
+    frame.GetCustomData().GetBool(ATTRIBUTE_USER_QUALITY, isChosen, false);
+    if (!isChosen && IsAmongClasses(GetIoMgr().GetClass(), "J2C JP2 JPC JPX")) image->quality(0);
     images.push_back(*image);
 }
 

@@ -5,8 +5,10 @@
 #include "bitmapzor/image/io/2DParser.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 #include "platform/core/ByteReader.h"
+#include "platform/core/Unpacking.h"
 
 #include <array>
+#include <zlib.h>
 
 namespace {
 
@@ -97,6 +99,20 @@ std::vector<std::byte> PutDdsColorsInOrder(std::span<const std::byte> file) {
     return mended;
 }
 
+/// ImageMagick refuses files whose header does not say that it has a size and a format of pixels, as all have.
+std::vector<std::byte> MendDds(std::span<const std::byte> file) {
+    constexpr size_t kFieldsAt = 8;
+    constexpr uint32_t kAlwaysThere = 0x1007;
+    std::vector<std::byte> mended = PutDdsColorsInOrder(file);
+    CByteReader in(file);
+    in.Seek(kFieldsAt);
+    const uint32_t fields = in.U32() | kAlwaysThere;
+    if (in.Failed() || std::memcmp(&file[kFieldsAt], &fields, sizeof fields) == 0) return mended;
+    if (mended.empty()) mended.assign(file.begin(), file.end());
+    std::memcpy(&mended[kFieldsAt], &fields, sizeof fields);
+    return mended;
+}
+
 /// ImageMagick exchanges the two colours of such pictures, and takes them for black and white, whatever the palette
 /// says. In a file without one, they are.
 void TakePcxPalette(Magick::Image& image, CByteReader header) {
@@ -138,10 +154,45 @@ void TakeExifData(Magick::Image& image, std::string_view data) {
         image.orientation(MagickCore::OrientationType(std::atoi(image.attribute("exif:Orientation").c_str())));
 }
 
-/// ImageMagick passes over the Exif and XMP data of a PNG.
+/// Empty where it is damaged, or longer than any text.
+std::string Inflate(std::string_view packed) {
+    std::string text(std::min<size_t>(GetMostUnpacked(0), 1100 * packed.size()), '\0'); // no data shrink further
+    uLongf length = text.size();
+    const int result = uncompress(reinterpret_cast<Bytef*>(text.data()), &length,
+                                  reinterpret_cast<const Bytef*>(packed.data()), packed.size());
+    text.resize(result == Z_OK ? length : 0);
+    return text;
+}
+
+/// A text in UTF-8, from an iTXt chunk.
+void TakeText(Magick::Image& image, std::string_view chunk) {
+    CByteReader in(chunk);
+    const std::string name(in.ZeroEnded());
+    const bool isPacked = in.U8() != 0;
+    in.Skip(1);
+    in.ZeroEnded(), in.ZeroEnded(); // its language, and the name in that
+    const std::string_view stored = in.Text(in.BytesLeft());
+    const std::string text = isPacked ? Inflate(stored) : std::string(stored);
+    if (text.empty()) return;
+    if (name == "XML:com.adobe.xmp")
+        image.profile("xmp", Magick::Blob(text.data(), text.size()));
+    else
+        image.attribute(name, text);
+}
+
+/// ImageMagick takes the number from the file, but the unit from its XMP or Exif data.
+void TakeResolution(Magick::Image& image, CByteReader pixelsPerMetre) {
+    const double x = pixelsPerMetre.U32(), y = pixelsPerMetre.U32();
+    if (pixelsPerMetre.U8() != 1) return; // only their relation is known
+    image.modifyImage();
+    image.image()->units = MagickCore::PixelsPerCentimeterResolution;
+    image.image()->x_resolution = x / 100;
+    image.image()->y_resolution = y / 100;
+}
+
+/// ImageMagick passes over the Exif and XMP data of a PNG, and over texts in UTF-8.
 void TakePhotoData(Magick::Image& image, std::span<const std::byte> png) {
     constexpr size_t kSignatureSize = 8, kChecksumSize = 4;
-    constexpr std::string_view kXmp("XML:com.adobe.xmp\0\0\0\0\0", 22); // not compressed, in no language
     CByteReader in(png, std::endian::big);
     in.Skip(kSignatureSize);
     while (in.BytesLeft()) {
@@ -150,9 +201,33 @@ void TakePhotoData(Magick::Image& image, std::span<const std::byte> png) {
         in.Skip(kChecksumSize);
         if (in.Failed()) return;
         if (name == "eXIf") TakeExifData(image, data);
-        if (name == "iTXt" && data.starts_with(kXmp))
-            image.profile("xmp", Magick::Blob(data.data() + kXmp.size(), data.size() - kXmp.size()));
+        if (name == "iTXt") TakeText(image, data);
+        if (name == "pHYs") TakeResolution(image, CByteReader(data, std::endian::big));
     }
+}
+
+/// `step` gets each pixel and its place in the palette, which it may change.
+template <class Step> void ForEachIndex(MagickCore::Image& image, Step step) {
+    const CMagickErrors errors;
+    for (ssize_t y = 0; y < ssize_t(image.rows); y++) {
+        const auto* pixels = errors.Check(MagickCore::GetAuthenticPixels(&image, 0, y, image.columns, 1, errors));
+        MagickCore::IndexPacket* indices = MagickCore::GetAuthenticIndexQueue(&image);
+        for (size_t x = 0; x < image.columns; x++) step(pixels[x], indices[x]);
+        MagickCore::SyncAuthenticPixels(&image, errors);
+    }
+}
+
+/// Where a PCX has one bit for each pixel, ImageMagick writes 0 for white, though 0 is black to all programs.
+void ExchangeBlackAndWhite(Magick::Image& image) {
+    image.modifyImage();
+    MagickCore::Image& core = *image.image();
+    if (core.storage_class != MagickCore::PseudoClass || !MagickCore::IdentifyImageMonochrome(&core, CMagickErrors()))
+        return;
+    if (!MagickCore::AcquireImageColormap(&core, 2)) throw std::bad_alloc(); // black, then white
+    ForEachIndex(core, [](const MagickCore::PixelPacket& pixel, MagickCore::IndexPacket& index) {
+        index = MagickCore::IndexPacket(pixel.red == 0);
+    });
+    MagickCore::SyncImage(&core);
 }
 
 /// Gives the transparent pixels a colour of their own, where the palette has room. Without one the writer of GIFs would
@@ -163,17 +238,8 @@ void ReserveTransparentColor(Magick::Image& image) {
     MagickCore::Image& core = *image.image();
     if (!core.matte || core.storage_class != MagickCore::PseudoClass || core.colors > kMostColors) return;
     std::array<bool, kMostColors> isUsed{};
-    const auto forEachRow = [&](auto step) {
-        const CMagickErrors errors;
-        for (ssize_t y = 0; y < ssize_t(core.rows); y++) {
-            const auto* pixels = errors.Check(MagickCore::GetAuthenticPixels(&core, 0, y, core.columns, 1, errors));
-            MagickCore::IndexPacket* indices = MagickCore::GetAuthenticIndexQueue(&core);
-            for (size_t x = 0; x < core.columns; x++) step(pixels[x].opacity != 0, indices[x]);
-            MagickCore::SyncAuthenticPixels(&core, errors);
-        }
-    };
-    forEachRow([&](bool isTransparent, MagickCore::IndexPacket index) {
-        if (!isTransparent && index < kMostColors) isUsed[index] = true;
+    ForEachIndex(core, [&](const MagickCore::PixelPacket& pixel, MagickCore::IndexPacket index) {
+        if (pixel.opacity == 0 && index < kMostColors) isUsed[index] = true;
     });
     const size_t free = size_t(std::ranges::find(isUsed, false) - isUsed.begin());
     if (free == kMostColors) return;
@@ -186,8 +252,8 @@ void ReserveTransparentColor(Magick::Image& image) {
     }
     core.colormap[free] = {};
     core.colormap[free].opacity = MagickCore::Quantum(kQuantumRange);
-    forEachRow([&](bool isTransparent, MagickCore::IndexPacket& index) {
-        if (isTransparent) index = MagickCore::IndexPacket(free);
+    ForEachIndex(core, [&](const MagickCore::PixelPacket& pixel, MagickCore::IndexPacket& index) {
+        if (pixel.opacity != 0) index = MagickCore::IndexPacket(free);
     });
 }
 
@@ -198,6 +264,21 @@ void PadProfile(Magick::Image& image, const std::string& name, size_t unit) {
     std::string padded(static_cast<const char*>(profile.data()), profile.length());
     padded.resize((padded.size() + unit - 1) / unit * unit);
     image.profile(name, Magick::Blob(padded.data(), padded.size()));
+}
+
+/// To whole numbers, which are all that a JPEG has: by the inch, unless there are some by the centimetre. XMP data
+/// mostly count by the inch, too, and ImageMagick takes their unit for the file's.
+void RoundResolution(Magick::Image& image) {
+    image.modifyImage();
+    MagickCore::Image& core = *image.image();
+    double &x = core.x_resolution, &y = core.y_resolution;
+    if (core.units == MagickCore::PixelsPerCentimeterResolution && (x != std::round(x) || y != std::round(y))) {
+        core.units = MagickCore::PixelsPerInchResolution;
+        x *= kCentimetresPerInch;
+        y *= kCentimetresPerInch;
+    }
+    x = std::round(x);
+    y = std::round(y);
 }
 
 void FitIntoIcon(Magick::Image& image) {
@@ -217,7 +298,7 @@ bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
 }
 
 std::vector<std::byte> MendFile(const std::string& format, std::span<const std::byte> file) {
-    return format == "DDS" ? PutDdsColorsInOrder(file) : std::vector<std::byte>();
+    return format == "DDS" ? MendDds(file) : std::vector<std::byte>();
 }
 
 void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, std::span<const std::byte> file) {
@@ -265,11 +346,16 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
         if (image.quality() > 0) image.quality(image.quality() / 10 * 10 + kBestFilter);
         image.defineValue("png", "preserve-iCCP", "true"); // else all profiles go with one that is sRGB
     }
+    if (IsAmongClasses(GetMagickFormatCode(format), "JPEG JPG PJPE PTIF TIFF TIF6")) RoundResolution(image);
     if (format == "PALM") image.matte(false);
     if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
     if (format.starts_with("GIF")) ReserveTransparentColor(image);
     // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
     if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
+    if (format == "PCX" || format == "DCX") {
+        image.compressType(MagickCore::RLECompression); // without it other programs show noise
+        ExchangeBlackAndWhite(image);
+    }
     if (format == "DIB") image.compressType(MagickCore::NoCompression); // else runs that it does not read itself
     if (IsAmongClasses(GetMagickFormatCode(format), "DPX EXR JNG PGM") &&
         image.colorSpace() == MagickCore::CMYKColorspace)

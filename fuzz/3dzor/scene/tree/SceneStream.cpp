@@ -10,7 +10,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         scene->Serialize(archive);
     } catch (const std::runtime_error&) {
         CountReading(false);
-        return 0;
+        return -1;
     }
     CountReading(true);
     const CRef<C3DScene> copy(scene->Copy());

@@ -6,6 +6,5 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     CByteReader picture(std::as_bytes(std::span(data, size))), icon = picture;
     const CRef<Bitmap> fromPicture(ReadDib(picture)), fromIcon(ReadIconDib(icon));
-    CountReading(fromPicture || fromIcon);
-    return 0;
+    return CountReading(fromPicture || fromIcon) ? 0 : -1;
 }

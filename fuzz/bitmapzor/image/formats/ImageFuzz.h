@@ -19,5 +19,5 @@ inline int FuzzImageReader(unsigned fileClass, const uint8_t* data, size_t size,
     io.SetNeededBitmapSize(needed.cx, needed.cy);
     const std::unique_ptr<CLayerBitmap> image(ready ? io.Read(0) : nullptr);
     if (CountReading(bool(image)) ? image->IsEmpty() : io.GetIoError() == IO_SUCCESS) std::abort();
-    return 0;
+    return image ? 0 : -1;
 }

@@ -11,6 +11,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         CountReading(true);
     } catch (const std::runtime_error&) {
         CountReading(false);
+        return -1;
     }
     return 0;
 }

@@ -56,6 +56,13 @@ TEST(Point, SwapsAxesByCode) {
     }
 }
 
+TEST(Point, IsAUnitWithinRounding) {
+    EXPECT_TRUE(C3DTVector<float>(0.6, 0, -0.802).IsUnit());
+    EXPECT_FALSE(C3DTVector<float>(0.6, 0, -0.804).IsUnit());
+    EXPECT_FALSE(C3DTVector<float>(0.6, 0, -0.796).IsUnit());
+    EXPECT_FALSE(C3DTVector<float>().IsUnit());
+}
+
 TEST(Point, PlaneThroughThreePoints) {
     C4DVector plane;
     plane.GetPlaneVector({0, 0, 2}, {1, 0, 2}, {0, 1, 2});

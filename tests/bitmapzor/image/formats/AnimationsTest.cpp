@@ -105,10 +105,14 @@ TEST_F(ImageFileTest, ASingleGifTakesTransparencyFromAlphaAndItsCanvasFromItsSiz
     colors->GetLine(0)[0] = {90, 90, 90, 40}; // nearly opaque
     colors->GetLine(0)[1] = {9, 9, 9, 255};
     image.AddLayer(colors);
-    for (const uint32_t code : {ATTRIBUTE_PAGE_X, ATTRIBUTE_PAGE_Y}) image.GetCustomData().SetUInt(code, 0);
-    for (const uint32_t code : {ATTRIBUTE_PAGE_WIDTH, ATTRIBUTE_PAGE_HEIGHT}) image.GetCustomData().SetUInt(code, 500);
-    ASSERT_TRUE(Save("a.gif", image));
-    EXPECT_EQ(folder.Read("a.gif").substr(6, 4), Bytes({2, 0, 1, 0}));
+    for (const auto& [place, size] : {std::pair(0, 500), std::pair(48, 2)}) { // the second, on paper, is a TIFF's
+        for (const uint32_t code : {ATTRIBUTE_PAGE_X, ATTRIBUTE_PAGE_Y})
+            image.GetCustomData().SetUInt(code, uint32_t(place));
+        for (const uint32_t code : {ATTRIBUTE_PAGE_WIDTH, ATTRIBUTE_PAGE_HEIGHT})
+            image.GetCustomData().SetUInt(code, uint32_t(size));
+        ASSERT_TRUE(Save("a.gif", image));
+        EXPECT_EQ(folder.Read("a.gif").substr(6, 4), Bytes({2, 0, 1, 0})) << place;
+    }
     EXPECT_EQ(GetBytes(Read("a.gif")->GetLayerByType(BITMAP_ALPHA)), Bytes({0, 255}));
 }
 

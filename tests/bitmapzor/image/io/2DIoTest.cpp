@@ -25,7 +25,15 @@ public:
         SetUserInterface(nullptr);
         SetPromptHook({});
     }
-    bool ShowOptionsDialog(unsigned id, CCustomData&, CWnd*) override { return dialogs.push_back(id), accepts; }
+    bool ShowOptionsDialog(unsigned id, CCustomData& options, CWnd*) override {
+        CCustomData attributes;
+        options.GetCustomData(kBitmapParameters, attributes);
+        offeredQuality = GetUIntOr(attributes, ATTRIBUTE_QUALITY, 0);
+        if (chosenQuality > 0) attributes.SetUInt(ATTRIBUTE_QUALITY, chosenQuality);
+        if (chosenQuality > 0) attributes.SetBool(ATTRIBUTE_USER_QUALITY, true);
+        options.SetCustomData(kBitmapParameters, attributes);
+        return dialogs.push_back(id), accepts;
+    }
     int ShowNotice(unsigned, unsigned id, const CString&, const CString&, const CString&, const CString&) override {
         return notices.push_back(id), 0;
     }
@@ -34,6 +42,7 @@ public:
     }
 
     bool accepts = true;
+    unsigned offeredQuality = 0, chosenQuality = 0;
     int answer = IDYES;
     std::function<void()> onPrompt = [] {};
     CString chosen;
@@ -126,6 +135,8 @@ TEST_F(ImageFileTest, DdsPixelsLieAsTheHeaderSays) {
         ASSERT_TRUE(image) << &file - files << resultText;
         EXPECT_EQ(GetColor(*image, 0, 0), (rgbPixel{255, 132, 0})) << &file - files;
         EXPECT_EQ(GetColor(*image, 1, 0), (rgbPixel{0, 0, 255})) << &file - files;
+        // Some programs don't say that there are a size and pixels.
+        EXPECT_TRUE(Decode("plain.dds", std::string(file).replace(8, 4, Little(0, 4)))) << &file - files << resultText;
     }
 }
 
@@ -168,6 +179,27 @@ TEST_F(ImageFileTest, BlackIsWhatTheFileMeansByIt) {
     EXPECT_EQ(GetColor(*fax, 0, 0), white);
 }
 
+TEST_F(ImageFileTest, BlackAndWhiteStayWhatTheyAreInPcxFiles) {
+    const CRef colors(new rgbBitmap(16, 1));
+    std::fill_n(colors->GetLine(0), 8, rgbPixel{255, 255, 255});
+    const std::string palette = Bytes({0, 0, 0, 255, 255, 255}), row = Bytes({0xC1, 0xFF, 0});
+    for (const bool isTurned : {false, true}) {
+        CLayerBitmap image;
+        const CRef indexed(new indexedBitmap(16, 1));
+        const rgbPixel lut[] = {{0, 0, 0}, {255, 255, 255}, {0, 0, 0}};
+        indexed->SetLut(lut + isTurned, 2);
+        for (int x = 0; x < 16; x++) indexed->GetLine(0)[x].index = (x < 8) != isTurned;
+        image.AddLayer(CRef(indexed).Detach());
+        for (const char* name : {"a.pcx", "a.dcx"}) {
+            ASSERT_TRUE(Save(name, image)) << name << resultText;
+            const std::string file = folder.Read(name), page = file.substr(file[0] == 10 ? 0 : 4100);
+            EXPECT_EQ(page.substr(16, 6), palette) << name << isTurned;
+            EXPECT_EQ(page.substr(128, 3), row) << name << isTurned;
+            EXPECT_EQ(GetBytes(Read(name)->GetLayer(0)->As<rgbBitmap>().Get()), GetBytes(colors.Get())) << name;
+        }
+    }
+}
+
 TEST_F(ImageFileTest, ADibMayHaveTheHeaderOfABmp) {
     const Image image = MakeGradient(5, 3);
     for (const char* name : {"a.dib", "a.bmp"}) {
@@ -207,6 +239,23 @@ TEST_F(ImageFileTest, FilesWithLinearValuesKeepThem) {
             ASSERT_TRUE(back) << name << resultText;
             EXPECT_LT(CompareBitmap(back->GetLayer(0), image->GetLayer(0)), 1) << name;
         }
+    }
+}
+
+TEST_F(ImageFileTest, TiffFilesOfEverySizeAreWritten) {
+    for (const int width : {4094, 4095, 4096, 4097}) { // around 65,536 bytes
+        CFrameBitmap pages;
+        for (int i = 0; i < 2; i++) {
+            auto page = std::make_unique<CLayerBitmap>();
+            page->AddLayer(MakeGradient(width, 16)->GetLayer(0)->CopyAsType(BITMAP_G8));
+            pages.AddTailFrame(page.release());
+        }
+        for (const char* name : {"a.tif", "a.ptif", "a.tiff64"}) {
+            ASSERT_TRUE(Save(name, *pages.GetFrame(0))) << name << width << resultText;
+            EXPECT_EQ(GetBytes(Read(name)->GetLayer(0)), GetBytes(pages.GetFrame(0)->GetLayer(0))) << name << width;
+        }
+        ASSERT_TRUE(Save("pages.tif", pages)) << width << resultText;
+        EXPECT_EQ(GetBytes(Read("pages.tif", 1)->GetLayer(0)), GetBytes(pages.GetFrame(1)->GetLayer(0))) << width;
     }
 }
 
@@ -684,6 +733,61 @@ TEST_F(ImageFileTest, PicturesPassThroughMemoryAndOptionsAreTold) {
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "GIF "_4cc, false)),
               "Compression: Yes\nProgressive: Yes\nAlpha: Yes\n");
     EXPECT_EQ(ToUtf8(C2DIo::GetParametersInfo({}, "HDR "_4cc, true)), "No parameters\n");
+}
+
+TEST_F(ImageFileTest, AJpegsQualityIsNoneForJpeg2000) {
+    const Image source = MakeGradient(64, 48, 99);
+    source->GetCustomData().SetUInt(ATTRIBUTE_QUALITY, 20);
+    ASSERT_TRUE(Save("a.jpg", *source)) << resultText;
+    const auto getLoss = [&](unsigned flags) {
+        const Image photo = Read("a.jpg");
+        EXPECT_TRUE(Save("a.jp2", *photo, flags)) << resultText;
+        return CompareBitmap(Read("a.jp2")->GetLayer(0), photo->GetLayer(0));
+    };
+    EXPECT_LT(getLoss(kQuiet), 1);
+    CUser user;
+    EXPECT_LT(getLoss(0), 1);
+    EXPECT_EQ(user.offeredQuality, 0u);
+    user.chosenQuality = 20;
+    EXPECT_GT(getLoss(0), 1);
+}
+
+TEST_F(ImageFileTest, ResolutionsStayTheSameInWholeNumbers) {
+    const Image image = MakeGradient(8, 8);
+    CCustomData& attributes = image->GetCustomData();
+    attributes.SetUInt(ATTRIBUTE_RES_UNIT, 2); // as in a PNG
+    SetProfiles(*image,
+                {{"xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf)"
+                         R"(-syntax-ns#"><rdf:Description rdf:about="" xmlns:tiff="http://ns.adobe.com/tiff/1.0/">)"
+                         "<tiff:ResolutionUnit>2</tiff:ResolutionUnit></rdf:Description></rdf:RDF></x:xmpmeta>"}});
+    for (const auto& [read, stored] : {std::pair(96.012, 96), std::pair(299.9994, 300)}) {
+        for (const char* name : {"a.jpg", "a.tif", "a.png"}) {
+            for (const uint32_t code : {ATTRIBUTE_RES_X, ATTRIBUTE_RES_Y}) attributes.SetFloat(code, float(read));
+            float x = 0;
+            ASSERT_TRUE(Save(name, *image)) << name << resultText;
+            Read(name)->GetCustomData().GetFloat(ATTRIBUTE_RES_X, x);
+            EXPECT_NEAR(x, stored, 0.02) << name;
+        }
+    }
+}
+
+TEST_F(ImageFileTest, TextsOfPngFilesAreReadInEveryForm) {
+    ASSERT_TRUE(Save("a.png", *MakeGradient(8, 8)));
+    const std::string file = folder.Read("a.png"),
+                      packed = Bytes({0x78, 1, 1, 7, 0, 0xF8, 0xFF}) + "Häuser" + Bytes({0x0E, 0x2E, 0x03, 0x6F});
+    const auto makeChunk = [](const std::string& text, uint32_t checksum) {
+        return Big(uint32_t(text.size()), 4) + "iTXt" + text + Big(checksum, 4);
+    };
+    const std::string chunks = makeChunk("Comment" + Bytes({0, 0, 0}) + "fr" + Bytes({0, 0}) + "été", 0x6B727B30) +
+                               makeChunk("Title" + Bytes({0, 1, 0, 0, 0}) + packed, 0xD7869323);
+    constexpr size_t kAfterHeader = 33;
+    const Image image = Decode("texts.png", std::string(file).insert(kAfterHeader, chunks));
+    ASSERT_TRUE(image) << resultText;
+    CString comment, title;
+    image->GetCustomData().GetString(ATTRIBUTE_COMMENT, comment);
+    image->GetCustomData().GetString(ExifAttribute(269), title);
+    EXPECT_EQ(ToUtf8(comment), "été");
+    EXPECT_EQ(ToUtf8(title), "Häuser");
 }
 
 /// ImageMagick runs with a policy for PDF of the test's own.
