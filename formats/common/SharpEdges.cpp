@@ -14,8 +14,9 @@
 #include <cmath>
 
 void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, float angle) {
-    constexpr double kFlat = 0.9998; // the cosine of a degree
-    constexpr size_t kMostFaces = 8; // of an edge, that are compared with each one: more are no surface
+    constexpr double kFlat = 0.9998;  // the cosine of a degree
+    constexpr size_t kMostFaces = 8;  // of an edge, that are compared with each one: more are no surface
+    constexpr double kBehind = -0.05; // a normal that leans so far would leave the face dark
     for (C3DEdge& edge : sharpEdges) edge = C3DEdge::Ordered(edge.first, edge.second);
     std::ranges::sort(sharpEdges);
 
@@ -36,7 +37,7 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     const std::span<const C3DTVector<float>> ofFaces = faceNormals->GetNormalVectorList()->GetPoints();
     const double cosine = std::cos(std::min(angle, kWidestSmoothAngle));
     CJoinedSets joined{size_t(cornerCount)};
-    bool isBent = false;
+    double smooth = 1, sharp = -2; // cosines of the furthest bend that is smooth, and of the least that is not
     CEdgeGraph graph;
     graph.Build(mesh);
     for (const auto& [edge, around] : graph) {
@@ -44,13 +45,14 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
         for (size_t i = 1; i < around.size(); i++)
             for (size_t j = i - std::min(i, kMostFaces); j < i; j++) {
                 const double bend = Dot(ofFaces[size_t(around[i])], ofFaces[size_t(around[j])]);
-                isBent |= bend < kFlat;
-                if (isSharp || bend < cosine) continue;
+                const bool isParted = isSharp || bend < cosine;
+                if (bend < kFlat) isParted ? sharp = std::max(sharp, bend) : smooth = std::min(smooth, bend);
+                if (isParted) continue;
                 for (const int point : {edge.first, edge.second})
                     joined.Join(getCorner(around[i], point), getCorner(around[j], point));
             }
     }
-    if (!isBent) return;
+    if (smooth == 1 && sharp == -2) return; // flat
 
     std::vector<int> ofCorners;
     C3DVectorList& normals = *channel->GetNormalVectorList();
@@ -62,11 +64,13 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     }
     channel->ComputeNormals(&geom);
     CTripleIndex distinct; // a flat face has the same one at all corners
-    std::vector<int> places;
-    for (const C3DTVector<float>& normal : normals.GetPoints())
-        places.push_back(distinct.Add({normal.x, normal.y, normal.z}));
-    SetValues(normals, distinct.GetTriples(), [](const auto& v) { return C3DTVector<float>(v[0], v[1], v[2]); });
     for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
-        for (int& corner : faces.GetCorners(face)) corner = places[size_t(corner)];
+        for (int& corner : faces.GetCorners(face)) {
+            const C3DTVector<float>& shared = *normals.ElementAt(corner);
+            const C3DTVector<float>& normal = Dot(ofFaces[face], shared) < kBehind ? ofFaces[face] : shared;
+            corner = distinct.Add({normal.x, normal.y, normal.z});
+        }
+    SetValues(normals, distinct.GetTriples(), [](const auto& v) { return C3DTVector<float>(v[0], v[1], v[2]); });
+    if (sharp < smooth) SetSaysOnlyAngle(*channel); // one that lies between these bends
     AddGroupNormals(object, channel.Detach());
 }

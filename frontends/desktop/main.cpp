@@ -8,12 +8,14 @@
 #include "engine/window/common/Pictures.h"
 #include "frontends/desktop/LauncherDlg.h"
 #include "frontends/desktop/Texts.h"
+#include "platform/core/SafeFile.h"
 #include "platform/core/Settings.h"
 #include "platform/core/TextTable.h"
 #include "platform/ui/Display.h"
 #include "platform/ui/Pictures.h"
 #include "platform/ui/Windows.h"
 #include "zortools/foundation/application/Application.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/text/UserTexts.h"
 #include "zortools/foundation/threads/CustomThread.h"
 #include "zortools/shell/update/OnlineUpgrade.h"
@@ -39,15 +41,22 @@ int TellOfNoDisplay() {
     return kNoDisplay;
 }
 
-/// Ctrl+C and a logout end the program at once, but are no crash: the next start must not offer a report of the model.
-void ForgetModelWhenStopped() {
+/// For an end without destructors that is no crash: the next start must not offer a report of the model.
+void CleanUp() {
+    SetCurrentOptimizedFile({});
+    CSafeFile::AbandonAll();
+    fileRemoveTmpFolder(); // with the pictures from within models
+}
+
+/// Ctrl+C and a logout end the program at once.
+void CleanUpWhenStopped() {
     static std::atomic<int> received;
     static sem_t stopped;
     sem_init(&stopped, 0, 0);
     std::thread([] {
         while (sem_wait(&stopped) != 0) {
         }
-        SetCurrentOptimizedFile({});
+        CleanUp();
         std::raise(received);
     }).detach();
 
@@ -64,7 +73,7 @@ void ForgetModelWhenStopped() {
         qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
             usual(type, context, text);
             if (!text.startsWith("The X11 connection broke") && !text.startsWith("The Wayland connection")) return;
-            SetCurrentOptimizedFile({});
+            CleanUp();
             std::_Exit(kNoDisplay);
         });
 }
@@ -112,7 +121,7 @@ int main(int count, char** arguments) {
     InitOmbrevaxUi();
     InstallQtTranslations(); // the engine may have chosen English
     SetupOmbrevaxCrashHandler(true);
-    ForgetModelWhenStopped();
+    CleanUpWhenStopped();
     OnlineCheckUpgrade(false, false);
 
     RunLauncher(files);

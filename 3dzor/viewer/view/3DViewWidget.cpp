@@ -13,7 +13,7 @@
 
 namespace {
 
-enum : unsigned { TEXT_VIEW_NAME = 9900, TEXT_NO_OPENGL = 9901, TEXT_CANNOT_DRAW = 9902 };
+enum : unsigned { TEXT_VIEW_NAME = 9900, TEXT_NO_OPENGL = 9901, TEXT_CANNOT_DRAW = 9902, TEXT_NO_FACES = 9903 };
 
 constexpr double kTurnPerHeight = 4;  // radians
 constexpr double kZoomPerStep = 1.2;  // of the wheel or a key
@@ -70,6 +70,7 @@ void C3DViewWidget::StartFrame() {
     m_isDrawing = true;
     m_isStale = false;
     if (m_source) m_frame.scene = std::exchange(m_source, {})();
+    if (m_frame.scene && m_frame.scene->vertices.empty()) return ReceiveFrame({}, TEXT_NO_FACES, false);
     m_frame.size = (size() * devicePixelRatioF()).expandedTo({1, 1});
     if (m_frame.scene && std::exchange(m_mustFit, false))
         m_frame.camera.Fit(*m_frame.scene, double(m_frame.size.width()) / m_frame.size.height());

@@ -9,6 +9,7 @@ constexpr TextEntry kTexts[] = {
      L"l'enregistrer."},
     {9902, L"The model is too large for the graphics card.\nYou can still reduce and save it.",
      L"Le modèle est trop grand pour la carte graphique.\nVous pouvez tout de même le réduire et l'enregistrer."},
+    {9903, L"This model has no faces to show.", L"Ce modèle n'a aucune face à montrer."},
 };
 const CTextTable kTable(kTexts);
 

@@ -72,6 +72,14 @@ CStringArray GetResults(CBatchPlan& plan, int models) {
     return results;
 }
 
+/// Whether any model lies below the folder in which it was found.
+bool HasSubfolders(const CBatchSources& sources) {
+    return std::ranges::any_of(sources.GetFiles(), [&](const CString& file) {
+        const CString root = sources.GetRoot(file);
+        return !root.IsEmpty() && fileStripName(file) != root;
+    });
+}
+
 /// Commas separate levels, too, but for those within a number: before decimals in French, or between thousands.
 QStringList SplitLevels(const QString& text, bool isShare) {
     static const QRegularExpression separator("(, |[ ;%])+"), thousands("^\\d{1,3}(,\\d{3})+$");
@@ -306,15 +314,20 @@ void CResultsPage::initializePage() {
 
 void CResultsPage::Update() {
     CBatchSettings& settings = m_plan.settings;
+    settings.besideEach = false;
+    settings.folder = GetPath(*m_folder).Trim();
+    const bool isOneFolder = !m_plan.GetRunSettings().besideEach;
+    m_intoFolder->setText(Text(isOneFolder ? TEXT_INTO_FOLDER : TEXT_INTO_SUCH_FOLDERS));
     settings.besideEach = m_intoEach->isChecked();
-    settings.folder = m_beside->isChecked() ? CString() : GetPath(settings.besideEach ? *m_each : *m_folder).Trim();
-    settings.recreatesTree = m_tree->isChecked();
-    m_tree->setEnabled(m_intoFolder->isChecked() && settings.withSubfolders);
+    if (!m_intoFolder->isChecked()) settings.folder = settings.besideEach ? GetPath(*m_each).Trim() : CString();
+    if (m_tree->isEnabled()) settings.recreatesTree = m_tree->isChecked();
     settings.name.Empty();
     settings.suffix = FromQString(m_suffix->text());
     settings.writesLog = m_log->isChecked();
 
     const CStringArray results = GetResults(m_plan, 1);
+    m_tree->setEnabled(m_intoFolder->isChecked() && isOneFolder && HasSubfolders(*m_plan.sources));
+    m_tree->setChecked(m_tree->isEnabled() && settings.recreatesTree);
     const bool isComplete = !results.IsEmpty() && (m_beside->isChecked() || !settings.folder.IsEmpty());
     QStringList lines;
     if (isComplete)

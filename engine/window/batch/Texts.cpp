@@ -62,6 +62,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_INTO_EACH, L"Into a folder beside each &model:", L"Dans un dossier à côté de chaque &modèle :"},
     {TEXT_CANCELLED_WITH_ERRORS, L"Cancelled. Results saved: %d. Errors: %d.",
      L"Annulé. Résultats enregistrés : %d. Erreurs : %d."},
+    {TEXT_INTO_SUCH_FOLDERS, L"&Into this folder, beside each model:", L"Dans ce &dossier, à côté de chaque modèle :"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -179,7 +179,9 @@ CModelSize CModelLevels::GetLevelSize() const {
             m_optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_POINTS)};
 }
 
-double CModelLevels::GetLevelShare() const {
+double CModelLevels::GetLevelShare(const CLevel& level) const {
+    if (IsFull(level)) return 1;
+    if (level.sizeMode & SIZE_BY_RATIO && !IsLowestLevel()) return std::min(level.size, m_highestShare);
     const int64_t removed = m_optimizer.GetPlacedLevelInfo(MRINFO_MAX_FACES) - GetLevelSize().faces;
     return m_highestShare - double(removed) / m_facesOfShare;
 }

@@ -64,9 +64,8 @@ public:
     C3DScene& ShowLevel(const CLevel& level);
     /// Of the level that was last shown.
     CModelSize GetLevelSize() const;
-    double GetLevelShare() const;
-    /// What merging has left of the model before its reduction.
-    double GetHighestShare() const { return m_highestShare; }
+    /// The share of the level that was last shown as this one: what was asked for, unless there is no such level.
+    double GetLevelShare(const CLevel& level) const;
     bool IsLowestLevel() const;
     /// What the full level is where the settings merge points or faces, with the same marks; else null, and it is the
     /// model.
@@ -90,6 +89,6 @@ private:
     unsigned m_dropped = 0;
     CSceneOptimizer m_optimizer;
     int m_facesOfShare = 0;
-    double m_highestShare = 1;
+    double m_highestShare = 1; // what merging has left of the model before its reduction
     CStringArray m_warnings;
 };

@@ -303,9 +303,7 @@ std::shared_ptr<const CDrawScene> COptimizerWnd::DrawLevel() {
         if (m_drawnLevel->isDraft) m_restTimer.start();
     }
     const bool isLowest = levels.IsLowestLevel();
-    const double share = m_level.sizeMode & SIZE_BY_RATIO && !isLowest
-                             ? std::min(m_level.size, levels.GetHighestShare())
-                             : levels.GetLevelShare();
+    const double share = levels.GetLevelShare(m_level);
     m_panel->ShowLevel(share, levels.GetLevelSize(), isLowest);
     m_view->SetCaption(FormatString(TEXT_LEVEL_SHOWN, FormatCount(levels.GetLevelSize().faces)));
     ShowTitle(share);
@@ -353,7 +351,8 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
 
 bool COptimizerWnd::Save() {
     CModelLevels& levels = m_sheet->GetLevels();
-    const CString suffix = FormatString(L"-%d", std::max(1, int(std::lround(100 * levels.GetLevelShare()))));
+    QString share = FormatNumber(100 * levels.GetLevelShare(m_level), 2);
+    const CString suffix = L"-" + FromQString(share.replace(',', '.')); // in every language
     if (m_saveDialog)
         m_saveDialog->SetSuffix(suffix);
     else

@@ -8,10 +8,6 @@ namespace {
 
 constexpr float kDegree = std::numbers::pi_v<float> / 180;
 
-int CountBent(const std::vector<float>& leans) {
-    return int(std::ranges::count_if(leans, [](float cosine) { return cosine < 0.99f; }));
-}
-
 }
 
 TEST(SharpEdges, PartTheNormalsOfASurface) {
@@ -19,15 +15,17 @@ TEST(SharpEdges, PartTheNormalsOfASurface) {
         const char* name;
         std::vector<C3DEdge> sharp;
         float angle;
-        int bent; ///< corners whose normal leans
+        int bent;     ///< corners whose normal leans
+        bool isAngle; ///< some angle would say as much
     } cases[] = {
-        {"none", {}, kWidestSmoothAngle, 8},
-        {"a fold", {{2, 3}}, kWidestSmoothAngle, 4},
-        {"by the angle", {}, 45 * kDegree, 4},
-        {"by both, turned round", {{3, 2}}, 45 * kDegree, 0},
-        {"both, twice and with edges that no face has", {{4, 5}, {2, 3}, {2, 3}, {0, 5}, {-1, 99}}, 3, 0},
+        {"none", {}, kWidestSmoothAngle, 8, true},
+        {"the lesser fold", {{2, 3}}, kWidestSmoothAngle, 4, false},
+        {"the greater one", {{4, 5}}, kWidestSmoothAngle, 4, true},
+        {"by the angle", {}, 45 * kDegree, 4, true},
+        {"by both, turned round", {{3, 2}}, 45 * kDegree, 0, true},
+        {"both, twice and with edges that no face has", {{4, 5}, {2, 3}, {2, 3}, {0, 5}, {-1, 99}}, 3, 0, true},
     };
-    for (const auto& [name, sharp, angle, bent] : cases) {
+    for (const auto& [name, sharp, angle, bent, isAngle] : cases) {
         SCOPED_TRACE(name);
         // Three squares that bend by 30 and by 60 degrees.
         const CRef<C3DObject> sheet(MakeMesh({{0, 0, 0},
@@ -40,10 +38,10 @@ TEST(SharpEdges, PartTheNormalsOfASurface) {
                                               {1.866f, 1, 1.5f}},
                                              {{0, 2, 3, 1}, {2, 4, 5, 3}, {4, 6, 7, 5}}));
         ApplySharpEdges(*sheet, sharp, angle);
-        const std::vector<float> leans = GetLeans(*sheet);
-        ASSERT_EQ(leans.size(), 12u);
-        EXPECT_EQ(CountBent(leans), bent);
+        EXPECT_EQ(GetLeans(*sheet).size(), 12u);
+        EXPECT_EQ(CountBent(*sheet), bent);
         EXPECT_TRUE(SaysOnlyGroups(*sheet->GetChannels()->GetSpecNormalChannel()));
+        EXPECT_EQ(SaysOnlyAngle(*sheet->GetChannels()->GetSpecNormalChannel()), isAngle);
     }
 }
 

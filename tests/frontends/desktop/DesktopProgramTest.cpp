@@ -32,9 +32,9 @@ protected:
     }
 
     void Start(const std::string& arguments) {
-        const std::string command = "cd " + folder.Path().native() + " && HOME=" + home.Path().native() +
-                                    " exec env -u XDG_CONFIG_HOME -u XDG_DATA_HOME QT_QPA_PLATFORM=xcb " PROGRAM " " +
-                                    arguments;
+        const std::string command =
+            "cd " + folder.Path().native() + " && HOME=" + home.Path().native() + " TMPDIR=" + home.Path().native() +
+            " exec env -u XDG_CONFIG_HOME -u XDG_DATA_HOME QT_QPA_PLATFORM=xcb " PROGRAM " " + arguments;
         if ((process = fork()) != 0) return;
         execl("/bin/sh", "sh", "-c", command.c_str(), nullptr);
         _exit(127);
@@ -185,6 +185,19 @@ TEST_F(DesktopProgram, OffersTheModelOfARunThatCrashedOrWasKilled) {
     ASSERT_TRUE(Sees("Technical Support"));
     Press("Escape");
     Quit();
+}
+
+TEST_F(DesktopProgram, LeavesNoPicturesFromWithinAModelWhenItIsEnded) {
+    ASSERT_TRUE(folder.RunCommandLine("lighthouse.obj a.skp --ratio 1"));
+    const std::string find = "find " + home.Path().native() + "/ombrevax-* -type f 2>&1";
+    for (const char* command : {"kill $(xdotool getwindowfocus getwindowpid)", "xdotool getwindowfocus windowkill"}) {
+        Start("-us a.skp");
+        ASSERT_TRUE(Sees("a.skp - Ombrevax"));
+        EXPECT_THAT(Ask(find), HasSubstr(".png"));
+        Ask(command);
+        waitpid(std::exchange(process, 0), nullptr, 0);
+        EXPECT_THAT(Ask(find), HasSubstr("No such file")) << command;
+    }
 }
 
 TEST_F(DesktopProgram, NamesTheCommandLineWhereThereIsNoDisplay) {

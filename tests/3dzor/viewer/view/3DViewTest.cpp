@@ -17,6 +17,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 constexpr int kSide = 100;
@@ -226,6 +228,24 @@ TEST_F(ViewTest, TheWindowMergesChangesAndFollowsTheMouse) {
     Drag(&view, {100, 100}, {200, 150});
     view.Fit();
     EXPECT_NE(look(), fitted);
+}
+
+TEST_F(ViewTest, AModelWithoutFacesSaysSo) {
+    C3DViewWidget view;
+    Show(view);
+    const auto look = [&](const std::shared_ptr<const CDrawScene>& drawn) {
+        view.ShowScene([drawn] { return drawn; });
+        EXPECT_TRUE(WaitFor([&] { return view.IsUpToDate(); }));
+        return view.grab().toImage();
+    };
+    const auto square = CDrawSceneMaker().Make(*Read(kSquare + "f 1 2 3 4\n"));
+    const QImage text = look(std::make_shared<CDrawScene>());
+    std::set<QRgb> colors; // along a line, which is plain where there is only a background
+    for (int x = 0; x < text.width(); ++x) colors.insert(text.pixel(x, text.height() / 2));
+    EXPECT_GT(colors.size(), 1u);
+    const QImage fitted = look(square);
+    view.Fit();
+    EXPECT_EQ(look(square), fitted) << "the first faces are to be fitted";
 }
 
 TEST_F(ViewTest, OppositeKeysUndoEachOtherAndOnlyPlainArrowsTurn) {

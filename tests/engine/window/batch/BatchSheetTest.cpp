@@ -261,7 +261,9 @@ TEST_F(BatchSheetTest, FilesOfSeveralFoldersHaveTheirResultsInOneOrBesideEach) {
     const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
     options.flags |= BATCH_WITHOUT_LIST;
     options.files = {folder.Write("first/a.obj", mesh), folder.Write("second/b.obj", mesh)};
-    for (const CString& typed : {CString(L"light"), folder.File("all")}) {
+    const std::pair<CString, const char*> runs[] = {{L"light", "&Into this folder, beside each model:"},
+                                                    {folder.File("all"), "&Into this folder:"}};
+    for (const auto& [typed, choice] : runs) {
         CModalAnswers answers;
         answers.Then([&](QWidget& wizard) {
             Click(OnPage(wizard, CSourcesPage::kDirectory));
@@ -270,9 +272,14 @@ TEST_F(BatchSheetTest, FilesOfSeveralFoldersHaveTheirResultsInOneOrBesideEach) {
             Click(Next(wizard));
             Click(Next(wizard));
             Fill(OnPage(wizard, CResultsPage::kFolder), ToQString(typed));
+            EXPECT_EQ(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kIntoFolder))), choice);
+            EXPECT_FALSE(OnPage(wizard, CResultsPage::kTree)->isEnabled()) << "there are no sub-folders";
+            EXPECT_FALSE(OnPage(wizard, CResultsPage::kTree)->property("checked").toBool());
+            SaveScreenshot(wizard, "batch-folders");
             Click(Next(wizard));
         });
         ASSERT_TRUE(DoBatchOptimization(options));
+        EXPECT_TRUE(CBatchSettings(record).recreatesTree) << "the choice for folders stays";
     }
     for (const char* result : {"first/light/a.obj", "second/light/b.obj", "all/a.obj", "all/b.obj"})
         EXPECT_TRUE(folder.Has(result)) << result;

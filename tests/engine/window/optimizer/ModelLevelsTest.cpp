@@ -135,7 +135,8 @@ TEST_F(ModelLevelsTest, TintWhatIsLeftOutBeforeAndAfterComputing) {
     EXPECT_EQ(countTinted(levels->ShowModel(recipe)), tower->GetFaceNbr());
     ASSERT_TRUE(levels->Compute(recipe));
     EXPECT_EQ(countTinted(levels->ShowLevel({0.1})), tower->GetFaceNbr());
-    EXPECT_NEAR(levels->GetLevelShare(), 0.1, 0.001);
+    const double faces = double(levels->GetLevelSize().faces);
+    EXPECT_NEAR(levels->GetLevelShare({faces, SIZE_FACES | SIZE_BY_COUNT}), 0.1, 0.001);
     EXPECT_EQ(levels->GetLevelSize().faces, levels->MakeResult({0.1})->GetFaceNbr());
     EXPECT_EQ(countTinted(levels->ShowModel({})), 0);
 

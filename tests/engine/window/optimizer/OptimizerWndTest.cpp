@@ -269,6 +269,20 @@ TEST_F(OptimizerWndTest, AFailedSaveLeavesTheResultAndReplacingIsAsked) {
     EXPECT_EQ(folder.Compare("lighthouse.obj", "theirs.obj"), "");
 }
 
+TEST_F(OptimizerWndTest, TheProposedNameHasTheShareThatIsShown) {
+    Open();
+    Compute();
+    CModalAnswers answers;
+    for (const char* share : {"12.5", "0.8", "100"}) {
+        Enter(CLevelPanel::kShare, share);
+        answers.Then([&](QWidget& dialog) {
+            EXPECT_EQ(TextOf(FindControl(&dialog, CSaveResultDlg::kName)), std::string("lighthouse-") + share);
+            Click(FindControl(&dialog, IDCANCEL));
+        });
+        Click(Apply());
+    }
+}
+
 TEST_F(OptimizerWndTest, AFormatThatCannotBeWrittenAsksForAnother) {
     CheckDialog("save",
                 [&] { return std::make_unique<CSaveResultDlg>(folder.File("old.a3d"), L"-5", false, nullptr); });
@@ -414,6 +428,7 @@ TEST_F(OptimizerWndTest, SavingTellsLikeARunWhereAClosedSurfaceHasComeToTouchIts
     });
     answers.Press(IDOK);
     Click(Apply());
+    EXPECT_TRUE(folder.Has("ring-5.obj"));
     ASSERT_EQ(answers.GetMessages().size(), 2);
     for (const QString& message : answers.GetMessages()) EXPECT_THAT(message.toStdString(), HasSubstr(told.str()));
 }
