@@ -76,9 +76,9 @@ public:
     /// False when something was lost that belonged to the old points and polygons.
     bool Run() {
         const bool keepsTextures = KeepTextures();
-        ExportNormals();
+        const bool hasNormals = ExportNormals();
         ExportWeights();
-        ExportPhong();
+        ExportPhong(hasNormals);
         int selections = 0;
         for (CChannel* channel : WalkChannels(m_mesh.GetChannels(), CHANNEL_UVW)) {
             if (!keepsTextures) ExportMaterials(channel, selections);
@@ -105,13 +105,15 @@ private:
         return tag;
     }
 
-    void ExportNormals() {
+    /// False when the angle of a phong tag says it all.
+    bool ExportNormals() {
         // A phong tag has one angle only.
         const CRef<CSpecNormalChannel> normals =
             HasSeveralSmoothAngles(m_mesh, m_scene)
                 ? GetNormalsOfExchangedAxes(m_mesh, m_scene)
                 : CRef<CSpecNormalChannel>::Share(m_mesh.GetChannels()->GetSpecNormalChannel());
         if (normals) SetNormals(GetTag(c4d::TAG_NORMALS, kNormalChannel, L"normal0"), GetNormals(*normals));
+        return bool(normals);
     }
 
     void ExportWeights() {
@@ -123,9 +125,10 @@ private:
         }
     }
 
-    void ExportPhong() {
-        if (m_object.FindTag(c4d::TAG_PHONG)) return;
-        c4d::Node& tag = m_object.Append(c4d::TAGS, c4d::TAG_PHONG);
+    void ExportPhong(bool hasNormals) {
+        c4d::Node* const old = m_object.FindTag(c4d::TAG_PHONG);
+        if (old && hasNormals) return;
+        c4d::Node& tag = old ? *old : m_object.Append(c4d::TAGS, c4d::TAG_PHONG);
         tag.Set(c4d::PHONG_ON, c4d::Int(1));
         tag.Set(c4d::PHONG_LIMITED, c4d::Int(1));
         tag.Set(c4d::PHONG_ANGLE, c4d::Real(GetSmoothAngle(m_mesh, m_scene)));

@@ -1,5 +1,6 @@
 #include "formats/cinemaport/SceneImport.h"
 
+#include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/cinemaport/MaterialImport.h"
@@ -7,6 +8,7 @@
 #include "formats/cinemaport/PrimitiveImport.h"
 #include "formats/common/MeshBuilding.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/SharpEdges.h"
 #include "platform/c4d/Object.h"
 #include "platform/core/Lookup.h"
 
@@ -39,14 +41,31 @@ bool StopsGenerators(const c4d::Node& object) {
     return tag && tag->Get(c4d::STOP_GENERATORS).GetInt();
 }
 
-/// Up to which angle a mesh is smooth: without a tag it is flat. Those in a cache may leave the tag to its owner.
-float GetPhongAngle(const c4d::Node& object, bool inCache) {
+std::vector<C3DEdge> GetEdgeBreaks(const c4d::Node& object, const C3DFaceList& faces) {
+    std::vector<C3DEdge> edges;
+    const c4d::Token* const breaks = object.GetChunk().Find(c4d::CHUNK_EDGE_BREAKS);
+    if (!breaks) return edges;
+    for (const c4d::Range& range : GetSelection(*breaks))
+        for (int64_t side = range.first; side <= range.last && side / 4 < faces.GetSize(); side++) {
+            const std::span<const int> corners = faces.GetCorners(size_t(side / 4));
+            const size_t last = corners.size() - 1, from = std::min(size_t(side % 4), last);
+            edges.emplace_back(corners[from], corners[side % 4 == 3 ? 0 : std::min(from + 1, last)]);
+        }
+    return edges;
+}
+
+/// How smooth a mesh is: without a tag it is flat. Those in a cache may leave the tag to its owner.
+void ImportPhong(const c4d::Node& object, C3DGeomObject& mesh, bool inCache) {
     const c4d::Node* tag = object.FindTag(c4d::TAG_PHONG);
     for (const c4d::Node* owner = &object; !tag && inCache && (owner = owner->GetParent());)
         tag = owner->FindTag(c4d::TAG_PHONG);
-    if (!tag) return 0;
+    if (!tag) return mesh.SetSmoothAngle(0);
     const auto angle = float(tag->Get(c4d::PHONG_ANGLE).GetReal());
-    return tag->Get(c4d::PHONG_LIMITED).GetInt() && std::isfinite(angle) ? angle : std::numbers::pi_v<float>;
+    const bool isLimited = tag->Get(c4d::PHONG_LIMITED).GetInt() && std::isfinite(angle);
+    mesh.SetSmoothAngle(isLimited ? angle : std::numbers::pi_v<float>);
+    if (!tag->Get(c4d::PHONG_EDGE_BREAKS).GetInt() || mesh.GetChannels()->GetSpecNormalChannel()) return;
+    if (std::vector<C3DEdge> breaks = GetEdgeBreaks(object, *mesh.GetFaceList()); !breaks.empty())
+        ApplySharpEdges(mesh, std::move(breaks), mesh.GetSmoothAngle());
 }
 
 class CSceneImport {
@@ -164,7 +183,7 @@ void CSceneImport::ImportObject(const c4d::Node& object, C3DSceneNode& node, boo
 
 void CSceneImport::SetMesh(C3DSceneNode& node, const c4d::Node& object, CRef<C3DGeomObject> mesh, bool inCache) {
     if (!mesh) return;
-    mesh->SetSmoothAngle(GetPhongAngle(object, inCache));
+    ImportPhong(object, *mesh, inCache);
     mesh->SetFaceMode(m_materials.ApplyTextureTags(object, *mesh) ? FACE_MODE_TWO_SIDED : FACE_MODE_ONE_SIDED);
     if (mesh->GetFaceList()->GetNumberOfFaces(FACE_INVALID, true) > 0) mesh->Clean();
     mesh->FlipNormals(); // the exchange of y and z, which follows, mirrors

@@ -7,6 +7,8 @@
 #include "3dzor/mesh/points/EqualPoints.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "3dzor/scene/tree/SceneWalks.h"
+#include "formats/common/WriterTools.h"
 #include "platform/core/JoinedSets.h"
 
 #include <algorithm>
@@ -138,12 +140,22 @@ void ApplySmoothingGroups(C3DGeomObject& object, std::span<const uint32_t> group
     uint32_t common = groups[0];
     for (const uint32_t group : groups) common = kind == GroupKind::Bits || group == common ? common & group : 0;
     if (common != 0 && !isTorn) return object.SetSmoothAngle(kWidestSmoothAngle);
-    CSpecNormalChannel* const normals = CGroupNormals(*faces, *object.GetPointList(), groups, kind).Make();
+    AddGroupNormals(object, CGroupNormals(*faces, *object.GetPointList(), groups, kind).Make());
+}
+
+void AddGroupNormals(C3DGeomObject& object, CSpecNormalChannel* normals) {
     normals->GetCustomData().SetBool(kOnlyGroups, true);
     object.AddChannel(normals);
 }
 
 bool SaysOnlyGroups(CChannel& channel) { return channel.GetCustomData().HasData(kOnlyGroups); }
+
+void ReportLostNormals(const C3DScene& scene, CSceneExportOptions& options) {
+    for (const auto& [node, object] : WalkGeometry(scene))
+        if (CChannel* const normals = object->GetChannels()->GetSpecNormalChannel();
+            normals && !SaysOnlyGroups(*normals))
+            ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
+}
 
 namespace {
 

@@ -146,10 +146,10 @@ void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options
     }
 }
 
-std::string ToLineText(const CString& name) {
+std::string ToLineText(const CString& name, bool keepsTabs) {
     std::string text = ToUtf8(name);
-    std::replace_if(
-        text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; }, '_');
+    const auto isForbidden = [&](char c) { return static_cast<unsigned char>(c) < ' ' && !(keepsTabs && c == '\t'); };
+    std::ranges::replace_if(text, isForbidden, '_');
     return text;
 }
 

@@ -73,8 +73,9 @@ CRGBColor GetSeenColor(const C3DMaterial& material);
 /// The same for formats whose textures are multiplied by it: a grey below a texture that hides the colour.
 CRGBColor GetTint(const C3DMaterial& material, const C3DScene& scene);
 
-/// A name as UTF-8 that stays in its line of a text file, whatever the name holds.
-std::string ToLineText(const CString& name);
+/// A name as UTF-8 that stays in its line of a text file, whatever the name holds. A picture is found only with its
+/// tabs.
+std::string ToLineText(const CString& name, bool keepsTabs = false);
 
 /// Writes the sum of a coordinate and the whole number that it is counted from, with the decimals that the coordinate
 /// has by itself: 5412345.68 for 345.68 and 5412000. Returns the end of the text, which has 24 characters at most.

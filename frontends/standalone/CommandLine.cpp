@@ -5,6 +5,7 @@
 #include "frontends/standalone/Texts.h"
 #include "platform/core/TextTable.h"
 #include "zortools/foundation/files/FilePath.h"
+#include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -23,6 +24,7 @@ constexpr double kAnyNumber = std::numeric_limits<float>::max();
 /// An option's value, with the option's name for complaints.
 struct CValue {
     CString option, text;
+    CString next{}; // the word behind it
 
     /// Whoever is refused learns what the option takes.
     [[noreturn]] void Refuse(const CString& taken) const {
@@ -34,7 +36,12 @@ struct CValue {
         Refuse(max < kAnyNumber ? FormatString(TEXT_TAKES_NUMBER, int(min), int(max))
                                 : FormatString(TEXT_TAKES_NUMBER_FROM, int(min)));
     }
-    CStringArray GetList() const { return SplitAtCommas(text); }
+    CStringArray GetList() const {
+        const bool mayGoOn = next.Find(L',') == 0 || (text.Str().ends_with(L',') && next.Find(L'-') != 0);
+        if (mayGoOn && !next.IsEmpty() && !fileExists(next) && !fileFindParser(next, 0))
+            throw CUsageError(FormatString(TEXT_LIST_IS_CUT, option, text, next));
+        return SplitAtCommas(text);
+    }
     /// The modes of the word that the text is.
     unsigned Choose(std::initializer_list<std::pair<const wchar_t*, unsigned>> words) const {
         CStringArray taken;
@@ -225,7 +232,7 @@ constexpr COption kOptions[] = {
     {L"--merge-points", true,
      [](CCommandLine& line, const CValue& value) {
          line.settings.healsSeams = value.text != L"no";
-         if (line.settings.healsSeams) line.settings.mergeDistance = float(value.GetNumber(0, kAnyNumber));
+         line.settings.mergeDistance = line.settings.healsSeams ? float(value.GetNumber(0, kAnyNumber)) : -1;
      }},
     {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
 };
@@ -243,12 +250,25 @@ const COption* FindOption(const CString& word) {
     return option == std::end(kOptions) ? nullptr : option;
 }
 
+/// Web pages make one long dash of two short ones, and blanks at which no word ends.
+void RefuseLongDashes(const CString& word) {
+    constexpr std::wstring_view kLong = L"\u2010\u2011\u2012\u2013\u2014\u2015\u2212", kBlanks = L" \u00A0\u2007\u202F";
+    const std::wstring text = GetOptionName(word).Str();
+    const size_t start = text.find_first_not_of(L'-' + std::wstring(kLong)), end = text.find_first_of(kBlanks);
+    const bool isPlain = text.find_first_of(kLong) >= start && end == text.npos;
+    if (start == 0 || start >= end || isPlain) return;
+    const CString name = text.substr(start, end - start);
+    for (const CString& plain : {L"--" + name, L"-" + name})
+        if (FindOption(plain)) Fail(TEXT_TYPE_PLAIN, word, plain);
+}
+
 /// Takes up names and options. Returns the option that says what is left.
 CString ReadArguments(CCommandLine& line, std::span<char*> arguments) {
     bool areAllNames = false;
     CString size;
     for (size_t i = 0; i < arguments.size(); ++i) {
         CString word = FromUtf8(arguments[i]);
+        if (!areAllNames) RefuseLongDashes(word);
         if (areAllNames || word.Find(L'-') != 0 || word == L"-") {
             if (word.IsEmpty()) Fail(TEXT_NAME_RESULT); // an unset variable in quotes
             line.files.Add(word);
@@ -266,9 +286,11 @@ CString ReadArguments(CCommandLine& line, std::span<char*> arguments) {
         CValue value{name, word.Mid(name.GetLength() + 1)};
         if (option->hasValue && !holdsValue) {
             if (++i < arguments.size()) value.text = FromUtf8(arguments[i]);
+            RefuseLongDashes(value.text);
             // The shell leaves nothing of an unset variable, so that the next option stands there.
             if (i == arguments.size() || value.text == L"--" || FindOption(value.text)) Fail(TEXT_NEEDS_VALUE, name);
         }
+        if (i + 1 < arguments.size()) value.next = FromUtf8(arguments[i + 1]);
         option->apply(line, value);
         if (name != L"--ratio" && name != L"--faces" && name != L"--points") continue;
         if (!size.IsEmpty() && size != name) Fail(TEXT_TWO_SIZES, size, name);

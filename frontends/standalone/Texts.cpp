@@ -156,6 +156,10 @@ Ecrit : %s
     {TEXT_TAKES_FOLDER,
      L"a folder, with a / behind it if it is named like a file; the name of a result stands behind its model",
      L"un dossier, suivi d'un / s'il porte un nom de fichier ; le nom d'un résultat se met derrière le modèle"},
+    {TEXT_LIST_IS_CUT, L"a blank cuts the list of %s: \"%s %s\"; leave it out, or put quotes around the list",
+     L"un espace coupe la liste de %s : « %s %s » ; supprimez-le, ou mettez la liste entre guillemets"},
+    {TEXT_TYPE_PLAIN, L"\"%s\" holds a long dash or a blank, as text from web pages may; type %s",
+     L"« %s » contient un tiret long ou un espace, comme parfois le texte des pages web ; tapez %s"},
 };
 
 const CTextTable g_texts(kTexts);

@@ -28,4 +28,6 @@ enum : unsigned {
     TEXT_NEEDS_FORMAT,
     TEXT_FOLDERS_FAILED,
     TEXT_TAKES_FOLDER,
+    TEXT_LIST_IS_CUT,
+    TEXT_TYPE_PLAIN,
 };

@@ -15,7 +15,7 @@ void CBlockWriter::Finish() {
 
 void CBlockWriter::Append(Quoted quoted) {
     m_text += '"';
-    for (const char c : quoted.text) m_text += c == '"' || static_cast<unsigned char>(c) < ' ' ? '_' : c;
+    for (const char c : quoted.text) m_text += c == '"' || (static_cast<unsigned char>(c) < ' ' && c != '\t') ? '_' : c;
     m_text += '"';
 }
 

@@ -98,7 +98,7 @@ bool IsIndexed(const Node& tag) {
 }
 
 void RemoveIndexedChunks(Node& object) {
-    constexpr int32_t kIndexedChunks[] = {110117, 110118, 110119, 110128, 110132, 110133};
+    constexpr int32_t kIndexedChunks[] = {110117, 110118, 110119, 110128, CHUNK_EDGE_BREAKS, 110133};
     object.GetChunk().items.remove_if([&](const Token& item) {
         return item.kind == Token::CHUNK && std::ranges::count(kIndexedChunks, item.id) > 0;
     });

@@ -199,8 +199,8 @@ void SetWeights(Node& tag, std::span<const float> weights) {
     StartData(tag, 1, weights.size()).Add(MakeArray(FLOATS, weights, put), Int(8));
 }
 
-std::vector<Range> GetSelection(const Node& tag) {
-    auto pairs = ReadPairs(tag.GetChunk().Find(CHUNK_SELECTION));
+std::vector<Range> GetSelection(const Token& holder) {
+    auto pairs = ReadPairs(holder.Find(CHUNK_SELECTION));
     std::ranges::sort(pairs);
     std::vector<Range> ranges;
     for (const auto& [first, last] : pairs) {

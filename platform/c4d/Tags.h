@@ -36,8 +36,9 @@ struct Range {
     int32_t first, last;
     bool operator==(const Range&) const = default;
 };
-/// Ascending, apart from one another and without negative indices.
-std::vector<Range> GetSelection(const Node& tag);
+/// What the chunk of a tag or another one selects: ascending, apart from one another and without negative indices.
+std::vector<Range> GetSelection(const Token& holder);
+inline std::vector<Range> GetSelection(const Node& tag) { return GetSelection(tag.GetChunk()); }
 void SetPolygonSelection(Node& tag, std::span<const Range> ranges);
 
 struct Segment {

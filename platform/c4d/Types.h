@@ -28,6 +28,7 @@ enum ChunkId : int32_t {
     CHUNK_VIEWS = 110123,
     CHUNK_FURTHER_SETTINGS = 110125,
     CHUNK_SHADERS = 110131,
+    CHUNK_EDGE_BREAKS = 110132, ///< 4 * polygon + side, which runs from the corner of that number to the next one
     CHUNK_MATERIALS = 110308,
     CHUNK_POINT_OBJECT = 1001091,
 };
@@ -105,6 +106,7 @@ enum ParameterKey : int32_t {
     PHONG_ON = 1000,
     PHONG_LIMITED = 1001,
     PHONG_ANGLE = 1002,
+    PHONG_EDGE_BREAKS = 1003,
 
     MATERIAL_BUMP_STRENGTH = 1009,
     MATERIAL_USE_NORMAL_MAP = 2013,

@@ -17,6 +17,14 @@ public:
         a = Find(a), b = Find(b);
         At(std::max(a, b)) = std::min(a, b);
     }
+    /// Counts the sets and tells for each number the place of its set among them, in the order of their lowest numbers.
+    size_t CountSets(std::vector<int>& places) {
+        int count = 0;
+        places.resize(m_lower.size());
+        for (int number = 0; number < int(places.size()); number++)
+            places[size_t(number)] = Find(number) == number ? count++ : places[size_t(Find(number))];
+        return size_t(count);
+    }
 
 private:
     int& At(int number) { return m_lower[size_t(number)]; }

@@ -9,12 +9,14 @@
 #include <cstring>
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <linux/magic.h>
 #include <memory>
 #include <mutex>
 #include <set>
 #include <sys/file.h>
 #include <sys/sendfile.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -173,18 +175,26 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
     m_replacesBytes = exists && old.st_size > 0;
     if (exists) TakeOverNotes(m_descriptor, m_target); // before its mode may forbid it
     m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
-    if (g_save) g_save->m_files.emplace_back(m_temporary, m_target);
+    if (g_save) g_save->m_files[{m_temporary, m_target}] = false;
     return true;
+}
+
+/// Puts the bytes on the disk, and those of all files that belong to this one.
+bool CSafeFile::Sync() const {
+    if (!g_save) return ::fsync(m_descriptor) == 0;
+    bool& isOnDisk = g_save->m_files[{m_temporary, m_target}];
+    isOnDisk = isOnDisk || ::fsync(m_descriptor) == 0;
+    return isOnDisk && g_save->Sync();
 }
 
 void CSafeFile::Commit() {
     Flush();
     // Else a power cut could leave neither the old bytes nor the new ones. A new name has nothing to lose.
-    if (m_replacesBytes && (::fsync(m_descriptor) != 0 || (g_save && !g_save->Sync())))
-        throw CFileException::FromSystem(errno, m_path);
+    if (m_replacesBytes && !Sync()) throw CFileException::FromSystem(errno, m_path);
     Close();
     if (m_temporary.empty()) return;
     if (g_save) g_save->m_check(m_path);
+    if (g_save && m_replacesBytes) g_save->HoldReplaced(m_target);
     {
         const std::lock_guard lock(unfinished.lock);
         if (m_keepsOldFile ? !Overwrite() : ::rename(m_temporary.c_str(), m_target.c_str()) != 0)
@@ -246,14 +256,28 @@ void CSafeFile::AbandonAll() {
 CFilesOfOneSave::CFilesOfOneSave(std::function<void(const CString&)> check)
     : m_outer(std::exchange(g_save, this)), m_check(std::move(check)) {}
 
-CFilesOfOneSave::~CFilesOfOneSave() { g_save = m_outer; }
+CFilesOfOneSave::~CFilesOfOneSave() {
+    if (m_replaced >= 0) ::close(m_replaced);
+    g_save = m_outer;
+}
 
-bool CFilesOfOneSave::Sync() const {
-    return std::ranges::all_of(m_files, [](const auto& names) {
+/// To free a replaced file may take ext4 longer than all the rest, and a kill meanwhile would leave a new model with
+/// its old materials. So the first stays until the save ends. (NFS would move an open file out of the way beforehand.)
+void CFilesOfOneSave::HoldReplaced(const std::string& path) {
+    struct statfs disk {};
+    if (m_replaced < 0 && ::statfs(path.c_str(), &disk) == 0 && disk.f_type == EXT4_SUPER_MAGIC)
+        m_replaced = ::open(path.c_str(), O_PATH | O_CLOEXEC);
+}
+
+/// Each file once, so that nothing takes time between the renames of two that belong together.
+bool CFilesOfOneSave::Sync() {
+    return std::ranges::all_of(m_files, [](auto& entry) {
+        auto& [names, isOnDisk] = entry;
+        if (isOnDisk) return true;
         int file = ::open(names.first.c_str(), O_RDONLY | O_CLOEXEC);
         if (file < 0) file = ::open(names.second.c_str(), O_RDONLY | O_CLOEXEC);
         if (file < 0) return true; // it was given up
-        const bool isOnDisk = ::fsync(file) == 0;
+        isOnDisk = ::fsync(file) == 0;
         const int failure = errno;
         ::close(file);
         errno = failure;

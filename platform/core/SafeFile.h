@@ -36,6 +36,7 @@ public:
     static void AbandonAll();
 
 private:
+    bool Sync() const;
     bool Overwrite();
 
     std::string m_target;    // what the temporary file becomes; links are followed
@@ -46,7 +47,7 @@ private:
 };
 
 /// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them
-/// replaces an old one before all are on the disk. What is still open then has been flushed.
+/// replaces an old one before all are on the disk. What is still open then is whole and has been flushed.
 class CFilesOfOneSave {
 public:
     /// `check` is called with each file just before it gets its place, and throws when that would cost what others have
@@ -58,11 +59,14 @@ public:
 
 private:
     friend class CSafeFile;
-    bool Sync() const;
+    bool Sync();
+    void HoldReplaced(const std::string& path);
 
     CFilesOfOneSave* const m_outer;
     const std::function<void(const CString&)> m_check;
-    std::vector<std::pair<std::string, std::string>> m_files; // the temporary one, and what it becomes
+    // The temporary one, and what it becomes; whether its bytes are on the disk.
+    std::map<std::pair<std::string, std::string>, bool> m_files;
+    int m_replaced = -1;
 };
 
 /// Keeps names for new files from all other processes and threads, as long as it lasts.

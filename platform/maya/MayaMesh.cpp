@@ -1,5 +1,6 @@
 #include "platform/maya/MayaMesh.h"
 
+#include "platform/core/JoinedSets.h"
 #include "platform/core/PolygonOutline.h"
 
 #include <cmath>
@@ -24,16 +25,9 @@ std::vector<uint32_t> GetNextCorners(const CMayaMesh& mesh) {
 
 /// Numbers the fans in the order in which the corners first meet them; returns their count.
 size_t FindFans(const CMayaMesh& mesh, const std::vector<uint32_t>& next, std::vector<int>& fans) {
-    std::vector<uint32_t> leader(next.size()); // never a later corner
-    std::iota(leader.begin(), leader.end(), 0u);
-    const auto find = [&](uint32_t corner) {
-        while (leader[corner] != corner) corner = leader[corner] = leader[leader[corner]];
-        return corner;
-    };
+    CJoinedSets joined(next.size());
     const auto join = [&](uint32_t a, uint32_t b) {
-        if (mesh.GetPoint(a) != mesh.GetPoint(b)) return;
-        a = find(a), b = find(b);
-        leader[std::max(a, b)] = std::min(a, b);
+        if (mesh.GetPoint(a) == mesh.GetPoint(b)) joined.Join(int(a), int(b));
     };
     std::vector<int> firstUse(mesh.edges.size(), -1);
     for (uint32_t corner = 0; corner < next.size(); corner++) {
@@ -46,11 +40,7 @@ size_t FindFans(const CMayaMesh& mesh, const std::vector<uint32_t>& next, std::v
         for (const uint32_t other : {uint32_t(firstUse[edge]), next[firstUse[edge]]})
             join(corner, other), join(next[corner], other);
     }
-    int count = 0;
-    fans.resize(next.size());
-    for (uint32_t corner = 0; corner < next.size(); corner++)
-        fans[corner] = find(corner) == corner ? count++ : fans[find(corner)];
-    return size_t(count);
+    return joined.CountSets(fans);
 }
 
 /// Each face counts by its angle at the point.

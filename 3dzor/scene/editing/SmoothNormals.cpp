@@ -101,6 +101,7 @@ constexpr uint32_t kOnlyAngle = "ANGL"_4cc; // of a channel of normals
 }
 
 bool SaysOnlyAngle(CChannel& channel) { return channel.GetCustomData().HasData(kOnlyAngle); }
+void SetSaysOnlyAngle(CChannel& channel) { channel.GetCustomData().SetBool(kOnlyAngle, true); }
 
 void CompleteNormals(C3DGeomObject& object, const C3DScene& scene) {
     const CSpecNormalChannel* const stored = object.GetChannels()->GetSpecNormalChannel();
@@ -109,7 +110,7 @@ void CompleteNormals(C3DGeomObject& object, const C3DScene& scene) {
     object.OwnContent();
     if (!stored) object.AddChannel(new CSpecNormalChannel);
     CSpecNormalChannel& normals = *object.GetChannels()->GetSpecNormalChannel();
-    if (!stored) normals.GetCustomData().SetBool(kOnlyAngle, true);
+    if (!stored) SetSaysOnlyAngle(normals);
     if (isSmooth) return CompleteNormals(normals, object, scene);
     const CGeomInfo geom(&object);
     normals.GenerateNormals(&geom, CSpecNormalChannel::GENERATE_IF_UNSET | CSpecNormalChannel::GENERATE_SHARED,

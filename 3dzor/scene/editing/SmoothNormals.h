@@ -29,6 +29,7 @@ void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C
 void CompleteNormals(C3DGeomObject& object, const C3DScene& scene);
 /// Whether the channel holds nothing but what that worked out: what keeps the angle loses nothing without it.
 bool SaysOnlyAngle(CChannel& channel);
+void SetSaysOnlyAngle(CChannel& channel);
 
 /// For a mesh that is about to change: turns the angle of its source into normals, which no change bends. A large one
 /// without any sharp bend only gets a wider angle, which costs nothing. True when the mesh was changed.

@@ -345,6 +345,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
     }
     const bool hasStoredOptions = HasStoredOptions(GetCustomData()) || HasStoredOptions(options.GetData());
     const bool isCopyAnew = SettleUpdate(scene, options);
+    options.m_format = GetClass();
     parser.SetScene(&scene); // on which a format's needs may depend
     parser.SaveDefaultOptions(options);
     AddParserFlags(options, hasStoredOptions);

@@ -16,6 +16,7 @@
 #include "3dzor/scene/tree/Filter.h"
 #include "3dzor/scene/tree/SceneSize.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "3dzor/scene/tree/UpAxis.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
@@ -148,6 +149,7 @@ private:
     /// Every mesh, curve and patch with its node, once for an object that several nodes show.
     auto WalkObjects() const { return WalkGeometry(m_scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE); }
 
+    void StandUpright();
     void ConvertUnit();
     /// Notes what goes because of the flag, if that is the format's doing and not the user's choice.
     void NoteLoss(unsigned flag, const CString& what) {
@@ -163,6 +165,7 @@ private:
     void CutFaces();
     bool UsesSeveralSets(const C3DGeomObject& object) const;
     void UnifyChannels();
+    void KeepShownCoordinates();
     void Concatenate();
     bool FitsLimits();
     void MatchMaterials();
@@ -175,6 +178,18 @@ private:
     CSceneExportOptions& m_options;
     CSaveLosses& m_losses = m_options.m_losses;
 };
+
+/// Formats differ in which axis is up. OBJ and STL files don't tell theirs, and scanners, slicers and robots rely on
+/// the same numbers in both.
+void CExportPreparation::StandUpright() {
+    const unsigned from = m_scene.GetAxesFormat(), to = m_options.m_format;
+    const std::set formats{from, to};
+    if (formats.contains(0) || formats == std::set{"WAVF"_4cc, "STL "_4cc} || HasYUp(from) == HasYUp(to)) return;
+    if (HasYUp(from) && m_options.m_upAxis == UP_AXIS_Z)
+        m_options.m_upAxis = UP_AXIS_KEEP; // the format would lay it back down
+    else
+        m_scene.SwapCoordinates(HasYUp(from) ? SWAP_Y_UP_TO_Z_UP : SWAP_Z_UP_TO_Y_UP);
+}
 
 void CExportPreparation::ConvertUnit() {
     if (m_options.m_unit == UNIT_UNDEFINED || !m_scene.IsUnitDefined()) return;
@@ -324,18 +339,32 @@ void CExportPreparation::UnifyChannels() {
     }
 }
 
+/// One mesh of all has room for a single set, so each object brings only the one that it shows.
+void CExportPreparation::KeepShownCoordinates() {
+    for (const auto& [node, object] : WalkObjects()) {
+        CDependentChannels& channels = *object->GetChannels();
+        const CChannel* shown = object->GetChannelByID(object->GetGlobalUVWChannel(), CHANNEL_UVW);
+        if (!shown) shown = channels.GetChannelByIndex(0, CHANNEL_UVW, true);
+        if (!shown) continue;
+        if (channels.GetChannelsNumber(CHANNEL_UVW, true) > 1 && !UsesSeveralSets(*object))
+            m_losses.Note(ELoss::OfScene, TEXT_SECOND_COORDINATES);
+        for (int i = channels.GetSize(); i-- > 0;)
+            if (channels[i]->GetType() == CHANNEL_UVW && channels[i] != shown) channels.RemoveChannelByIndex(i);
+    }
+}
+
 void CExportPreparation::Concatenate() {
     // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
     for (const auto& [node, object] : WalkNodes(m_scene)) {
         if (node->IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
         node->SetFlag(NODE_HIDDEN, false);
     }
+    if (IsSet(EXPORT_GLOBAL_CHANNELS)) KeepShownCoordinates();
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
     const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
     if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) && hasCurves)
         m_losses.Note(ELoss::OfScene, TEXT_CURVES);
     Log(TEXT_CONCATENATING);
-    if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels(); // those of the objects may have had different numbers
 }
 
 bool CExportPreparation::FitsLimits() {
@@ -426,6 +455,7 @@ void CExportPreparation::NoteLostExtras() {
 }
 
 bool CExportPreparation::Run() {
+    StandUpright();
     ConvertUnit();
     RemoveObjects();
     for (const auto& [node, object] : WalkObjects()) RemoveChannels(*node, *object);

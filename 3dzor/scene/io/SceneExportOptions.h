@@ -60,8 +60,9 @@ public:
     /// Writes the flags and the texture folder into the record, for storing.
     CCustomData& SaveToData();
 
-    _UNIT_MODE m_unit{};  ///< length unit of the file; 0 keeps the scene's
-    int m_maxPoints = -1; ///< for each object; -1: any number
+    unsigned m_format = 0; ///< class of the file's format; 0 leaves the scene lying as it does
+    _UNIT_MODE m_unit{};   ///< length unit of the file; 0 keeps the scene's
+    int m_maxPoints = -1;  ///< for each object; -1: any number
     int m_maxFaces = -1;
     unsigned m_objectNameRule = 0; ///< NAME_RULE
     unsigned m_materialNameRule = 0;

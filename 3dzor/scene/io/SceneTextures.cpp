@@ -166,6 +166,7 @@ void C3DScene::KeepTextures(const C3DMaterial& material, const C3DScene& source)
 void C3DScene::MoveToFile(const CFileNameSpec& file) {
     const CRef<C3DScene> before(new C3DScene);
     before->Inherit(this);
+    m_settings.SetUInt("SNAX"_4cc, GetAxesFormat());
     SetFilename(file);
     for (const C3DMaterial* material : WalkMaterials(*this)) KeepTextures(*material, *before);
 }

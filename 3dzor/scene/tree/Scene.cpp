@@ -269,6 +269,11 @@ void C3DScene::SetFilename(const CFileNameSpec& file) {
     m_settings.SetUInt("SNFC"_4cc, file.GetClass());
 }
 
+unsigned C3DScene::GetAxesFormat() const {
+    uint32_t format;
+    return m_settings.GetUInt("SNAX"_4cc, format) ? format : GetFilename().GetClass();
+}
+
 CString C3DScene::GetFilepath() const { return fileStripName(GetFilename().GetFileName()); }
 
 void C3DScene::SetParserData(bool loading, unsigned parserClass, void* data) {

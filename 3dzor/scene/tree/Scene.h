@@ -152,6 +152,8 @@ public:
     void SetFilename(const CFileNameSpec& file);
     /// Names another file, from where the textures are found as before.
     void MoveToFile(const CFileNameSpec& file);
+    /// The format whose axes the scene has: that of the file it came from, whatever it was written to since.
+    unsigned GetAxesFormat() const;
     /// Its folder, with the separator at the end.
     CString GetFilepath() const;
     /// The files that were read along with the scene's own, such as material libraries. No save replaces them.

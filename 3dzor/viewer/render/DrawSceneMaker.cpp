@@ -8,6 +8,7 @@
 #include "3dzor/scene/editing/FarOrigin.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "3dzor/scene/tree/UpAxis.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <cfloat>
@@ -53,12 +54,6 @@ private:
 const CChannel* FindChannel(const C3DGeomObject& object, unsigned id, _Channel3DType type) {
     const CChannel* channel = object.GetChannelByID(id, type);
     return channel ? channel : object.GetChannelByIndex(0, type);
-}
-
-/// Scenes have z up, but for those of formats that are read as they stand and by custom have y up.
-bool IsZUp(const C3DScene& scene) {
-    constexpr unsigned kWithYUp[] = {"WAVF"_4cc, "VRML"_4cc, "VR97"_4cc, "XSI "_4cc};
-    return std::ranges::count(kWithYUp, scene.GetFilename().GetClass()) == 0;
 }
 
 /// An object to draw.
@@ -247,7 +242,7 @@ std::shared_ptr<CDrawScene> CDrawSceneMaker::NewScene() {
 std::shared_ptr<const CDrawScene> CDrawSceneMaker::Make(C3DScene& scene, bool asDraft, unsigned dropped) {
     const std::shared_ptr<CDrawScene> drawn = NewScene();
     drawn->placings = {{Matrix()}};
-    drawn->isZUp = *(m_isZUp = m_isZUp.value_or(IsZUp(scene)));
+    drawn->isZUp = !HasYUp(scene.GetAxesFormat());
     if (!m_origin) m_origin = GetFarOrigin(scene);
     std::vector<CMesh> meshes = FindMeshes(scene, m_showsHidden, *m_origin);
     std::vector<CPiece> pieces;

@@ -25,8 +25,7 @@ private:
     CDrawScene::Material MakeMaterial(const C3DScene& scene, const C3DMaterial& material, bool isTextured);
 
     bool m_showsHidden = false;
-    std::optional<bool> m_isZUp;               // by the first scene: saving under another name turns nothing
-    std::optional<C3DTVector<float>> m_origin; // that vertices are counted from, also by the first scene
+    std::optional<C3DTVector<float>> m_origin; // that vertices are counted from, by the first scene
     std::map<CString, std::shared_ptr<const CDrawTexture>> m_textures; // by the names of their files
     std::shared_ptr<CSpare> m_spare;
 };

@@ -5,6 +5,7 @@
 #include "3dzor/scene/io/3DIo.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
+#include "platform/core/File.h"
 #include "platform/core/PictureMark.h"
 #include "platform/core/WriterName.h"
 #include "zortools/foundation/files/FileSystem.h"
@@ -58,14 +59,13 @@ CString GetExtensionsOfContent(std::string_view start) {
     return CString(GetPictureExtension(start));
 }
 
-/// What the file itself tells about a failure to read it.
+/// What the file itself tells about a failure to read it. Throws `CFileException` where its bytes cannot be had.
 CString ExamineUnreadFile(const CString& fileName) {
     if (!fileIsPlainOrFree(fileName)) return {}; // a pipe can be read only once
     char start[32];
-    std::ifstream file(ToUtf8(fileName), std::ios::binary);
-    file.read(start, sizeof start);
-    if (file.gcount() == 0) return LoadStringW(TEXT_FILE_IS_EMPTY);
-    const CString extensions = GetExtensionsOfContent({start, size_t(file.gcount())});
+    const size_t size = CFile(fileName, CFile::modeRead).Read(start, sizeof start);
+    if (size == 0) return LoadStringW(TEXT_FILE_IS_EMPTY);
+    const CString extensions = GetExtensionsOfContent({start, size});
     const bool isMisnamed =
         !extensions.IsEmpty() && (extensions + L'|').Find(fileGetExtension(fileName).MakeLower() + L'|') < 0;
     return isMisnamed ? FormatString(TEXT_IS_OF_OTHER_KIND, Split(extensions, L"|")[0]) : CString();
@@ -173,9 +173,13 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
     log = options;
     if (!scene) {
         reason = GetReason(io, options);
-        CString advice = ExamineUnreadFile(fileName);
-        if (advice.IsEmpty()) advice = GetAdvice(io.GetIoError(), reason);
-        if (!advice.IsEmpty()) reason = JoinSentences({reason, advice});
+        try {
+            CString advice = ExamineUnreadFile(fileName);
+            if (advice.IsEmpty()) advice = GetAdvice(io.GetIoError(), reason);
+            if (!advice.IsEmpty()) reason = JoinSentences({reason, advice});
+        } catch (const CFileException& failure) { // whatever the format took it for
+            reason = FromUtf8(std::strerror(failure.m_systemError));
+        }
         return {};
     }
     // Of several formats with one extension, the one that fitted.

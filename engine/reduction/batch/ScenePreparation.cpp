@@ -164,8 +164,11 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
 CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions) {
     CStringArray warnings;
     const C3DScene* const scene = optimizer.GetScene(GETSCENE_WORKING);
+    const auto isFrozen = [&](const C3DGeomObject& object, int point) {
+        return IsFrozen(object, point, settings.optimizeMode);
+    };
     if (scene && !(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
-        if (const auto nodes = FindSharedBorder(*scene))
+        if (const auto nodes = FindSharedBorder(*scene, isFrozen))
             warnings.Add(FormatString(namesOptions ? TEXT_SHARED_BORDER_OPTION : TEXT_SHARED_BORDER,
                                       nodes->first->GetName(), nodes->second->GetName()));
     if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())

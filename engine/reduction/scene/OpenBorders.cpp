@@ -129,7 +129,8 @@ size_t CountTouchingEdges(const C3DGeomObject& object) {
     return touching;
 }
 
-std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene) {
+std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>>
+FindSharedBorder(const C3DScene& scene, const std::function<bool(const C3DGeomObject&, int)>& isFrozen) {
     C3DTPoint<float> min, max;
     if (scene.GetNodeNbr(nullptr, OBJECT_POLYGON) < 2 || !scene.GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS))
         return {};
@@ -139,6 +140,7 @@ std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBor
     struct CPlacedEdge {
         uint64_t ends; ///< a hash of their cells
         const C3DSceneNode* node;
+        bool isFrozen;
     };
     std::vector<CPlacedEdge> edges;
     for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
@@ -156,11 +158,13 @@ std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBor
             return hash;
         };
         for (const auto& [from, to] : GetOpenEdges(*object))
-            if (const uint64_t a = getCell(from), b = getCell(to); a != b) edges.push_back({a + b, node});
+            if (const uint64_t a = getCell(from), b = getCell(to); a != b)
+                edges.push_back({a + b, node, isFrozen(*object, int(from)) && isFrozen(*object, int(to))});
     }
     std::ranges::stable_sort(edges, {}, &CPlacedEdge::ends);
-    const auto found = std::ranges::adjacent_find(
-        edges, [](const CPlacedEdge& a, const CPlacedEdge& b) { return a.ends == b.ends && a.node != b.node; });
+    const auto found = std::ranges::adjacent_find(edges, [](const CPlacedEdge& a, const CPlacedEdge& b) {
+        return a.ends == b.ends && a.node != b.node && !(a.isFrozen && b.isFrozen);
+    });
     if (found == edges.end()) return {};
     return std::pair(found[0].node, found[1].node);
 }

@@ -17,5 +17,7 @@ bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFro
 /// How many edges have more than two faces. Corners must be points.
 size_t CountTouchingEdges(const C3DGeomObject& object);
 
-/// Two nodes whose meshes have an open edge at the same place in the scene, where a reduction may part them.
-std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>> FindSharedBorder(const C3DScene& scene);
+/// Two nodes whose meshes have an open edge at the same place in the scene, where a reduction may part them: not where
+/// both are frozen.
+std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>>
+FindSharedBorder(const C3DScene& scene, const std::function<bool(const C3DGeomObject&, int point)>& isFrozen);

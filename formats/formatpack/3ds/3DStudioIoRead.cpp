@@ -135,14 +135,13 @@ void CSceneReader::Read(CByteReader in) {
 }
 
 void CSceneReader::ReadMasterScale(float inches) {
-    if (!(inches >= 1e-6f)) inches = 1;
+    if (!(inches >= 1e-6f) || inches == 1) return; // what programs write that know no unit
     double centimetres = inches * C3DScene::GetUnitFactor(UNIT_INCH);
     _UNIT_MODE unit = UNIT_INCH;
     for (unsigned code = UNIT_MICROMETER; code <= UNIT_MILE; code++) {
         const double factor = C3DScene::GetUnitFactor(_UNIT_MODE(code));
         if (std::abs(centimetres / factor - 1) < 0.0005) centimetres = factor, unit = _UNIT_MODE(code);
     }
-    if (inches == 1) m_scene.SetUnitUncertain(); // what programs write that know no unit
     m_scene.SetScaleFactor(centimetres);
     m_scene.SetUnit(unit);
 }

@@ -70,6 +70,8 @@ bool ConvertToGeomData(LXtGeomData& geometry, const C3DGeomObject& object, const
 
     const std::vector<CChannel*> normals = mesh.GetChannels(IFF_MAP_NORMAL), colors = mesh.GetChannels(IFF_MAP_COLOR);
     if (!normals.empty()) mesh.AddMap(IFF_MAP_NORMAL, "Surface Normal", normals[0]);
+    for (const auto& [id, use] : uses)
+        if (normals.empty() && use->smoothAngle) *use->smoothAngle = 0;
     if (!colors.empty()) mesh.AddMap(IFF_MAP_COLOR, "Color", colors[0]);
     AddUvMaps(mesh, scene, uses);
     return colors.size() <= 1;

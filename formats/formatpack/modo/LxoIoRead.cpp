@@ -84,6 +84,7 @@ void CSceneMaker::AddMaterials() {
         if (!mask && !m_source) continue;
         C3DMaterial& material = *m_scene.CreateNewMaterial();
         m_materialOfTag[tag] = material.GetMaterialID();
+        material.SetSmoothAngle(0, m_contents.smoothAngle);
         if (mask) {
             const std::string& uvMap = mask->locator.uvMapName;
             unsigned channel = CChannel::kNewID;
@@ -181,6 +182,8 @@ CSceneMaker::Objects CSceneMaker::MakeObjects(const LXtGeomData& layer, const CS
         uint32_t* material = mesh.GetFaceList()->GetMaterials().data();
         for (const uint32_t polygon : faces)
             *material++ = layer.tags[polygon] == kIffNone ? 0 : m_materialOfTag[layer.tags[polygon]];
+        if (std::ranges::count(mesh.GetFaceList()->GetMaterials(), 0u) == mesh.GetFaceNbr())
+            mesh.SetSmoothAngle(m_contents.smoothAngle);
         for (const IffPolygonRun& run : layer.runs) {
             if (!LXtGeomData::AreFaces(run.type) || run.type == "FACE"_4cc) continue;
             const auto find = [&](uint32_t polygon) {

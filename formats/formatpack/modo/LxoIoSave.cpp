@@ -102,8 +102,9 @@ void CSceneWriter::AddMaterials(const CString& fileName) {
     for (const auto& [id, name] : GetUniqueMaterialNames(m_scene, used, kLongestMaterialName)) {
         LXtMaterial material = ToLxoMaterial(*m_scene.GetMaterialByID(id), m_scene, fileName);
         material.name = ToUtf8(name);
-        std::vector<LxoTextureLayerRecord>& textures = m_out.AddMaterial(material).textureLayers;
-        m_uses[id] = {kIffNone, material.name, 0, textures.empty() ? nullptr : &textures[0].uvMap};
+        LXtMaterial& record = m_out.AddMaterial(material);
+        std::vector<LxoTextureLayerRecord>& textures = record.textureLayers;
+        m_uses[id] = {kIffNone, material.name, 0, textures.empty() ? nullptr : &textures[0].uvMap, &record.smoothAngle};
     }
     for (const auto& [node, curve] : WalkGeometry(m_scene, OBJECT_CURVE))
         if (!m_uses.contains(ObjectAs<C3DCurve>(curve)->GetMaterialID())) m_out.AddSolidColorTag(kWhite);

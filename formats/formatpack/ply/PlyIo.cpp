@@ -97,7 +97,7 @@ void CWriter::WriteHeader(const CString& fileName) {
         for (const CMaterialMap* map : m_maps) {
             CString texture = GetTextureName(m_scene, *map, fileName);
             if (map->GetBitmapPath(&m_scene).IsEmpty()) texture = GetPlainName(texture);
-            text += "comment TextureFile " + ToLineText(texture) + '\n';
+            text += "comment TextureFile " + ToLineText(texture, true) + '\n';
         }
     text += "element vertex " + std::to_string(m_points.size()) +
             "\nproperty float x\nproperty float y\nproperty float z\n";
@@ -149,7 +149,6 @@ bool CPlyIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions&
     const auto [node, object] = *WalkGeometry(*scene, OBJECT_POLYGON).begin(); // the preparation made one of all
     ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
     ReportLostMaterials(*scene, options, true);
-    ReportSecondCoordinates(*scene, options);
     if (GetWrittenChannel(*object)) object->Triangulate(CHANNEL_ALL); // other programs read no larger faces with them
     CWriter writer(file, *scene, *object);
     writer.WriteHeader(fileName);

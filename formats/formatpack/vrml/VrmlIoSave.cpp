@@ -35,7 +35,7 @@ CString MakeDefName(CString name) {
 
 std::string Quote(const CString& text) {
     std::string quoted = "\"";
-    for (const char c : ToLineText(text)) {
+    for (const char c : ToLineText(text, true)) {
         if (c == '"') quoted += '\\';
         quoted += c;
     }

@@ -228,8 +228,8 @@ public:
     bool HasMeshes() const { return m_counts[POINT] > 0 && !m_meshes.empty(); }
     void ReadNumbers();
     void AddTo(C3DScene& scene);
-    void NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const;
-    void ReportLosses(CSceneImportOptions& options) const;
+    void NoteLeftOut(C3DScene& scene) const;
+    void ReportLosses(CSceneImportOptions& options, const std::set<CString>& missingLibraries) const;
     void ReportDecimals(const C3DScene& scene, CSceneImportOptions& options) const;
 
 private:
@@ -431,13 +431,15 @@ void CReader::ReadFace(CWavefrontText& text, const Run& run, size_t face, const 
     if (isInvalid) run.mesh->invalidFaces++;
 }
 
-void CReader::ReportLosses(CSceneImportOptions& options) const {
+void CReader::ReportLosses(CSceneImportOptions& options, const std::set<CString>& missingLibraries) const {
     CWarnings warnings(options);
     for (const Mesh& mesh : m_meshes)
         if (mesh.invalidFaces > 0) warnings.Add(TEXT_INVALID_VALUES, mesh.name, int(mesh.invalidFaces));
     for (const Block& block : m_blocks)
         for (const std::string& keyword : block.otherStatements)
             warnings.List(TEXT_PARTS_LEFT_OUT, LoadStringW(kOtherElements.at(keyword)));
+    for (const CString& library : missingLibraries)
+        warnings.Add(TEXT_PARTS_LEFT_OUT, FormatString(TEXT_MISSING_LIBRARY, library));
     warnings.Report();
     const auto cut = std::ranges::find_if(m_blocks, [](const Block& block) { return !block.cutNumber.empty(); });
     if (cut != m_blocks.end()) warnings.AddFailure(TEXT_NUMBERS_CUT, FromUtf8(cut->cutNumber));
@@ -512,10 +514,8 @@ void CReader::AddTo(C3DScene& scene) {
     MoveScene(scene, m_origin);
 }
 
-void CReader::NoteLeftOut(C3DScene& scene, const std::set<CString>& missingLibraries) const {
-    std::set<CString> parts;
-    for (const CString& library : missingLibraries) parts.insert(FormatString(TEXT_MISSING_LIBRARY, library));
-    ::NoteLeftOut(scene, parts);
+void CReader::NoteLeftOut(C3DScene& scene) const {
+    ::NoteLeftOut(scene, {});
     NoteNamesLeftOut(scene, m_otherNames);
 }
 
@@ -536,7 +536,7 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     reader.ReadLibraries(materials, file.GetTextFile());
     reader.PlaceFaces(materials, file.GetTextFile());
     if (!reader.HasMeshes()) {
-        reader.ReportLosses(options); // which may tell why
+        reader.ReportLosses(options, {}); // which may tell why
         ThrowIfCancelled();
         return Fail(IO_NO_INFORMATION, options);
     }
@@ -545,9 +545,9 @@ C3DScene* CWavefrontIo::Read(const CString& fileName, CSceneImportOptions& optio
     ThrowIfCancelled();
     if (const CString& library = materials.GetUnreadLibrary(); !library.IsEmpty())
         options.AddLogInfo(IoLogInfo::error, FormatString(TEXT_LIBRARY_NOT_READ, library));
-    reader.ReportLosses(options);
+    reader.ReportLosses(options, materials.GetMissingLibraries());
     reader.AddTo(*scene);
-    reader.NoteLeftOut(*scene, materials.GetMissingLibraries());
+    reader.NoteLeftOut(*scene);
     reader.ReportDecimals(*scene, options);
     return scene.Detach();
 }

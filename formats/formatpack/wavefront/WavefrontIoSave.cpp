@@ -72,6 +72,7 @@ public:
                 m_numbers[i] = kUnused;
     }
 
+    explicit operator bool() const { return m_faces; }
     bool IsWritten(size_t value) const { return m_numbers[value] != kUnused; }
     /// Whether all corners of the face have values.
     bool HasFace(size_t face) const {
@@ -105,6 +106,7 @@ private:
     IoFile& m_file;
     C3DScene& m_scene;
     bool m_hasColors;
+    bool m_isSmooth = false; // by the last "s"
     std::vector<CLines> m_pieces;
     // Numbers go on through the whole file.
     uint32_t m_nextPoint = 1, m_nextTexture = 1, m_nextNormal = 1;
@@ -184,6 +186,9 @@ void CWriter::WriteObject(const C3DSceneNode& node, C3DGeomObject& object) {
 
     WriteText("\n# Faces\n");
     WriteText("o " + ToLineText(name) + '\n');
+    // Some programs take faces for flat without it, whatever their normals say.
+    if (normals || m_isSmooth) WriteText(normals ? "s 1\n" : "s off\n");
+    m_isSmooth = bool(normals);
     const C3DFaceList& faces = *object.GetFaceList();
     const std::span<const uint32_t> materials = faces.GetMaterials();
     for (auto first = materials.begin(), last = first; first != materials.end(); first = last) {

@@ -387,10 +387,10 @@ std::string MakeWavefrontLibrary(const C3DScene& scene, const CString& fileName)
             if (!arguments.IsEmpty()) text += ' ' + ToLineText(arguments);
             if (map) {
                 text += GetPlacement(*map);
-                const std::string texture = ToLineText(GetTextureName(scene, *map, fileName));
+                const std::string texture = ToLineText(GetTextureName(scene, *map, fileName), true);
                 // A blank would be passed over, and what looks like an option or its number taken for one.
                 const bool isUnclear =
-                    texture.find_first_of(" -") == 0 || ParseFloat(texture.substr(0, texture.find(' ')));
+                    texture.find_first_of(" \t-") == 0 || ParseFloat(texture.substr(0, texture.find_first_of(" \t")));
                 text += (isUnclear ? " ./" : " ") + texture;
             }
             text += '\n';

@@ -77,6 +77,11 @@ inline std::vector<float> GetLeans(const C3DGeomObject& object) {
     return leans;
 }
 
+/// How many corners have a normal that isn't their face's own.
+inline int CountBent(const C3DGeomObject& object) {
+    return int(std::ranges::count_if(GetLeans(object), [](float cosine) { return cosine < 0.99f; }));
+}
+
 inline TinyFaces GetFaces(const C3DGeomObject& object) {
     TinyFaces faces;
     for (int i = 0; i < object.GetFaceNbr(); i++) {

@@ -23,6 +23,17 @@ protected:
         AddPoints(mesh, std::vector<c4d::Vector>{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {2, 0, 0}});
         return mesh;
     }
+    /// A quadrangle and a triangle that bend where they meet, and are smooth there but for the edges of that number.
+    static Node& AddFold(Node& parent, const wchar_t* name, int32_t edgeBreak) {
+        Node& mesh = AddObject(parent, c4d::TYPE_POLYGON, name);
+        AddPolygons(mesh, std::vector<c4d::Polygon>{{0, 1, 2, 3}, {1, 4, 2, 2}});
+        AddPoints(mesh, std::vector<c4d::Vector>{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {2, 0, 0.8}});
+        mesh.Append(c4d::TAGS, c4d::TAG_PHONG).Set(c4d::PHONG_EDGE_BREAKS, c4d::Int(1));
+        const c4d::Token selection =
+            c4d::Chunk(c4d::CHUNK_SELECTION, 1, c4d::Int(1), c4d::Int(edgeBreak), c4d::Int(edgeBreak), c4d::Int(0));
+        mesh.GetChunk().Add(c4d::Chunk(c4d::CHUNK_EDGE_BREAKS, 0, selection));
+        return mesh;
+    }
     static Node& AddCube(Node& parent, const wchar_t* name, const c4d::Placement& placement = {}) {
         Node& cube = AddObject(parent, c4d::TYPE_CUBE, name, placement);
         cube.Set(c4d::CUBE_SIZE, c4d::Value(c4d::Vector{2, 2, 2}));

@@ -235,6 +235,23 @@ TEST_F(CinemaTest, ChangedMeshKeepsTheTagsThatStillHold) {
     }
 }
 
+TEST_F(CinemaTest, ChangedMeshStaysAsSmooth) {
+    AddFold(root, L"Same", 1);
+    AddFold(root, L"Changed", 1);
+    AddMesh(root, L"Angle").Append(TAGS, TAG_PHONG).Set(PHONG_ANGLE, Real(1));
+    const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    for (const wchar_t* name : {L"Changed", L"Angle"}) GetMesh(*scene, name).Triangulate(CHANNEL_ALL);
+    GetMesh(*scene, L"Angle").SetSmoothAngle(2);
+    const auto written = Export(*scene, EXPORT_UPDATE);
+    const std::vector<Node*>& meshes = written->GetRoot().GetList(CHILDREN);
+    EXPECT_TRUE(meshes[0]->GetChunk().Find(CHUNK_EDGE_BREAKS));
+    EXPECT_FALSE(meshes[0]->FindTag(TAG_NORMALS));
+    EXPECT_FALSE(meshes[1]->GetChunk().Find(CHUNK_EDGE_BREAKS)) << "which are those of other polygons";
+    EXPECT_TRUE(meshes[1]->FindTag(TAG_NORMALS));
+    EXPECT_FLOAT_EQ(float(meshes[2]->FindTag(TAG_PHONG)->Get(PHONG_ANGLE).GetReal()), 2);
+    EXPECT_TRUE(meshes[2]->FindTag(TAG_PHONG)->Get(PHONG_LIMITED).GetInt());
+}
+
 TEST_F(CinemaTest, CopiesFindThePicturesOfTheirSource) {
     const std::string png = "\x89PNG" + std::string(22, ' ');
     const CString whole = folder.Write("elsewhere/whole.png", png);

@@ -1,3 +1,4 @@
+#include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/cinemaport/CinemaTest.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
@@ -242,6 +243,35 @@ TEST_F(CinemaTest, OnlyMeshesWithAPhongTagAreSmooth) {
     const auto scene = Import();
     for (const wchar_t* name : {L"Mesh", L"Cube"}) EXPECT_EQ(GetMesh(*scene, name).GetSmoothAngle(), 1);
     for (const wchar_t* name : {L"Flat mesh", L"Flat cube"}) EXPECT_EQ(GetMesh(*scene, name).GetSmoothAngle(), 0);
+}
+
+TEST_F(CinemaTest, EdgeBreaksAreSharp) {
+    const struct {
+        const wchar_t* name;
+        int32_t edge;
+        bool areUsed;
+        double angle;
+        size_t normals;
+        int bent;
+    } cases[] = {
+        {L"Of the quadrangle", 1, true, 3, 7, 0}, {L"Of the triangle", 7, true, 3, 7, 0},
+        {L"Another edge", 5, true, 3, 7, 4},      {L"Beyond the angle", 5, true, 0.2, 7, 0},
+        {L"Of no polygon", 8, true, 3, 0, 0},     {L"Not used", 1, false, 3, 0, 0},
+        {L"With normals", 1, true, 3, 7, 3},
+    };
+    for (const auto& c : cases) {
+        Node& mesh = AddFold(root, c.name, c.edge);
+        Node& phong = *mesh.FindTag(TAG_PHONG);
+        phong.Set(PHONG_EDGE_BREAKS, Int(c.areUsed));
+        phong.Set(PHONG_LIMITED, Int(1));
+        phong.Set(PHONG_ANGLE, Real(c.angle));
+        if (c.bent == 3) AddNormals(mesh, L"", std::vector<Triple>(8, {0, 0, 1}));
+    }
+    const auto scene = Import();
+    for (const auto& c : cases) {
+        EXPECT_EQ(GetLeans(GetMesh(*scene, c.name)).size(), c.normals) << ToUtf8(c.name);
+        EXPECT_EQ(CountBent(GetMesh(*scene, c.name)), c.bent) << ToUtf8(c.name);
+    }
 }
 
 TEST_F(CinemaTest, WhatIsLeftOutIsNamed) {

@@ -1,10 +1,12 @@
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "3dzor/scene/tree/UpAxis.h"
 #include "tests/formats/FormatTest.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
+using testing::ContainsRegex;
 using testing::HasSubstr;
 
 /// A pair of a group code and a value on each line.
@@ -65,8 +67,8 @@ TEST_F(MapCoordinates, KeepTheirDecimalsFromTextToText) {
     for (const auto& [name, text] : cases) {
         const CRef<C3DScene> scene = Read(folder.Write(name, text));
         ASSERT_TRUE(scene) << name;
-        EXPECT_THAT(GetObjText(*scene), HasSubstr(" 5412345.68 ")) << name;
-        EXPECT_THAT(folder.Read("result.obj"), HasSubstr(" 5412345.93 ")) << name;
+        EXPECT_THAT(GetObjText(*scene), ContainsRegex("[ -]5412345[.]68[ \n]")) << name;
+        EXPECT_THAT(folder.Read("result.obj"), ContainsRegex("[ -]5412345[.]93[ \n]")) << name;
         EXPECT_EQ(SaveAndTell(*scene, "result.dxf").find("decimals"), std::string::npos) << name;
         EXPECT_THAT(folder.Read("result.dxf"), HasSubstr("\n5412345.680000\n")) << name;
     }
@@ -86,6 +88,8 @@ TEST_F(MapCoordinates, StayInPlaceWhateverTheFormat) {
         EXPECT_EQ(isTold, tolerance == 0.25) << name;
         const CRef<C3DScene> result = Read(folder.File(name));
         ASSERT_TRUE(result) << name;
+        const unsigned format = result->GetFilename().GetClass();
+        if (!HasYUp(format) && format != "STL "_4cc) result->SwapCoordinates(SWAP_Z_UP_TO_Y_UP);
         for (const auto& [node, object] : WalkGeometry(*result, OBJECT_POLYGON)) {
             C4x4TMatrix<float> matrix;
             node->GetNodeTM(0, matrix);

@@ -179,12 +179,12 @@ TEST_F(WriterTools, KeepsASurfaceSmoothAlongTheSeamsOfItsTexture) {
         const CRef<C3DScene> back = Read(folder.File(name));
         const C3DGeomObject& object = *back->GetChildNode()->GetGeomObject();
         EXPECT_EQ(object.GetPointNbr(), 6) << name;
-        EXPECT_EQ(std::ranges::count_if(GetLeans(object), [](float cosine) { return cosine < 0.99f; }), 4) << name;
+        EXPECT_EQ(CountBent(object), 4) << name;
     }
 }
 
 TEST_F(WriterTools, MakesUpNeitherSmoothnessNorHighlights) {
-    for (const char* name : {"a.stl", "a.dxf", "a.skp", "a.wrl", "a.c4d", "a.cob", "a.lwo"}) {
+    for (const char* name : {"a.stl", "a.dxf", "a.skp", "a.wrl", "a.c4d", "a.cob", "a.lwo", "a.lxo"}) {
         SCOPED_TRACE(name);
         const CRef<C3DScene> scene(C3DScene::Create());
         C3DObject* square = MakeSquare();

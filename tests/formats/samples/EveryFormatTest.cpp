@@ -1,6 +1,7 @@
 #include "3dzor/mesh/math/PolygonTriangulator.h"
 #include "3dzor/scene/editing/TextureTransforms.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "3dzor/scene/tree/UpAxis.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -177,6 +178,7 @@ std::vector<CTriangle> GetTriangles(const C3DScene& scene) {
     const CRef<C3DScene> flat(scene.Copy(0, nullptr));
     flat->GenerateUVW();
     flat->ConvertToGlobalCoordinates(nullptr);
+    if (HasYUp(scene.GetAxesFormat())) flat->SwapCoordinates(SWAP_Y_UP_TO_Z_UP);
     CPolygonTriangulator triangulator;
     for (const auto& [node, object] : WalkGeometry(*flat, OBJECT_POLYGON)) {
         const CChannel* normals = object->GetChannels()->GetSpecNormalChannel();
@@ -361,6 +363,7 @@ TEST_P(EveryFormat, KeepsWhatASceneHasOrSaysWhatIsLost) {
     if (std::string(GetParam()) != "ply") { // which is only written
         const CRef<C3DScene> back = Read(file);
         ASSERT_TRUE(back);
+        if (std::string(GetParam()) == "stl") back->SetFilename({L"a.obj", 0}); // keeps the numbers of an OBJ
         warnings += ToUtf8(importLog.GetLogText(IoLogInfo::warning));
         lost = Compare(before, GetTriangles(*back));
     }
@@ -386,6 +389,16 @@ INSTANTIATE_TEST_SUITE_P(, EveryFormat,
                          testing::Values("obj", "3ds", "stl", "dxf", "cob", "wrl", "lwo", "skp", "lxo", "x", "xsi",
                                          "c4d", "ply", "ma"),
                          [](const auto& info) { return std::string(info.param); });
+
+TEST_F(EveryFormatTest, IsTurnedOnceHoweverOftenASceneIsSaved) {
+    const CRef<C3DScene> scene = MakeEverything(folder);
+    const std::vector<CTriangle> before = GetTriangles(*scene);
+    for (const char* name : {"first.obj", "second.wrl", "third.3ds", "fourth.lxo", "fifth.x", "sixth.obj"}) {
+        ASSERT_TRUE(Save(*scene, folder.File(std::string("result/") + name)));
+        const auto differences = Compare(before, GetTriangles(*Read(scene->GetFilename().GetFileName())));
+        EXPECT_FALSE(differences.contains("surface")) << name;
+    }
+}
 
 TEST_F(EveryFormatTest, FindsTheTexturesThatWentAlongWhereverItsFolderIsMoved) {
     for (const std::string format : {"obj", "3ds", "cob", "wrl", "lwo", "lxo", "x", "xsi", "c4d", "ma"}) {
@@ -445,9 +458,9 @@ TEST_P(EveryFormatOutside, LooksTheSameInAnotherProgram) {
 }
 
 const COutside kOutside[] = {
-    {"obj", {}, false},
+    {"obj", {}},
     {"3ds", {"normals", "vertex colors"}},
-    {"stl", {"names", "normals", "opacity", "projected texture", "texture"}, false},
+    {"stl", {"names", "normals", "opacity", "projected texture", "texture"}}, // with the numbers of an OBJ
     {"ply", {"names", "normals", "opacity", "texture"}},
     {"dxf", {"colour", "normals", "opacity", "projected texture", "texture", "vertex colors"}},
     {"cob", {"normals", "opacity", "vertex colors"}, false},

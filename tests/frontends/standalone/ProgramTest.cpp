@@ -152,6 +152,14 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"decimal comma", {model, "b.obj", "--ratio", "0,1"}, "with a decimal point, such as 0.1"},
         {"decimal comma without a 0", {model, "b.obj", "--ratio", ",1"}, "with a decimal point, such as 0.1"},
         {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "many"},
+        {"a blank in a list", {model, "b.obj", "--ratio", "0.5,", "0.1"}, "a blank cuts the list of --ratio"},
+        {"a blank before a comma", {model, "b.obj", "--only", "a", ",b"}, "a blank cuts the list of --only"},
+        {"a long dash",
+         {model, "b.obj", "\u2014ratio=1"},
+         "long dash or a blank, as text from web pages may; type --r"},
+        {"a blank that parts nothing",
+         {model, "b.obj", "--ratio\u00A01"},
+         "as text from web pages may; type --ratio\n"},
         {"thousands", {model, "b.obj", "--faces", "12,500"}, "such as 12500"},
         {"thousands with a point", {model, "b.obj", "--points", "1.000"}, "such as 12500"},
         {"part of a face", {model, "b.obj", "--faces", "12.5"}, "such as 12500"},
@@ -528,7 +536,8 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
 
     folder.Write("van.obj", "mtllib car.mtl colours.mtl # of all\nusemtl a\n" + MakeField(2));
-    EXPECT_THAT(Run({"van.obj", "new/", "--ratio", "1"}).errors, Not(HasSubstr("colours")));
+    EXPECT_THAT(Run({"van.obj", "new/", "--ratio", "1"}).errors,
+                HasSubstr("left out: the materials of colours.mtl, which is missing"));
     EXPECT_THAT(Run({"van.obj", "van.obj", "--ratio", "1"}).errors,
                 HasSubstr("Not in the new file: the materials of colours.mtl, which is missing"));
     EXPECT_EQ(Run({"van.obj", "van.obj", "--ratio", "1"}).errors, "") << "which has lost nothing more";
@@ -694,6 +703,23 @@ TEST_F(ProgramTest, FindsTexturesFromWhereTheyAreNamed) {
     }
 }
 
+TEST_F(ProgramTest, KeepsTheTabInAPicturesName) {
+    folder.Write("a\tb.png", "a picture");
+    folder.Write("m.mtl", "newmtl a\nmap_Kd a\tb.png\n");
+    folder.Write("m.obj", "mtllib m.mtl\nusemtl a\nv 0 0 0\nv 1 0 0\nv 0 1 0\nvt 0 1\nf 1/1 2/1 3/1\n");
+    for (const char* target : {"r.obj", "r.wrl", "r.x", "r.xsi", "r.ply"}) {
+        EXPECT_EQ(Run({"m.obj", target, "--ratio", "1"}).status, 0);
+        const std::string name = target == std::string("r.obj") ? "r.mtl" : target;
+        EXPECT_THAT(folder.Read(name), HasSubstr("a\tb.png")) << target;
+    }
+}
+
+TEST_F(ProgramTest, TheLastOptionCounts) {
+    folder.Write("a.obj", MakeField(5));
+    EXPECT_THAT(Run({"a.obj", "b.obj", "--ratio", "1", "--merge-points", "2", "--merge-points", "no"}).output,
+                HasSubstr("points 36 -> 36,"));
+}
+
 TEST_F(ProgramTest, ReportsATargetThatCannotBeWritten) {
     folder.Write("a.obj", MakeField(182));
     create_symlink("/dev/full", folder.Path() / "full.stl");
@@ -733,11 +759,12 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
         EXPECT_EQ(countFaces("tower"), 50) << testing::PrintToString(options);
         EXPECT_LT(countFaces("hill"), 10) << testing::PrintToString(options);
     }
-    Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"});
+    EXPECT_EQ(Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"}).errors, "");
     EXPECT_EQ(countFaces("tower") + countFaces("hill"), 100);
     folder.Write("comma.obj", MakeField(5, "chair, left") + MakeField(5, "hill", 37));
     for (const char* frozen : {"chair, left", "hill,Default material"})
-        EXPECT_EQ(Run({"comma.obj", "small.obj", "--ratio", "0", "--freeze", frozen}).status, 0) << frozen;
+        EXPECT_EQ(Run({"comma.obj", "small.obj", "--ratio", "0", std::string("--freeze=") + frozen}).status, 0)
+            << frozen;
     folder.Write("small.obj", "old");
     const Result mistyped = Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "hill, Tower", "-y"});
     EXPECT_EQ(mistyped.status, 1);

@@ -9,11 +9,14 @@
 #include <optional>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
 
 namespace {
+
+int g_syncs = 0;
 
 class SafeFile : public testing::Test {
 protected:
@@ -33,6 +36,12 @@ protected:
 };
 
 } // namespace
+
+/// In place of the system's, which this calls.
+extern "C" int fsync(int file) {
+    ++g_syncs;
+    return int(::syscall(SYS_fsync, file));
+}
 
 TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
     std::ofstream(m_target) << "old";
@@ -104,6 +113,28 @@ TEST_F(SafeFile, TheNextSaveRemovesWhatAKilledOneLeft) {
     }
     EXPECT_EQ(Content(), "whole");
     EXPECT_EQ(FilesInFolder(), 1u);
+}
+
+TEST_F(SafeFile, FilesOfOneSaveGetTheirPlacesOneRightAfterTheOther) {
+    const CString library = m_path + L".mtl";
+    for (const CString& path : {m_path, library}) std::ofstream(ToUtf8(path)) << "old";
+    std::vector<int> syncs; // by the time each file gets its place
+    g_syncs = 0;
+    {
+        const CFilesOfOneSave save([&](const CString&) { syncs.push_back(g_syncs); });
+        CSafeFile model(m_path), materials(library);
+        for (CSafeFile* file : {&model, &materials}) file->Write("new", 3);
+        for (CSafeFile* file : {&model, &materials}) file->Commit();
+        CSafeFile later(m_path + L".png");
+        later.Commit();
+        std::ofstream(m_target) << "another";
+        CSafeFile again(m_path);
+        again.Write("newer", 5);
+        again.Commit();
+    }
+    EXPECT_EQ(syncs, (std::vector{2, 2, 2, 4})) << "a kill in between would mix new and old";
+    EXPECT_EQ(Content(), "newer");
+    EXPECT_EQ(FilesInFolder(), 3u);
 }
 
 TEST_F(SafeFile, NothingThatIsInUseIsTakenForALeftover) {

@@ -9,12 +9,14 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <chrono>
 #include <fcntl.h>
 #include <filesystem>
 #include <linux/magic.h>
 #include <map>
 #include <optional>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <unistd.h>
@@ -27,7 +29,17 @@ namespace {
 fs::path ToNative(const CString& path) { return ToUtf8(path); }
 CString FromNative(const fs::path& path) { return FromUtf8(path.native()); }
 
-/// The process's own folder for temporary files; it goes with the process.
+/// Opens a folder and holds it until that is closed; -1 when another process does, or on a disk without locks.
+int HoldFolder(const fs::path& path) {
+    const int folder = ::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (folder < 0 || (::flock(folder, LOCK_EX | LOCK_NB) == 0 && ::access(path.c_str(), F_OK) == 0)) return folder;
+    const int reason = errno;
+    ::close(folder);
+    errno = reason;
+    return -1;
+}
+
+/// The process's own folder for temporary files; it goes with the process or, if that is killed, with the next one.
 class CTemporaryFolder {
 public:
     static inline std::atomic<const CTemporaryFolder*> current = nullptr;
@@ -36,8 +48,22 @@ public:
         std::error_code failure;
         fs::path folder = fs::temp_directory_path(failure);
         if (failure) folder = "/tmp";
-        std::string name = (folder / "ombrevax-XXXXXX").native();
-        if (::mkdtemp(name.data())) m_path = name + '/';
+        const std::string start = "ombrevax-tmp-";
+        for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure)) {
+            if (!entry->path().filename().native().starts_with(start)) continue;
+            const int abandoned = HoldFolder(entry->path());
+            if (abandoned < 0) continue;
+            std::error_code ignored;
+            fs::remove_all(entry->path(), ignored);
+            ::close(abandoned);
+        }
+        int held = -1;
+        do { // again where another process has just taken it for abandoned
+            std::string name = (folder / (start + "XXXXXX")).native();
+            if (!::mkdtemp(name.data())) break;
+            m_path = name + '/';
+            held = HoldFolder(name);
+        } while (held < 0 && (errno == EWOULDBLOCK || errno == ENOENT));
         current = this;
     }
     ~CTemporaryFolder() {

@@ -20,7 +20,7 @@ inline constexpr std::string_view kLxoChannels[] = {
     "radiance", "radius", "rate", "rayShadow", "rayThresh", "redInv", "refIndex", "reflAmt", "reflBlur", "reflCol",
     "reflDepth", "reflFres", "reflRays", "reflType", "refrDepth", "render", "resX", "resY", "rootBend", "rot",
     "rough", "sameSurf", "samples", "scattering", "scatteringColor", "sceneE", "sceneS", "sclJitter", "seed",
-    "shadCast", "shadRecv", "shadType", "shadeRate", "shift", "skyExp", "specAmt", "specCol", "specFres", "spread",
+    "shadCast", "shadRecv", "shadType", "shadeRate", "shift", "skyExp", "smAngle", "specAmt", "specCol", "specFres", "spread",
     "stripRot", "subsAmt", "subsCol", "subsDist", "subsPhase", "subsSmps", "sunPos", "tanShade", "taper", "tileU",
     "tileV", "time", "timeSys", "timeZone", "toneAmt", "tranAmt", "tranCol", "tranDist", "tranRays", "tranRough",
     "type", "visCam", "visInd", "visRefl", "visRefr", "visible", "volumetrics", "vrad", "vsamples", "white", "width",

@@ -213,6 +213,7 @@ void WriteMaterialItem(LxoWriter& out, const LxoLink& parent, const LXtMaterial&
         {"sameSurf", 1, m.sameSurface},
         {"radiance", m.luminosity * kLxoRadiancePerLumen}, {"lumiCol", LxoColor{m.luminousColor}},
         {"exitCol", LxoColor{m.exitColor}}, {"dissolve", m.dissolve}, {"displace", m.displacement},
+        {"smAngle", m.smoothAngle},
     });
 }
 

@@ -38,6 +38,7 @@ LxoResult LxoLoader::Load(LxoContents& contents) {
     ApplyConstants();
     BindImages();
     for (const auto& [tag, mask] : m_maskOfTag) m_contents.materials[tag] = m_masks[mask];
+    if (const LXtMaterialData* base = FindValue(m_masks, m_renderer)) m_contents.smoothAngle = base->GetSmoothAngle();
     contents = std::move(m_contents);
     return LXO_OK;
 }
@@ -158,6 +159,7 @@ void LxoLoader::OnItemBegin(std::string_view type, std::string_view name, uint32
     case MATERIAL: break;
     case OTHER:
         if (type == "replicator") m_contents.skippedItemTypes.emplace(type);
+        if (type == "polyRender") m_renderer = id;
     }
 }
 
@@ -209,6 +211,8 @@ void LxoLoader::OnChannel(std::string_view name, const LxoValue& value) {
         if (name == "diffAmt") m_material->diffuseAmount = value.real;
         if (name == "specAmt") m_material->specularAmount = value.real;
         if (name == "radiance") m_material->radiance = value.real;
+        if (name == "smAngle") m_material->maxSmoothAngle = value.real;
+        if (name == "smooth") m_material->smoothness = value.real;
     } else if (m_kind == CONSTANT) {
         if (name == "enable") m_constants.back().isEnabled = value.integer != 0;
         if (name == "opacity") m_constants.back().opacity = std::clamp(value.real, 0.0f, 1.0f);

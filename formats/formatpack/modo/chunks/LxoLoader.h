@@ -43,10 +43,13 @@ struct LXtMaterialData {
     std::string tagName;
     IffVector lumiColor{0.2f, 0.2f, 0.2f}, diffColor{0.8f, 0.8f, 0.8f}, specColor{};
     float transparencyAmount = 0, diffuseAmount = 1, specularAmount = 0, radiance = 0;
+    float maxSmoothAngle = kLxoSmoothAngle, smoothness = 1;
     std::string imageFile;
     LXtTextureLocator locator;
     int textureCount = 0;                           ///< its image maps, whatever their effect
     bool hasOpacityMap = false, hidesColor = false; ///< the latter by its image
+
+    float GetSmoothAngle() const { return smoothness > 0 ? maxSmoothAngle : 0; }
 };
 
 /// What a modo file holds of a polygon scene. Tags, those of polygons too, are indices of `tags`.
@@ -55,6 +58,7 @@ struct LxoContents {
     std::map<uint32_t, LXtObjectData> objects;     ///< by id
     std::map<uint32_t, LXtMaterialData> materials; ///< by tag
     std::vector<std::string> tags;
+    float smoothAngle = -1;                 ///< of what has no material of its own, if the file says it
     std::set<std::string> skippedItemTypes; ///< of those with geometry
     bool isCut = false;                     ///< ends early, but not within something that is read
 };
@@ -138,7 +142,8 @@ private:
     std::vector<ImageMap> m_imageMaps;
     std::vector<TransformItem> m_transforms;
 
-    ItemKind m_kind = OTHER; // of the item being read
+    uint32_t m_renderer = kIffNone; // the material right below it is that of all
+    ItemKind m_kind = OTHER;        // of the item being read
     uint32_t m_id = kIffNone;
     LXtMaterialData* m_material = nullptr;
 };

@@ -10,6 +10,8 @@
 
 /// Files hold radiance, records lumens.
 constexpr float kLxoRadiancePerLumen = 0.005586592f;
+/// Up to which angle, 40 degrees, surfaces are smooth where a file doesn't say.
+constexpr float kLxoSmoothAngle = 0.6981317f;
 
 /// One layer.
 struct LXtGeomData : IffLayer {
@@ -82,7 +84,7 @@ struct LXtMaterial {
     float subsurfaceAmount = 0, luminosity = 0, coatAmount = 0, dissolve = 0, bump = 1, roughness = 0.4f;
     float anisotropy = 0, specularFresnel = 0, reflectionFresnel = 0, refractionIndex = 1, dispersion = 0;
     float transparencyRoughness = 0, transparencyDistance = 0, subsurfaceDistance = 0.005f, subsurfacePhase = 0.5f;
-    float displacement = 0;
+    float displacement = 0, smoothAngle = kLxoSmoothAngle;
     int reflectionType = 0, reflectionRays = 64, transparencyRays = 64, subsurfaceSamples = 64;
     bool doubleSided = true, physical = false, blursReflections = false, sameSurface = false;
     LxoShaderRecord shader{};

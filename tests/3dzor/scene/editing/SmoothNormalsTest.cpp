@@ -23,10 +23,6 @@ C3DObject* MakeBentSheet(const std::vector<float>& bends) {
     return MakeMesh(points, faces);
 }
 
-int CountBent(const C3DGeomObject& object) {
-    return int(std::ranges::count_if(GetLeans(object), [](float cosine) { return cosine < 0.99f; }));
-}
-
 }
 
 TEST(SmoothNormals, StandForTheAngleOfTheirSource) {

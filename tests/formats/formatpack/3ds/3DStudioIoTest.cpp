@@ -155,6 +155,9 @@ TEST_F(StudioIo, ReadsMeshesWithTheirMaterials) {
     EXPECT_EQ(importLog.GetLogText(6), L"");
     EXPECT_EQ(scene->GetUnit(), UNIT_METER);
     EXPECT_EQ(scene->GetScaleFactor(), 100);
+    const CRef<C3DScene> plain = Read(folder.Write("b.3ds", File(Object("A", mesh) + Chunk(0x0100, Values(1.0f)))));
+    ASSERT_TRUE(plain);
+    EXPECT_FALSE(plain->IsUnitDefined()) << "programs that know no unit write that";
     const C3DGeomObject& object = *scene->GetChildNode()->GetGeomObject();
     const unsigned gold = scene->GetMaterialID(L"Gold");
     CUVWFaceList* uvFaces;

@@ -1,3 +1,4 @@
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "formats/formatpack/modo/ModoFolders.h"
 #include "platform/core/WriterName.h"
 #include "tests/formats/formatpack/iff/IffTest.h"
@@ -13,13 +14,13 @@ using testing::Not;
 
 namespace {
 
-enum Channel { VISIBLE = 1, TYPE, ORDER, TRANSPARENCY, PROJECTION };
+enum Channel { VISIBLE = 1, TYPE, ORDER, TRANSPARENCY, PROJECTION, SMOOTH_ANGLE, SMOOTHNESS };
 constexpr double kQuarter = std::numbers::pi / 2;
 
 std::string File(const std::string& chunks) {
     return Form("LXOB", Chunk("TAGS", S0("Glass") + S0("Bare")) +
-                            Chunk("CHNM", U4(6) + S0("unknown") + S0("visible") + S0("type") + S0("order") +
-                                              S0("tranAmt") + S0("projType")) +
+                            Chunk("CHNM", U4(8) + S0("unknown") + S0("visible") + S0("type") + S0("order") +
+                                              S0("tranAmt") + S0("projType") + S0("smAngle") + S0("smooth")) +
                             chunks);
 }
 std::string Layer(unsigned id) {
@@ -30,6 +31,7 @@ std::string Item(const char* type, unsigned id, const std::string& rest, const c
 }
 std::string Link(const char* name, unsigned id) { return Sub("LINK", S0(name) + U4(id) + U4(0)); }
 std::string Word(Channel channel, const char* text) { return Sub("CHAN", U2s({channel, 3}) + S0(text)); }
+std::string Real(Channel channel, double value) { return Sub("CHAN", U2s({channel, 2}) + F4({value})); }
 std::string Text(const char* name, const char* text) { return Sub("CHNS", S0(name) + S0(text)); }
 std::string Vector(const char* name, double x, double y, double z) {
     return Sub("CHNV", S0(name) + U2s({2, 3}) + S0("X") + F4({x}) + S0("Y") + F4({y}) + S0("Z") + F4({z}));
@@ -143,6 +145,31 @@ TEST_F(Modo, MasksBecomeMaterials) {
     EXPECT_EQ(layered->GetMaterialByName(L"Glass")->GetDiffuseColor(), CRGBColor(0, 51, 255));
     read("Front", Item("imageMap", 7, Link("parent", 6) + Text("effect", "bump")));
     EXPECT_THAT(GetWarnings(), HasSubstr("one colour image"));
+}
+
+TEST_F(Modo, MaterialsSayHowSmoothTheirFacesAre) {
+    const std::string mask = Item("mask", 2, Text("ptag", "Glass")), renderer = Item("polyRender", 3, "");
+    const auto material = [](unsigned parent, const std::string& rest) {
+        return Item("advancedMaterial", 4, Link("parent", parent) + rest);
+    };
+    const std::tuple<const char*, std::string, float> cases[] = {
+        {"unsaid", mask + material(2, ""), 0.6981317f},
+        {"said", mask + material(2, Real(SMOOTH_ANGLE, 1.5) + Real(SMOOTHNESS, 0.5)), 1.5f},
+        {"flat", material(2, Real(SMOOTHNESS, 0) + Real(SMOOTH_ANGLE, 1.5)) + mask, 0},
+        {"by that of all", renderer + material(3, Real(SMOOTH_ANGLE, 0.5)), 0.5f},
+        {"by none", renderer, -1},
+    };
+    for (const auto& [name, items, angle] : cases)
+        for (const unsigned flags : {0u, unsigned(IMPORT_KEEP_FOR_UPDATE)}) {
+            SCOPED_TRACE(name);
+            const auto scene = ReadPlain(
+                "a.lxo", File(Layer(1) + kTriangle + Chunk("PTAG", "MATR" + U2s({0, 0})) + Item("mesh", 1, "") + items),
+                flags);
+            const C3DGeomObject& mesh = *scene->GetChildNode()->GetGeomObject();
+            const C3DMaterial* const found = scene->GetMaterialByID(mesh.GetFaceList()->GetMaterials()[0]);
+            EXPECT_EQ(HasSmoothAngle(mesh, *scene), angle > 0);
+            EXPECT_FLOAT_EQ(GetSmoothAngle(mesh, found), angle < 0 ? scene->GetSmoothAngle() : angle);
+        }
 }
 
 TEST_F(Modo, ALayerMayListTrianglesAndAValueForEachPoint) {

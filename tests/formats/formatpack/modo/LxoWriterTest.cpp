@@ -84,7 +84,7 @@ TEST(LxoWriter, ANewFileHasItsItemsInOrder) {
     EXPECT_THAT(std::vector(chunks.begin(), chunks.begin() + 7),
                 ElementsAre(Chunk("VRSN", U4(2) + U4(1) + S0("ab")),
                             Chunk("TAGS", S0("default") + S0("Wood") + S0("_SolidColor 0xff0000")),
-                            HasSubstr(U4(193) + S0("unknown") + S0("aa") + S0("aaFilter")),
+                            HasSubstr(U4(194) + S0("unknown") + S0("aa") + S0("aaFilter")),
                             Chunk("LAYR", U2s({1, 5}) + F4({0, 0, 0}) + S0("Curve 1") + U2(0xFFFF) +
                                               F4({2, 0.08726646}) + std::string(36, '\0') + U4(1) + U2s({16, 0, 0, 0})),
                             Chunk("PNTS", F4({1, 2, -3, 4, 5, -6, 7, 8, -9})),

@@ -53,7 +53,7 @@ TEST_F(PlyIo, WritesColoursAndTextures) {
     const std::string faces =
         Bytes(Byte(3), 2, 1, 0, Byte(85), Byte(85), Byte(85), Byte(6), 0.5f, 0.25f, 0.5f, 0.25f, 0.5f, 0.25f, 0) +
         Bytes(Byte(3), 0, 1, 2, Byte(85), Byte(85), Byte(85), Byte(6), 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, -1);
-    EXPECT_TRUE(bytes.ends_with(Bytes(0.0f, 0.0f, -1.0f, Byte(0), Byte(0), Byte(255)) + faces));
+    EXPECT_TRUE(bytes.ends_with(Bytes(0.0f, 1.0f, 0.0f, Byte(0), Byte(0), Byte(255)) + faces)) << "y is up in both";
 
     folder.Write("maps/wood.png", "");
     ASSERT_TRUE(Save(*scene, folder.File("model.ply")));
@@ -110,25 +110,30 @@ TEST_F(PlyIo, CutsLargerFacesWithTextureCoordinates) {
 }
 
 TEST_F(PlyIo, KeepsTheCoordinatesOfObjectsThatHaveDifferentSets) {
-    const CRef<C3DScene> scene(C3DScene::Create());
     const std::array sets{CChannel::CreateID(), CChannel::CreateID()};
-    for (const size_t own : {0, 1}) { // the first object has both sets and shows one, the second has only the other
-        C3DObject* square = MakeSquare();
-        for (size_t set = own; set < sets.size(); set++) {
-            auto* channel = new CUVWChannel;
-            channel->SetChannelID(sets[set]);
-            channel->GetUVWPointList()->Add({set == own ? 0.25f : 0.5f, 0.25f, 0});
-            channel->GetUVWFaceList()->SetTriangles(2);
-            square->AddChannel(channel);
+    for (const bool isMaterialShared : {false, true}) {
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DMaterial* material = nullptr;
+        for (const size_t own : {0, 1}) { // the first object has both sets and shows one, the second has only the other
+            C3DObject* square = MakeSquare();
+            for (size_t set = own; set < sets.size(); set++) {
+                auto* channel = new CUVWChannel;
+                channel->SetChannelID(sets[set]);
+                channel->GetUVWPointList()->Add({set == own ? 0.25f : 0.5f, 0.25f, 0});
+                channel->GetUVWFaceList()->SetTriangles(2);
+                square->AddChannel(channel);
+            }
+            if (!material || !isMaterialShared) {
+                material = scene->CreateNewMaterial();
+                material->AddMaterialMap(L"a.png", sets[own], MAP_DIFFUSE, PROJECTION_UV);
+            }
+            std::ranges::fill(square->GetFaceList()->GetMaterials(), material->GetMaterialID());
+            AddNode(*scene, L"Square", square);
         }
-        C3DMaterial& material = *scene->CreateNewMaterial();
-        material.AddMaterialMap(L"a.png", sets[own], MAP_DIFFUSE, PROJECTION_UV);
-        std::ranges::fill(square->GetFaceList()->GetMaterials(), material.GetMaterialID());
-        AddNode(*scene, L"Square", square);
+        ASSERT_TRUE(Save(*scene, folder.File("a.ply")));
+        const std::string bytes = folder.Read("a.ply"), value = Bytes(0.25f, 0.75f);
+        int corners = 0;
+        for (size_t at = 0; (at = bytes.find(value, at)) != bytes.npos; at += value.size()) corners++;
+        EXPECT_EQ(corners, 12) << isMaterialShared;
     }
-    ASSERT_TRUE(Save(*scene, folder.File("a.ply")));
-    const std::string bytes = folder.Read("a.ply"), value = Bytes(0.25f, 0.75f);
-    int corners = 0;
-    for (size_t at = 0; (at = bytes.find(value, at)) != bytes.npos; at += value.size()) corners++;
-    EXPECT_EQ(corners, 12);
 }

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <numbers>
+#include <sstream>
 
 namespace {
 
@@ -162,6 +163,8 @@ TEST_F(WavefrontIo, TellsWhatItLeavesOut) {
         {"f 1//1 2//1 3//1\n", invalid},
         {"f 1 2 3\nl 1 2\nl 2 3\np 3\n", L"These parts of the file were left out: lines, points\n"},
         {"l 1 2\n", L"These parts of the file were left out: lines\n"},
+        {"f 1 2 3\nmtllib none.mtl\n",
+         L"These parts of the file were left out: the materials of none.mtl, which is missing\n"},
     };
     for (const auto& [text, warning] : cases) {
         EXPECT_EQ(bool(ReadText(kTriangle + "vt 0 0\n" + text)), *text == 'f');
@@ -188,7 +191,7 @@ TEST_F(WavefrontIo, TurnsSmoothingGroupsIntoNormals) {
         SCOPED_TRACE(c.name);
         const CRef<C3DScene> scene = ReadText(roof + c.faces);
         const C3DGeomObject& mesh = GetMesh(*scene);
-        EXPECT_EQ(std::ranges::count_if(GetLeans(mesh), [](float cosine) { return cosine < 0.99f; }), c.bent);
+        EXPECT_EQ(CountBent(mesh), c.bent);
         bool isInherited;
         const float angle = mesh.GetSmoothAngle(&isInherited);
         EXPECT_NEAR(isInherited ? -1 : angle * 180 / std::numbers::pi, c.angle, 1e-3);
@@ -301,6 +304,17 @@ TEST_F(WavefrontIo, WritesMeshesOneAfterAnother) {
               "newmtl dark_red\nKa 0.117647 0.117647 0.117647\n"
               "Kd 0.800000 0.000000 0.000000\nKs 0.752941 0.752941 0.752941\n"
               "d 0.750000\nNs 200.000000\nmap_Kd maps/wood.png\n\n");
+}
+
+TEST_F(WavefrontIo, SaysWhichObjectsAreSmooth) {
+    const CRef<C3DScene> scene =
+        ReadText(kTriangle + "vn 0 0 1\no A\nf 1//1 2//1 3//1\no B\nf 1 2 3\no C\nf 1 2 3\no D\nf 1//1 2//1 3//1\n");
+    ASSERT_TRUE(Save(*scene, folder.File("smooth.obj")));
+    std::string lines;
+    std::istringstream text(folder.Read("smooth.obj"));
+    for (std::string line; std::getline(text, line);)
+        if (line.starts_with("o ") || line.starts_with("s ")) lines += line + '\n';
+    EXPECT_EQ(lines, "o A\ns 1\no B\ns off\no C\no D\ns 1\n");
 }
 
 TEST_F(WavefrontIo, WritesWhatItRead) {

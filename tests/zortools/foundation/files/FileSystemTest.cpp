@@ -6,6 +6,7 @@
 #include "zortools/foundation/files/Shortcut.h"
 #include "zortools/foundation/threads/ThreadMarks.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
 #include <set>
 #include <thread>
@@ -125,11 +126,14 @@ TEST(FileSystem, TemporaryFilesGoWithTheirProcess) {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a new process, which has no temporary folder yet
     const TemporaryFolder folder;
     setenv("TMPDIR", folder.Path().c_str(), 1);
-    const auto useOne = [] {
-        fileCreateTmpFolder(L"unpacked", true);
+    const auto endBy = [&](int signal) {
+        setenv("TMPDIR", folder.Path().parent_path().c_str(), 1); // this process's folder, not the new one's own
+        std::ofstream(ToUtf8(fileCreateTmpFolder(L"unpacked", true) + L"wood.png")) << "a picture";
+        if (signal) std::raise(signal);
         std::exit(0);
     };
-    EXPECT_EXIT(useOne(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(endBy(SIGKILL), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_EXIT(endBy(0), testing::ExitedWithCode(0), "") << "takes along what the killed one has left";
     GTEST_FLAG_SET(death_test_style, "fast");
     setenv("TMPDIR", folder.Path().parent_path().c_str(), 1);
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder.Path()))
