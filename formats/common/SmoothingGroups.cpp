@@ -7,6 +7,8 @@
 #include "3dzor/mesh/points/EqualPoints.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/objects/GeomObject.h"
+#include "3dzor/scene/tree/SceneWalks.h"
+#include "formats/common/WriterTools.h"
 #include "platform/core/JoinedSets.h"
 
 #include <algorithm>
@@ -147,6 +149,13 @@ void AddGroupNormals(C3DGeomObject& object, CSpecNormalChannel* normals) {
 }
 
 bool SaysOnlyGroups(CChannel& channel) { return channel.GetCustomData().HasData(kOnlyGroups); }
+
+void ReportLostNormals(const C3DScene& scene, CSceneExportOptions& options) {
+    for (const auto& [node, object] : WalkGeometry(scene))
+        if (CChannel* const normals = object->GetChannels()->GetSpecNormalChannel();
+            normals && !SaysOnlyGroups(*normals))
+            ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
+}
 
 namespace {
 

@@ -5,7 +5,9 @@
 #include <vector>
 
 class C3DGeomObject;
+class C3DScene;
 class CChannel;
+class CSceneExportOptions;
 class CSpecNormalChannel;
 
 /// What the groups of faces are. 0 is none: such a face is flat.
@@ -22,6 +24,8 @@ void ApplySmoothingGroups(C3DGeomObject& object, std::span<const uint32_t> group
 void AddGroupNormals(C3DGeomObject& object, CSpecNormalChannel* normals);
 /// Whether these are such normals, which the way back keeps.
 bool SaysOnlyGroups(CChannel& channel);
+/// For formats that know sharp and smooth edges: notes in the options when normals say more.
+void ReportLostNormals(const C3DScene& scene, CSceneExportOptions& options);
 
 /// The way back, to groups that are bits: faces that share both normals of an edge get the same one, and others at a
 /// point where normals differ get another one. Empty for a mesh without normals.

@@ -1,8 +1,10 @@
 #include "formats/sketchport/Skp.h"
 
 #include "3dzor/mesh/channels/Channel.h"
-#include "3dzor/scene/tree/Scene.h"
+#include "3dzor/scene/editing/SmoothNormals.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "formats/common/ParserFile.h"
+#include "formats/common/SmoothingGroups.h"
 #include "formats/common/WriterTools.h"
 #include "formats/sketchport/SkpMaterials.h"
 #include "formats/sketchport/SkpReader.h"
@@ -64,7 +66,10 @@ bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& o
     ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportLostTints(*scene, options, [](const C3DMaterial& material) { return GetTinting(material).has_value(); });
-    ReportLosses(*scene, CHANNEL_VC | CHANNEL_SPEC_NORMAL, options, true);
+    ReportLosses(*scene, CHANNEL_VC, options, true);
+    ReportLostNormals(*scene, options);
+    for (const auto& [node, object] : WalkGeometry(*scene, OBJECT_POLYGON | OBJECT_PATCH, WALK_OBJECTS_ONCE))
+        CompleteNormals(*object, *scene);
     return CSkpWriter(*scene, options).SaveModel(fileName);
 }
 

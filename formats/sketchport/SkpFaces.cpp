@@ -6,6 +6,7 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
 #include "formats/common/MeshBuilding.h"
+#include "formats/common/SharpEdges.h"
 #include "formats/common/TripleIndex.h"
 #include "formats/sketchport/SkpInheritanceManager.h"
 #include "formats/sketchport/SkpMaterials.h"
@@ -13,6 +14,7 @@
 #include "platform/skp/TextureMapping.h"
 
 #include <numeric>
+#include <unordered_map>
 
 namespace {
 
@@ -57,7 +59,7 @@ public:
           m_stepsLeft(stepsLeft) {}
 
     void AddFace(const skp::Face& face);
-    C3DObject* Finish() const;
+    C3DObject* Finish();
 
 private:
     struct Look {
@@ -73,6 +75,8 @@ private:
     CIndexedFaces<C3DTPoint<float>> m_shape;
     std::array<CIndexedFaces<CUVWPoint>, 2> m_uvs; // by side
     std::vector<Look> m_looks;                     // by face
+    std::vector<C3DEdge> m_sharpEdges;             // by point
+    std::unordered_map<skp::Index, int> m_facesOfSmoothEdges;
 };
 
 /// One index for each corner; none for a side without texture.
@@ -96,11 +100,17 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
     if (steps > m_stepsLeft) return m_warnings.Count(TEXT_TOO_MANY_HOLES);
     m_stepsLeft -= steps;
 
+    const auto getPoint = [&](skp::Index vertex) {
+        const auto& [x, y, z] = m_model.vertices[vertex];
+        return m_shape.GetIndex(float(x), float(y), float(z));
+    };
     std::vector<int> points;
     points.reserve(face.corners.size());
     for (const skp::EdgeUse& corner : face.corners) {
-        const auto& [x, y, z] = m_model.vertices[m_model.GetStart(corner)];
-        points.push_back(m_shape.GetIndex(float(x), float(y), float(z)));
+        points.push_back(getPoint(m_model.GetStart(corner)));
+        // Where a third face begins, the shading would run round a corner.
+        if (!m_model.edges[corner.edge].smooth || ++m_facesOfSmoothEdges[corner.edge] > 2)
+            m_sharpEdges.emplace_back(points.back(), getPoint(m_model.GetEnd(corner)));
     }
     const bool isTurned = m_inheritance.GetMaterial(face, skp::FRONT) == skp::kNone && face.backMaterial != skp::kNone;
     const skp::Side frontInFile = isTurned ? skp::BACK : skp::FRONT, backInFile = isTurned ? skp::FRONT : skp::BACK;
@@ -109,11 +119,8 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
 
     const skp::Index front = m_inheritance.GetMaterial(face, frontInFile);
     const skp::Index back = m_inheritance.GetMaterial(face, backInFile);
-    Look look{m_materials.GetMaterialID(front, skp::FRONT), m_materials.GetMaterialID(back, skp::BACK)};
-    if (backUVs.empty()) {
-        look.backMaterial = C3DFaceList::kNoMaterial;
-        if (face.GetMaterial(backInFile) != skp::kNone && back != front) m_warnings.Count(TEXT_BACK_COLORS);
-    }
+    const Look look{m_materials.GetMaterialID(front, skp::FRONT),
+                    back == skp::kNone ? C3DFaceList::kNoMaterial : m_materials.GetMaterialID(back, skp::BACK)};
 
     const auto add = [&](std::span<int> picked) {
         if (isTurned) std::ranges::reverse(picked);
@@ -131,7 +138,7 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
     }
 }
 
-C3DObject* CMeshBuilder::Finish() const {
+C3DObject* CMeshBuilder::Finish() {
     auto* points = new C3DPointList;
     auto* faces = new C3DFaceList;
     auto* object = new C3DObject(points, faces, nullptr);
@@ -148,6 +155,7 @@ C3DObject* CMeshBuilder::Finish() const {
         m_uvs[side].Fill(*channel->GetUVWPointList(), *channel->GetUVWFaceList());
         object->AddChannel(channel);
     }
+    ApplySharpEdges(*object, std::move(m_sharpEdges));
     return object;
 }
 

@@ -42,10 +42,10 @@ std::optional<uint32_t> GetTinting(const C3DMaterial& material) {
 
 unsigned CSkpMaterials::GetMaterialID(skp::Index index, skp::Side side) {
     if (index == skp::kNone) return 0;
-    const auto [entry, isNew] = m_materials.try_emplace({index, side});
+    const skp::Material& source = m_model.materials[index];
+    const auto [entry, isNew] = m_materials.try_emplace({index, source.texture ? side : skp::FRONT});
     if (!isNew) return entry->second;
 
-    const skp::Material& source = m_model.materials[index];
     const size_t textureId = source.texture ? m_textureIds.emplace(index, m_textureIds.size() + 1).first->second : 0;
     C3DMaterial& material = AddMatteMaterial(m_scene);
     material.SetName(FormatString(L"%s-%d", source.name, textureId));

@@ -19,8 +19,8 @@ CString GetNameInFile(const C3DMaterial& material, const CString& nameInScene);
 /// How the texture takes on the colour, which only models of this format say; nothing when it isn't tinted that way.
 std::optional<uint32_t> GetTinting(const C3DMaterial& material);
 
-/// Makes a material of the scene for each material of the model and each side that shows it, and writes the textures
-/// into a temporary folder.
+/// Makes a material of the scene for each material of the model, and for each side that shows a textured one. Writes
+/// the textures into a temporary folder.
 class CSkpMaterials {
 public:
     CSkpMaterials(const skp::Model& model, C3DScene& scene, const CString& fileName, CWarnings& warnings)

@@ -53,7 +53,8 @@ void CSkpReader::ReadEntities(const skp::Entities& entities, C3DSceneNode* paren
     const Content& content = GetContent(entities);
     ReadFaces(content.shownFaces, parent, m_inheritance.IsHidden());
     ReadFaces(content.hiddenFaces, parent, true); // only whole objects can be hidden
-    for (const std::vector<skp::Index>& curve : content.curves) ReadCurve(curve, parent);
+    for (const std::vector<skp::Index>& curve : content.shownCurves) ReadCurve(curve, parent, m_inheritance.IsHidden());
+    for (const std::vector<skp::Index>& curve : content.hiddenCurves) ReadCurve(curve, parent, true);
 }
 
 void CSkpReader::ReadPlacement(const skp::Placement& placement, C3DSceneNode* parent) {
@@ -96,13 +97,18 @@ void CSkpReader::ReadFaces(const std::vector<skp::Index>& faces, C3DSceneNode* p
         ->SetFlag(NODE_HIDDEN, hidden);
 }
 
-void CSkpReader::ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* parent) {
-    if (!Spend(kNodeCost + vertices.size())) return;
-    const auto getPoint = [&](skp::Index vertex) {
-        const skp::Vector& position = m_model.vertices[vertex];
-        return C3DTPoint<float>(position.x, position.y, position.z);
-    };
-    AddNode(parent, MakeCurve(MakePointList(vertices, getPoint)))->SetFlag(NODE_HIDDEN, m_inheritance.IsHidden());
+void CSkpReader::ReadCurve(const std::vector<skp::Index>& vertices, C3DSceneNode* parent, bool hidden) {
+    const auto [shared, isNew] = m_instances.try_emplace({&vertices, skp::kNone});
+    if (isNew) {
+        if (!Spend(vertices.size())) return;
+        const auto getPoint = [&](skp::Index vertex) {
+            const skp::Vector& position = m_model.vertices[vertex];
+            return C3DTPoint<float>(position.x, position.y, position.z);
+        };
+        shared->second = MakeCurve(MakePointList(vertices, getPoint));
+    }
+    AddNode(parent, isNew ? shared->second : m_scene.CreateObjectInstance(shared->second))
+        ->SetFlag(NODE_HIDDEN, hidden);
 }
 
 C3DSceneNode* CSkpReader::AddNode(C3DSceneNode* parent, C3DBaseObject* object) {
@@ -114,12 +120,16 @@ const CSkpReader::Content& CSkpReader::GetContent(const skp::Entities& entities)
     const auto [entry, isNew] = m_contents.try_emplace(&entities);
     Content& content = entry->second;
     if (!isNew) return content;
-    content.curves = skp::GetCurves(m_model, entities);
+    std::vector<skp::Index> edges = skp::GetFreeEdges(m_model, entities);
+    m_warnings.Count(TEXT_LOOSE_EDGES, skp::CountLooseEdges(m_model, edges));
+    const auto hidden = std::ranges::stable_partition(
+        edges, [&](skp::Index edge) { return !m_inheritance.IsHidden(m_model.edges[edge]); });
+    content.shownCurves = skp::GetCurves(m_model, {edges.begin(), hidden.begin()});
+    content.hiddenCurves = skp::GetCurves(m_model, hidden);
     for (const skp::Index face : entities.faces)
         (m_inheritance.IsHidden(m_model.faces[face]) ? content.hiddenFaces : content.shownFaces).push_back(face);
     for (const skp::Index index : entities.placements)
         if (m_model.placements[index].kind == skp::Placement::IMAGE) m_warnings.Count(TEXT_IMAGES);
-    m_warnings.Count(TEXT_LOOSE_EDGES, skp::CountLooseEdges(m_model, entities));
     m_warnings.Count(TEXT_ANNOTATIONS, entities.annotations);
     return content;
 }

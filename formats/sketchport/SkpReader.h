@@ -25,12 +25,12 @@ public:
 private:
     /// What is worked out once for entities, however often they are shown.
     struct Content {
-        std::vector<std::vector<skp::Index>> curves;
+        std::vector<std::vector<skp::Index>> shownCurves, hiddenCurves; // as vertices
         std::vector<skp::Index> shownFaces, hiddenFaces;
     };
-    /// The same faces make the same mesh, if they inherit the same material.
+    /// The same faces make the same mesh, if they inherit the same material, and the same vertices the same curve.
     struct _SkpInstanceInfo {
-        const std::vector<skp::Index>* faces;
+        const std::vector<skp::Index>* elements;
         skp::Index material;
         auto operator<=>(const _SkpInstanceInfo&) const = default;
     };
@@ -38,7 +38,7 @@ private:
     void ReadEntities(const skp::Entities& entities, C3DSceneNode* parent);
     void ReadPlacement(const skp::Placement& placement, C3DSceneNode* parent);
     void ReadFaces(const std::vector<skp::Index>& faces, C3DSceneNode* parent, bool hidden);
-    void ReadCurve(std::span<const skp::Index> vertices, C3DSceneNode* parent);
+    void ReadCurve(const std::vector<skp::Index>& vertices, C3DSceneNode* parent, bool hidden);
     C3DSceneNode* CollapseNode(C3DSceneNode* parent, C3DSceneNode* node);
     C3DSceneNode* AddNode(C3DSceneNode* parent, C3DBaseObject* object);
     const Content& GetContent(const skp::Entities& entities);

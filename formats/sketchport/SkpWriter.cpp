@@ -30,15 +30,16 @@ skp::Vector Transform(const C3DTPoint<float>& p, const skp::Transformation& t) {
             t[6] * p.x + t[7] * p.y + t[8] * p.z + t[11]};
 }
 
-/// The corners of one face, with their texture coordinates on the sides that have some.
+/// The corners of one face, with their normals if it has some, and texture coordinates on the sides that have some.
 struct Corners {
-    std::vector<skp::Vector> positions;
+    std::vector<skp::Vector> positions, normals;
     std::array<std::vector<skp::UV>, 2> uvs;
 
     Corners Pick(const CPolygonTriangulator::Triangle& triangle) const {
         Corners picked;
         for (const int i : triangle) {
             picked.positions.push_back(positions[i]);
+            if (!normals.empty()) picked.normals.push_back(normals[i]);
             for (const skp::Side side : {skp::FRONT, skp::BACK})
                 if (!uvs[side].empty()) picked.uvs[side].push_back(uvs[side][i]);
         }
@@ -57,16 +58,33 @@ bool GetPositions(std::span<const int> corners, std::span<const skp::Vector> poi
     return true;
 }
 
+/// What a channel holds for the corners of a face; nothing where one is missing.
+template <class Point, class Value, class Convert>
+void GetValues(const CFaceList& faces, std::span<const Point> points, int face, size_t count,
+               std::vector<Value>& values, const Convert& convert) {
+    if (face >= faces.GetSize() || !faces.IsValid(face) || faces.GetCorners(face).size() != count) return;
+    for (const int corner : faces.GetCorners(face)) {
+        if (size_t(corner) >= points.size()) return values.clear();
+        values.push_back(convert(points[corner]));
+    }
+}
+
 void GetUVs(const CUVWChannel* channel, int face, size_t count, std::vector<skp::UV>& uvs) {
     uvs.clear();
-    if (!channel) return;
-    const CFaceList& faces = *channel->GetUVWFaceList();
-    if (face >= faces.GetSize() || !faces.IsValid(face) || faces.GetCorners(face).size() != count) return;
-    const std::span<const CUVWPoint> points = channel->GetUVWPointList()->GetPoints();
-    for (const int corner : faces.GetCorners(face)) {
-        if (size_t(corner) >= points.size()) return uvs.clear();
-        uvs.push_back({points[corner].u, 1 - points[corner].v});
-    }
+    if (channel)
+        GetValues(*channel->GetUVWFaceList(), std::as_const(*channel->GetUVWPointList()).GetPoints(), face, count, uvs,
+                  [](const CUVWPoint& point) {
+                      return skp::UV{point.u, 1 - point.v};
+                  });
+}
+
+void GetNormals(const CSpecNormalChannel* channel, int face, size_t count, std::vector<skp::Vector>& normals) {
+    normals.clear();
+    if (channel)
+        GetValues(*channel->GetNormalFaceList(), std::as_const(*channel->GetNormalVectorList()).GetPoints(), face,
+                  count, normals, [](const C3DTVector<float>& v) {
+                      return skp::Vector{v.x, v.y, v.z};
+                  });
 }
 
 /// The valid faces, by ascending material.
@@ -116,7 +134,7 @@ bool CSkpWriter::AddParts(const C3DSceneNode* parent, Parts& parts, int depth) {
         };
         if (node->GetName() == (parent == m_scene.GetRoot() ? kNameOfModel : parent->GetName()) &&
             node->GetObjectKindOf() != OBJECT_GROUP && !m_scene.GetChildNode(node) && matrix.IsIdentity() &&
-            (node->GetObjectKindOf() == OBJECT_CURVE ? !part.hidden : std::ranges::none_of(parts, isAlike))) {
+            (node->GetObjectKindOf() == OBJECT_CURVE || std::ranges::none_of(parts, isAlike))) {
             if (part.object) parts.push_back(std::move(part)); // what little the matrix does is done to the points
         } else if (!AddDefinition(*node, std::move(part), parts, depth)) {
             return false;
@@ -202,7 +220,7 @@ void CSkpWriter::WriteObject(const Part& part, skp::CGeometryInput& input) {
     m_paints.clear();
     if (object.GetKindOf() == OBJECT_CURVE) {
         std::erase_if(points, [](const skp::Vector& point) { return !skp::IsUsable(point); });
-        if (!input.AddCurve(points)) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
+        if (!input.AddCurve(points, part.hidden)) m_warnings.Count(TEXT_SHAPES_NOT_WRITTEN);
     } else if (object.GetFaceList()) {
         WriteFaces(object, points, part.hidden, input);
     }
@@ -220,6 +238,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
                             skp::CGeometryInput& input) {
     using Input = skp::CGeometryInput;
     const C3DFaceList& faces = *object.GetFaceList();
+    const CSpecNormalChannel* const normals = object.GetChannels()->GetSpecNormalChannel();
     CPolygonTriangulator triangulator;
     Corners corners;
     for (const int face : GetFaceOrder(faces)) {
@@ -231,14 +250,15 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
         }
         const Paint& front = GetSUMaterial(faces.GetMaterials()[face], object);
         const Paint& back = GetSUMaterial(faces.GetBackFaceMaterial(face), object);
+        GetNormals(normals, face, indices.size(), corners.normals);
         GetUVs(front.channel, face, indices.size(), corners.uvs[skp::FRONT]);
         GetUVs(back.channel, face, indices.size(), corners.uvs[skp::BACK]);
 
         bool isWritten = false, isMapped = true;
         const auto add = [&](const Corners& part) {
-            const Input::Result result =
-                input.AddFace(part.positions,
-                              {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}}, hidden);
+            const Input::Result result = input.AddFace(
+                part.positions, {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}},
+                hidden, part.normals);
             isWritten |= result == Input::ADDED || result == Input::ADDED_UNMAPPED;
             isMapped &= result != Input::ADDED_UNMAPPED;
             return result;
@@ -254,7 +274,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
 const CSkpWriter::Paint& CSkpWriter::GetSUMaterial(unsigned id, const C3DGeomObject& object) {
     const auto [entry, isNew] = m_paints.try_emplace(id);
     Paint& paint = entry->second;
-    const C3DMaterial* source = isNew && id != C3DFaceList::kNoMaterial ? m_scene.GetMaterialByID(id) : nullptr;
+    const C3DMaterial* source = isNew && id != 0 ? m_scene.GetMaterialByID(id) : nullptr; // 0: a face without one
     if (!source) return paint;
     const auto [material, isFirstUse] = m_materials.try_emplace(id, skp::kNone);
     if (isFirstUse) material->second = AddMaterial(MakeMaterial(*source));

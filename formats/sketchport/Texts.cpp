@@ -17,8 +17,6 @@ constexpr TextEntry kTexts[] = {
     {TEXT_IMAGES, L"Pictures that stand in the model left out: %d", L"Images placées dans le modèle omises : %d"},
     {TEXT_ANNOTATIONS, L"Texts, dimensions, guides and sections left out: %d",
      L"Textes, cotes, guides et sections omis : %d"},
-    {TEXT_BACK_COLORS, L"Faces whose back loses a color of its own: %d",
-     L"Faces dont le dos perd sa propre couleur : %d"},
     {TEXT_BROKEN_MAPPINGS, L"Faces whose texture has no valid position: %d",
      L"Faces dont la texture n'a pas de position valide : %d"},
     {TEXT_TEXTURE_NOT_UNPACKED, L"The texture of the material %s could not be taken out of the file",

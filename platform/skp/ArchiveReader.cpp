@@ -131,7 +131,9 @@ Element CArchiveReader::ReadElement(Index* mappings) {
     Element element;
     element.material = ReadLink(MATERIAL);
     element.hidden = m_in.U8();
-    m_in.Skip(5); // casts shadows, receives them, soft, smooth, locked
+    m_in.Skip(2); // casts and receives shadows
+    element.smooth = m_in.U8();
+    m_in.Skip(2); // also its shading, locked
     element.layer = ReadLink(LAYER);
     return element;
 }

@@ -221,7 +221,7 @@ void CArchiveWriter::WriteId() {
 
 void CArchiveWriter::WriteLook(const Element& element) {
     Link(element.material == kNone ? 0 : m_materials[element.material]);
-    U8(element.hidden, true, true, false, false, false); // casts and receives shadows; soft, smooth, locked
+    U8(element.hidden, true, true, element.smooth, element.smooth, false); // shadows, line, shading, locked
     Link(element.layer == kNone ? 0 : m_layers[element.layer]);
 }
 

@@ -22,10 +22,23 @@ bool IsSimpleAndFlat(std::span<const Vector> corners, const Vector& normal) {
            std::ranges::adjacent_find(sorted) == sorted.end();
 }
 
+/// Whether two faces form one surface where they meet; with their normals at both ends of the edge.
+bool AreSmooth(const Face& a, const Face& b, const std::array<Vector, 2>& normalsOfA,
+               const std::array<Vector, 2>& normalsOfB) {
+    constexpr double kFlat = 0.999999, kSame = 0.9998; // the cosines of a twelfth of a degree and of one
+    if (a.hidden != b.hidden) return false;
+    if (Dot(a.normal, b.normal) < kFlat)
+        return Dot(normalsOfA[0], normalsOfB[0]) > kSame && Dot(normalsOfA[1], normalsOfB[1]) > kSame;
+    // Here normals don't help: boards that lie side by side have the same, and a joint between them.
+    return a.corners.size() == 3 && b.corners.size() == 3 && a.material == b.material &&
+           a.backMaterial == b.backMaterial;
+}
+
 }
 
 CGeometryInput::Result CGeometryInput::AddFace(std::span<const Vector> corners,
-                                               const std::array<MaterialInput, 2>& sides, bool hidden) {
+                                               const std::array<MaterialInput, 2>& sides, bool hidden,
+                                               std::span<const Vector> normals) {
     Face face{{sides[FRONT].material, kNone, hidden}, sides[BACK].material, kNone, GetNormal(corners)};
     const bool canBeSplit = corners.size() > 3;
     if (canBeSplit && !IsSimpleAndFlat(corners, face.normal)) return MUST_BE_SPLIT;
@@ -51,16 +64,34 @@ CGeometryInput::Result CGeometryInput::AddFace(std::span<const Vector> corners,
         face.corners.push_back(GetEdge(corners[i], corners[(i + 1) % corners.size()], hidden));
     m_entities.faces.push_back(Index(m_model.faces.size()));
     m_model.faces.push_back(std::move(face));
+    SmoothEdges(m_entities.faces.back(), normals);
     return result;
 }
 
-bool CGeometryInput::AddCurve(std::span<const Vector> points) {
+void CGeometryInput::SmoothEdges(Index index, std::span<const Vector> normals) {
+    const Face& face = m_model.faces[index];
+    for (size_t i = 0; i < face.corners.size(); i++) {
+        const EdgeUse use = face.corners[i];
+        std::array<Vector, 2> ends;
+        if (!normals.empty()) ends = {normals[i], normals[i + 1 < normals.size() ? i + 1 : 0]};
+        if (use.reversed) std::swap(ends[0], ends[1]);
+        const auto [entry, isFirst] = m_firstFaces.try_emplace(use.edge, CFirstFace{index, ends});
+        if (isFirst) continue;
+        CFirstFace& first = entry->second;
+        first.isSmooth &= AreSmooth(m_model.faces[first.face], face, first.normals, ends);
+        Edge& edge = m_model.edges[use.edge];
+        edge.smooth = first.isSmooth && edge.curve == kNone;
+    }
+}
+
+bool CGeometryInput::AddCurve(std::span<const Vector> points, bool hidden) {
     const auto curve = Index(m_model.edges.size());
     bool isAdded = false;
     for (size_t i = 1; i < points.size(); i++) {
         if (points[i - 1] == points[i]) continue;
-        const Index edge = GetEdge(points[i - 1], points[i], false).edge;
+        const Index edge = GetEdge(points[i - 1], points[i], hidden).edge;
         m_model.edges[edge].curve = curve;
+        m_model.edges[edge].smooth = false;
         isAdded = true;
     }
     return isAdded;

@@ -55,6 +55,7 @@ struct Element {
     Index material = kNone; ///< none: it inherits one
     Index layer = kNone;    ///< none: the first layer, or that of the placement around it
     bool hidden = false;
+    bool smooth = false; ///< of an edge: it is no crease, and shows no line
 };
 
 struct Edge : Element {
@@ -140,12 +141,15 @@ struct Model {
     bool IsHidden(const Element& element, bool placed) const;
 };
 
-/// The curves among the entities, each as its vertices from head to tail; a closed one repeats its first. One whose
-/// edges don't hang together comes in several pieces.
-std::vector<std::vector<Index>> GetCurves(const Model& model, const Entities& entities);
+/// The edges that none of the faces uses. A round face's rim is stored as a curve, too, but goes with its face.
+std::vector<Index> GetFreeEdges(const Model& model, const Entities& entities);
 
-/// How many edges belong to neither a face nor a curve.
-size_t CountLooseEdges(const Model& model, const Entities& entities);
+/// The curves among these edges, each as its vertices from head to tail; a closed one repeats its first. One whose
+/// edges don't hang together comes in several pieces.
+std::vector<std::vector<Index>> GetCurves(const Model& model, std::span<const Index> freeEdges);
+
+/// How many of them belong to no curve.
+size_t CountLooseEdges(const Model& model, std::span<const Index> freeEdges);
 
 /// All definitions, each behind those that it places. Nothing when one contains itself or the nesting is too deep.
 std::optional<std::vector<Index>> OrderDefinitions(const Model& model);

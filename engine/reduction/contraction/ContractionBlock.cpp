@@ -53,12 +53,13 @@ void CContractionBlock::Load(std::span<const CWorkFace> faces, CLargeArray<uint3
     m_seen.assign(m_nodes.size(), 0);
 
     if (!m_mesh.mirror.empty()) LoadMirrorImages(places);
-    HoldHubs();
+    FindHubs();
 
     // Each edge is taken care of by the first of its points, until a contraction keeps the other one.
     m_end = costLimit < kNoLimit ? CEdge(costLimit, 0) : CEdge::StruckOff();
     m_queue.Reset(m_nodes.size());
     for (uint32_t p = 0; p < m_nodes.size(); ++p) {
+        if (IsHub(p)) continue;
         CollectNeighbours(p, p);
         TakeCareOfEdges(p);
         m_queue.Place(p, FindFirstEdge(p));
@@ -80,9 +81,9 @@ void CContractionBlock::LoadMirrorImages(const CLargeArray<uint32_t>& places) {
     }
 }
 
-/// Where thousands of faces meet, each contraction takes long: such points stay as they are while others can go. In a
-/// part of a mesh, some of their faces lie elsewhere, which holds them anyway.
-void CContractionBlock::HoldHubs() {
+/// In a part of a mesh, some of a hub's faces lie elsewhere, which holds it anyway. With symmetry, a hub has no edges
+/// at all until nothing else can go.
+void CContractionBlock::FindHubs() {
     constexpr uint32_t kFacesAtHub = 1000;
     m_hubs.clear();
     if (m_facesElsewhere > 0 || m_facesLeft <= kFacesAtHub) return;
@@ -90,23 +91,40 @@ void CContractionBlock::HoldHubs() {
     for (uint32_t corner = 0; corner < m_corners.size(); ++corner) {
         if ((corner & 3) == 3) continue; // the face's index
         const uint32_t point = m_corners[corner];
-        if (++faces[point] != kFacesAtHub || m_points[point].Is(CWorkPoint::Held)) continue;
-        m_points[point].state |= CWorkPoint::Held;
-        m_hubs.push_back(point);
+        if (++faces[point] == kFacesAtHub && !m_points[point].Is(CWorkPoint::Held))
+            m_hubs.push_back({point, false, m_points[point]});
+    }
+    for (CHub& hub : m_hubs) {
+        CWorkPoint& point = m_points[hub.point];
+        m_nodes[hub.point].edges = kNone;
+        m_nodes[hub.point].room = uint32_t(&hub - m_hubs.data());
+        if (!m_mirror.empty()) {
+            point.state |= CWorkPoint::Held;
+            continue;
+        }
+        uint32_t ends = 0; // each neighbour comes twice, unless a border ends there
+        for (uint32_t corner = m_nodes[hub.point].firstCorner; corner != kNone; corner = m_links[corner])
+            ends ^= m_corners[NextCorner(corner)] ^ m_corners[PreviousCorner(corner)];
+        hub.isOnBorder = ends != 0;
+        point.state &= ~CWorkPoint::Optimisable;
+        point.SetFactor(MOVE_FACTOR_LOCKED);
+        point.SetLeeway(CLeeway::None());
+        point.quadric.Init(); // what has gone to it before is no part of the next one's price
     }
 }
 
-/// Takes up the hubs that were held; false if there are none.
+void CContractionBlock::Release(const CHub& hub) {
+    m_points[hub.point] = hub.released;
+    m_nodes[hub.point].edges = m_nodes[hub.point].room = 0;
+    RenewEdges(hub.point);
+}
+
+/// False if there are none.
 bool CContractionBlock::ReleaseHubs() {
-    for (const uint32_t hub : m_hubs) {
-        m_points[hub].state &= ~CWorkPoint::Held;
-        if (m_points[hub].Is(CWorkPoint::Gone)) continue;
-        m_nodes[hub].changed = ++m_clock;
-        CollectNeighbours(hub, 0);
-        TakeCareOfEdges(hub);
-        Enqueue(hub);
-    }
-    return !std::exchange(m_hubs, {}).empty();
+    const std::vector<CHub> hubs = std::exchange(m_hubs, {});
+    for (const CHub& hub : hubs)
+        if (IsHub(hub.point) && !m_points[hub.point].Is(CWorkPoint::Gone)) Release(hub);
+    return !hubs.empty();
 }
 
 size_t CContractionBlock::Store(std::span<CWorkFace> faces) const {
@@ -149,6 +167,14 @@ void CContractionBlock::Contract(size_t facesToRemove, size_t pointsToRemove) {
         const uint32_t standing = m_points[point].GetStanding(), other = m_points[neighbour].GetStanding();
         const bool keepsPoint = standing != other ? standing > other : pair.target.place != CPlacement::AtSecond;
         pair.removed = keepsPoint ? neighbour : point, pair.kept = keepsPoint ? point : neighbour;
+        if (IsHub(pair.kept)) {
+            constexpr size_t kFew = 20;
+            DropGoneFaces(pair.kept);
+            if (CountFaces(pair.kept, kFew) < kFew) {
+                Release(GetHub(pair.kept));
+                continue;
+            }
+        }
         const EMirror mirror = FindMirrorImage(pair, image);
         if (mirror == EMirror::Itself) MirroredCoordinate(pair.target) = m_mesh.mirrorPlane;
 
@@ -188,12 +214,12 @@ uint32_t CContractionBlock::FindFirst() {
     return kNone;
 }
 
-/// The distinct points from `first` on that share a face with this one.
+/// The distinct points from `first` on that share a face with this one, and all hubs that do.
 void CContractionBlock::CollectNeighbours(uint32_t point, uint32_t first) {
     m_neighbours.clear();
     m_seen[point] = ++m_look;
     const auto add = [&](uint32_t neighbour) {
-        if (neighbour < first || m_seen[neighbour] == m_look) return;
+        if ((neighbour < first && !IsHub(neighbour)) || m_seen[neighbour] == m_look) return;
         m_seen[neighbour] = m_look;
         m_neighbours.push_back(neighbour);
     };
@@ -226,6 +252,14 @@ void CContractionBlock::TakeCareOfEdges(uint32_t point) {
     for (uint32_t i = 0; i < count; ++i) m_edges[node.edges + i] = CEdge(m_costs[i], m_neighbours[i]);
 }
 
+/// Makes a point the one that knows all its edges, at what they cost now.
+void CContractionBlock::RenewEdges(uint32_t point) {
+    m_nodes[point].changed = ++m_clock;
+    CollectNeighbours(point, 0);
+    TakeCareOfEdges(point);
+    Enqueue(point);
+}
+
 /// Puts the first of the edges a point takes care of in front, and returns what the point waits with.
 CQueueEntry CContractionBlock::FindFirstEdge(uint32_t point) {
     CNode& node = m_nodes[point];
@@ -256,7 +290,7 @@ void CContractionBlock::GatherFaces(CPair& pair) const {
     };
     gather(pair.removed, pair.kept);
     pair.changing = pair.moving.size();
-    gather(pair.kept, pair.removed);
+    if (!IsHub(pair.kept)) gather(pair.kept, pair.removed);
 }
 
 /// Looks for the same edge on the other side of the mirror plane. What is locked there on its own stays as it is.
@@ -290,11 +324,13 @@ void CContractionBlock::ContractPair(CPair& pair, bool follows) {
     m_facesLeft -= pair.collapsing.size();
 
     kept.x = target.x, kept.y = target.y, kept.z = target.z;
-    if (kept.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar)) {
-        kept.quadric = removed.quadric;
-        kept.state &= ~CWorkPoint::Coplanar;
-    } else if (!kept.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar))
-        kept.quadric += removed.quadric;
+    const bool isAtHub = IsHub(pair.kept);
+    CWorkPoint& heir = isAtHub ? GetHub(pair.kept).released : kept;
+    if (heir.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar)) {
+        heir.quadric = removed.quadric;
+        heir.state &= ~CWorkPoint::Coplanar;
+    } else if (!heir.Is(CWorkPoint::Coplanar) && !removed.Is(CWorkPoint::Coplanar))
+        heir.quadric += removed.quadric;
     kept.GrowOlder();
     for (CWorkPoint* const point : {&kept, &removed}) { // which have other surroundings now
         m_waitingPinches -= point->Is(CWorkPoint::Pinching);
@@ -308,13 +344,12 @@ void CContractionBlock::ContractPair(CPair& pair, bool follows) {
         m_opposite.push_back(m_corners[face.GetThirdCorner()]);
         corners[0] = corners[1] = corners[2] = kNone;
     }
-    keptNode.firstCorner = kNone;
+    if (!isAtHub) keptNode.firstCorner = kNone;
     for (const CMovingFace& face : pair.moving) {
         m_corners[face.corner] = pair.kept;
         m_links[face.corner] = keptNode.firstCorner;
         keptNode.firstCorner = face.corner;
     }
-    keptNode.changed = ++m_clock;
     removedNode.changed = kNone;
     m_queue.Change(pair.removed, {});
     if (!m_mirror.empty()) {
@@ -323,10 +358,23 @@ void CContractionBlock::ContractPair(CPair& pair, bool follows) {
         m_mirror[pair.removed] = kNone;
     }
 
-    CollectNeighbours(pair.kept, 0);
+    if (isAtHub) {
+        RemoveLonelyPoints(pair);
+        for (const CMovingFace& face : pair.moving) m_opposite.insert(m_opposite.end(), {face.next, face.previous});
+        std::ranges::sort(m_opposite);
+        m_opposite.erase(std::ranges::unique(m_opposite).begin(), m_opposite.end());
+        for (const uint32_t point : m_opposite)
+            if (!IsHub(point) && !m_points[point].Is(CWorkPoint::Gone)) RenewEdges(point);
+        return;
+    }
+    RenewEdges(pair.kept);
     RemoveLonelyPoints(pair);
-    TakeCareOfEdges(pair.kept);
-    Enqueue(pair.kept);
+}
+
+/// Takes the faces that are gone from the front of a point's list, for good: a hub loses thousands.
+void CContractionBlock::DropGoneFaces(uint32_t point) {
+    uint32_t& first = m_nodes[point].firstCorner;
+    while (first != kNone && m_corners[first] != point) first = m_links[first];
 }
 
 /// Notes which points lost their last face: one opposite the contracted edge, or the kept point itself.
@@ -334,10 +382,10 @@ void CContractionBlock::RemoveLonelyPoints(const CPair& pair) {
     if (pair.moving.empty()) m_opposite.push_back(pair.kept);
     for (const uint32_t point : m_opposite) {
         CWorkPoint& lonely = m_points[point];
-        if (m_seen[point] == m_look && point != pair.kept) continue;
         if (lonely.Is(CWorkPoint::Abroad | CWorkPoint::Gone)) continue;
         if (lonely.Is(CWorkPoint::Held) && m_facesElsewhere > 0) continue;
-        if (CountFaces(point, 1) > 0) continue;
+        DropGoneFaces(point);
+        if (m_nodes[point].firstCorner != kNone) continue;
         lonely.state |= CWorkPoint::Gone;
         m_nodes[point].changed = kNone;
         m_queue.Change(point, {});

@@ -45,9 +45,16 @@ private:
 
     struct CNode {
         uint32_t firstCorner;            ///< of the list of face corners at this point
-        uint32_t edges, edgeCount, room; ///< the edges this point takes care of, in m_edges
+        uint32_t edges, edgeCount, room; ///< the edges this point takes care of, in m_edges; of a hub see IsHub
         uint32_t changed;                ///< number of the contraction that last kept this point
         uint32_t index;                  ///< in the whole mesh
+    };
+    /// A point at which so many faces meet that no contraction may look at all of them. While it is one, it stays where
+    /// it is, and only its neighbours know of edges to it.
+    struct CHub {
+        uint32_t point;
+        bool isOnBorder;
+        CWorkPoint released; ///< what it becomes when it may move again
     };
     struct CMovingFace { ///< keeps its corners in a contraction, of which one moves
         uint32_t corner, next, previous;
@@ -67,7 +74,8 @@ private:
         CPlacement target{};
 
         // From GatherFaces:
-        std::vector<CMovingFace> moving; ///< first those that change from the removed to the kept point
+        std::vector<CMovingFace> moving; ///< first those that change from the removed to the kept point, if that is
+                                         ///< a hub no others
         size_t changing = 0;             ///< number of these
         std::vector<CCollapsingFace> collapsing;
 
@@ -96,9 +104,15 @@ private:
     enum class EMirror { None, Image, Itself, Missing };
 
     void LoadMirrorImages(const CLargeArray<uint32_t>& places);
-    void HoldHubs();
+    void FindHubs();
+    /// Then its edges are kNone, and room is its place in m_hubs.
+    bool IsHub(uint32_t point) const { return m_nodes[point].edges == kNone; }
+    CHub& GetHub(uint32_t point) { return m_hubs[m_nodes[point].room]; }
+    void Release(const CHub& hub);
     bool ReleaseHubs();
+    void DropGoneFaces(uint32_t point);
     void TakeCareOfEdges(uint32_t point);
+    void RenewEdges(uint32_t point);
     void CollectNeighbours(uint32_t point, uint32_t first);
     CQueueEntry FindFirstEdge(uint32_t point);
     void Enqueue(uint32_t point) { m_queue.Change(point, FindFirstEdge(point)); }
@@ -116,6 +130,7 @@ private:
     float GetSquaredLength(const CPair& pair) const;
     float GetMovement(const CPair& pair, bool pinches, bool isSpoilt) const;
     bool Pinches(const CPair& pair);
+    bool AreJoined(uint32_t hub, uint32_t point) const;
     void KeepVolume(CPair& pair) const;
     EVerdict JudgeFaces(CPair& pair) const;
     bool IsEndOfPart(const CPair& pair) const;
@@ -155,8 +170,8 @@ private:
     std::vector<CEdge> m_edges;
     CContractionQueue m_queue;
     std::vector<uint32_t> m_mirror;
-    std::vector<uint32_t> m_hubs; ///< points that are held since very many faces meet there
-    CEdge m_end;                  ///< edges from here on are not queued
+    std::vector<CHub> m_hubs;
+    CEdge m_end; ///< edges from here on are not queued
     uint32_t m_clock = 0, m_look = 0;
     size_t m_facesLeft = 0, m_facesElsewhere = 0;
     uint32_t m_waitingPinches = 0; ///< number of points that are Pinching

@@ -201,6 +201,13 @@ bool CContractionBlock::Pinches(const CPair& pair) {
     const auto joinsOpposites = [&](const CMovingFace& face) {
         return m_seen[face.next] == opposite && m_seen[face.previous] == opposite;
     };
+    if (IsHub(pair.kept)) {
+        if (removedEnds != 0 && GetHub(pair.kept).isOnBorder && pair.collapsing.size() == 2) return true;
+        return std::ranges::any_of(changing, [&](const CMovingFace& face) {
+            return (m_seen[face.next] == atRemoved && AreJoined(pair.kept, face.next)) ||
+                   (m_seen[face.previous] == atRemoved && AreJoined(pair.kept, face.previous));
+        });
+    }
     for (const CMovingFace& face : staying) {
         if (m_seen[face.next] == atRemoved || m_seen[face.previous] == atRemoved) return true;
         if (joinsOpposites(face) && std::ranges::any_of(changing, joinsOpposites))
@@ -208,6 +215,17 @@ bool CContractionBlock::Pinches(const CPair& pair) {
         keptEnds ^= face.next ^ face.previous;
     }
     return removedEnds != 0 && keptEnds != 0 && pair.collapsing.size() == 2;
+}
+
+/// Whether a point shares a face with a hub. Of two hubs only the latest faces are looked at.
+bool CContractionBlock::AreJoined(uint32_t hub, uint32_t point) const {
+    const uint32_t from = IsHub(point) ? hub : point, to = IsHub(point) ? point : hub;
+    size_t looks = 1000;
+    for (uint32_t corner = m_nodes[from].firstCorner; corner != kNone && looks-- > 0; corner = m_links[corner])
+        if (m_corners[corner] == from &&
+            (m_corners[NextCorner(corner)] == to || m_corners[PreviousCorner(corner)] == to))
+            return true;
+    return false;
 }
 
 /// Whether the contraction runs along every frontier, seam and border that meets at the removed point, so that the
@@ -349,12 +367,16 @@ EVerdict CContractionBlock::JudgeFaces(CPair& pair) const {
     // costs as much, or leaves and other cards would all be cut in half before any goes.
     constexpr float kLastFace = 50;
     pair.areaChange = IsEndOfPart(pair) ? kLastFace * going : std::abs(Sum(growth) - going);
+    // The planes of large faces count for more, so this must, too, or they would be lost to spare small ones.
+    const double size = pair.area / (2 * m_mesh.faceArea * double(count + pair.collapsing.size()));
+    pair.areaChange *= float(std::sqrt(std::max(1.0, size))); // 1 also where no face has an area
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }
 
 /// Whether at most one face of a connected part would be left.
 bool CContractionBlock::IsEndOfPart(const CPair& pair) const {
+    if (IsHub(pair.kept)) return false;
     if (pair.moving.size() != 1) return pair.moving.empty();
     const CMovingFace& left = pair.moving[0];
     const size_t own = 2 + pair.collapsing.size(); // corners at its other two points, if there is nothing else

@@ -61,16 +61,17 @@ private:
     uint64_t m_bits = 0;
 };
 
-/// A point that waits with its best edge: sorts like that edge, and of equal ones the younger point comes first.
+/// A point that waits with its best edge: sorts like that edge, and of equal ones the younger point comes first. Of
+/// equal parts those on one side must not go first, so groups of neighbours come up scattered, each as a whole.
 class CQueueEntry {
 public:
     CQueueEntry() = default; ///< of a point that does not wait: comes after all others
     /// The age is below 8.
     CQueueEntry(CEdge edge, uint32_t age, uint32_t point)
-        : m_bits((edge.m_bits & ~CEdge::kBelowCost) | uint64_t(age) << kAgeShift | point) {}
+        : m_bits((edge.m_bits & ~CEdge::kBelowCost) | uint64_t(age) << kAgeShift | Scatter(point, kFactor)) {}
 
     bool Waits() const { return m_bits != kNever; }
-    uint32_t GetPoint() const { return m_bits & ((1u << kAgeShift) - 1); }
+    uint32_t GetPoint() const { return Scatter(m_bits & ((1u << kAgeShift) - 1), kInverse); }
 
     auto operator<=>(const CQueueEntry&) const = default;
     static CQueueEntry GetFirst(CQueueEntry one, CQueueEntry other) {
@@ -79,8 +80,18 @@ public:
     }
 
 private:
-    static constexpr unsigned kAgeShift = CEdge::kPointBits;
+    static constexpr unsigned kAgeShift = CEdge::kPointBits, kGroupShift = 4, kGroupBits = kAgeShift - kGroupShift;
+    static constexpr uint32_t kFactor = 0x9E3779B1, kInverse = 0x0E8B2F51;
+    static_assert(kFactor * kInverse == 1);
     static constexpr uint64_t kNever = ~0ull;
+
+    /// Its own inverse with the inverse factor.
+    static constexpr uint32_t Scatter(uint32_t point, uint32_t factor) {
+        constexpr uint32_t kGroups = (1u << kGroupBits) - 1;
+        uint32_t group = (point >> kGroupShift) * factor & kGroups;
+        group ^= group >> (kGroupBits + 1) / 2;
+        return (group * factor & kGroups) << kGroupShift | (point & ((1u << kGroupShift) - 1));
+    }
 
     uint64_t m_bits = kNever;
 };

@@ -120,7 +120,7 @@ bool CContractionBlock::IsNarrowBend(const CPair& pair, const CWorkChannel& chan
                                      uint32_t kept) const {
     constexpr float kNarrow = 6; // times smaller than either side
     if (pair.collapsing.size() > 2) return false;
-    float going = 0, atRemoved = 0, atKept = 0;
+    float going = 0, atRemoved = 0, atKept = IsHub(pair.kept) ? INFINITY : 0;
     for (const CCollapsingFace& face : pair.collapsing) going += GetArea(face.removedCorner);
     for (const CMovingFace& face : pair.moving) {
         const uint32_t value = ValueAt(channel, face.corner);
@@ -195,7 +195,7 @@ void CContractionBlock::ChangeValues(const CPair& pair, uint32_t index) {
         --open;
     }
 
-    if (channel.kind == CWorkChannel::Normal) KeepPrevailingNormals(pair, channel);
+    if (channel.kind == CWorkChannel::Normal && !IsHub(pair.kept)) KeepPrevailingNormals(pair, channel);
 
     // Last to first, so that a value's own entry is left out where another one tells what it has become.
     const uint32_t contraction = uint32_t(m_log.contractions.size());

@@ -54,22 +54,27 @@ void SetFrame(CWorkMesh& work, std::span<const C3DTPoint<float>> points) {
     }
 }
 
-/// The movement that would draw all of the surface into its middle.
-double GetSpread(const CWorkMesh& work) {
+/// Finds the mean area of the faces, and the movement that would draw all of the surface into its middle.
+void MeasureFaces(CWorkMesh& work) {
     double area = 0, squares = 0;
     std::array<double, 3> middle = {};
+    const auto position = [&](uint32_t index) {
+        const CWorkPoint& point = work.points[index];
+        return TSmallVector<double>{point.x, point.y, point.z};
+    };
     for (const CWorkFace& face : work.faces) {
-        const auto a = Position(work.points[face.point[0]]), b = Position(work.points[face.point[1]]),
-                   c = Position(work.points[face.point[2]]);
+        const auto a = position(face.point[0]), b = position(face.point[1]), c = position(face.point[2]);
         const auto normal = Cross(b - a, c - a);
-        const TSmallVector<float> sum = {a.x + b.x + c.x, a.y + b.y + c.y, a.z + b.z + c.z};
+        const TSmallVector<double> sum = {a.x + b.x + c.x, a.y + b.y + c.y, a.z + b.z + c.z};
         const double own = std::sqrt(Dot(normal, normal)) / 2;
         area += own;
         squares += own * (Dot(a, a) + Dot(b, b) + Dot(c, c) + Dot(sum, sum)) / 12;
         middle[0] += own * sum.x / 3, middle[1] += own * sum.y / 3, middle[2] += own * sum.z / 3;
     }
     const double ofMiddle = middle[0] * middle[0] + middle[1] * middle[1] + middle[2] * middle[2];
-    return area > 0 ? squares - ofMiddle / area : 0;
+    if (!(area > 0)) return;
+    work.faceArea = area / double(work.faces.size());
+    work.spread = squares - ofMiddle / area;
 }
 
 /// Whether each face has a normal of its own, so that even slight differences are edges to be seen.
@@ -219,9 +224,9 @@ CWorkMesh MakeWorkMesh(const CMeshParts& parts, const CFeatureSettings& settings
             channel->GetFaceList()->GetSize() == parts.faces->GetSize())
             work.channels.push_back(MakeWorkChannel(*channel, settings));
     if (settings.mode & kSymetryModes) FindMirrorImages(work, *parts.points, settings);
+    MeasureFaces(work);
     PreparePoints(work, settings.mode);
     PutIdleFacesAside(work);
-    work.spread = GetSpread(work);
     return work;
 }
 

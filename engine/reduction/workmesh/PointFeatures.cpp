@@ -177,17 +177,21 @@ private:
                         });
     }
 
-    /// The unit normal of a face; false for one without area.
-    bool GetNormal(uint32_t face, CVector& normal) const {
+    /// The unit normal of a face, and twice its area; 0 for one that has none.
+    double GetNormal(uint32_t face, CVector& normal) const {
         const uint32_t* point = m_mesh.faces[face].point;
         const CVector a = Position(point[0]), b = Position(point[1]), c = Position(point[2]);
         const CVector ab = b - a, ac = c - a;
         normal = Cross(ab, ac);
         const double length = std::sqrt(Dot(normal, normal));
-        if (length <= 1e-7 * (Dot(ab, ab) + Dot(ac, ac))) return false;
+        if (length <= 1e-7 * (Dot(ab, ab) + Dot(ac, ac))) return 0;
         normal = normal * (1 / length);
-        return true;
+        return length;
     }
+
+    /// By which a plane's normal is longer, so that large faces count by their area: a plate must not bend to spare the
+    /// many small faces of its holes. Small ones count alike, which keeps thin parts.
+    double GetLength(double doubleArea) const { return std::sqrt(std::max(doubleArea / (2 * m_mesh.faceArea), 1.0)); }
 
     static void AddPlane(CSymMatrix& quadric, const CVector& normal, const CVector& through) {
         quadric.AddPlane(normal.x, normal.y, normal.z, -Dot(normal, through));
@@ -204,8 +208,9 @@ private:
         size_t faces = 0;
         bool flat = true;
         for (const uint32_t corner : m_corners[index]) {
-            if (!GetNormal(corner / 4, normal)) continue;
-            AddPlane(sum, normal, position);
+            const double area = GetNormal(corner / 4, normal);
+            if (area == 0) continue;
+            AddPlane(sum, normal * GetLength(area), position);
             if (faces++ == 0)
                 first = normal;
             else
@@ -536,10 +541,11 @@ private:
 
     void AddWall(CWorkPoint& point, std::span<const CSpoke> edge, double height) const {
         CVector normal;
-        if (!GetNormal(edge[0].corner / 4, normal)) return;
+        const double area = GetNormal(edge[0].corner / 4, normal);
+        if (area == 0) return;
         const CVector position{point.x, point.y, point.z};
         const CVector wall = Cross(Position(edge[0].neighbour) - position, normal);
-        AddPlane(point.quadric, wall * (height / std::sqrt(Dot(wall, wall))), position);
+        AddPlane(point.quadric, wall * (height * GetLength(area) / std::sqrt(Dot(wall, wall))), position);
         point.state &= ~CWorkPoint::Coplanar;
     }
 

@@ -21,7 +21,7 @@ public:
         q[7] += c * c, q[8] += c * d;
         q[9] += d * d;
     }
-    /// Of planes with unit normals.
+    /// Of planes with unit normals; one with a longer normal counts by its square.
     double CountPlanes() const { return q[0] + q[4] + q[7]; }
     CSymMatrix& operator+=(const CSymMatrix& other) {
         for (int i = 0; i < 10; ++i) q[i] += other.q[i];

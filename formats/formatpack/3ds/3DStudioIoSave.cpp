@@ -401,10 +401,7 @@ bool C3DStudioIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOpt
     CutStudioTextureNames(*scene, fileStripName(fileName), options);
     CSceneWriter writer(*scene, options);
     if (!writer.CheckLimits()) return Fail(IO_WRONG_OPTIONS, options);
-    for (const auto& [node, object] : WalkGeometry(*scene))
-        if (CChannel* const normals = object->GetChannels()->GetSpecNormalChannel();
-            normals && !SaysOnlyGroups(*normals))
-            ReportLostChannels(*object, CHANNEL_SPEC_NORMAL, options);
+    ReportLostNormals(*scene, options);
     ReportSecondCoordinates(*scene, options);
     ReportLostDecimals(*scene, options);
     ReportOtherTextures(*scene, options, true);

@@ -176,8 +176,7 @@ TEST_F(SkpTest, WhatIsLeftOutIsTold) {
     const CRef<C3DScene> scene = ReadModel();
     ASSERT_TRUE(scene);
     EXPECT_EQ(scene->GetFaceNbr(), 1);
-    for (const char* text :
-         {"in the model left out: 1", "no curve left out: 3", "of its own: 1", "materials left out: 3"})
+    for (const char* text : {"in the model left out: 1", "no curve left out: 3", "materials left out: 3"})
         EXPECT_THAT(Warnings(importLog), HasSubstr(text));
 
     EXPECT_FALSE(Read(folder.Write("cut.skp", folder.Read("model.skp").substr(0, 3000))));

@@ -64,6 +64,7 @@ TEST_F(SkpWriterTest, OnlyFacesOfTheModelItselfStandInNoGroup) {
 TEST_F(SkpWriterTest, ComponentsAndCopiedGroupsStayWhatTheyWere) {
     const skp::Index leg = AddDefinition(L"Leg"), chair = AddDefinition(L"Chair"), table = AddDefinition(L"Table");
     AddFace(model.definitions[leg].entities);
+    AddCurve(model.definitions[leg].entities, {{0, 0, 5}, {1, 0, 5}, {1, 1, 5}});
     for (const double x : {0, 20}) AddInstance(model.definitions[chair].entities, leg).transformation[9] = x;
     AddFace(model.definitions[chair].entities, Square(40));
     AddFace(model.definitions[table].entities, Square(60));
@@ -132,9 +133,13 @@ TEST_F(SkpWriterTest, TexturesOfBothSidesAndCurvesSurvive) {
     AddFace(AddGroup(top, L"Two", 2), Square(), front, other);
     const std::vector<skp::Vector> ring = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}};
     AddCurve(top, ring);
+    AddCurve(top, {{5, 0, 0}, {6, 0, 0}}, true);
     scene = ReadModel();
+    const std::string tree = Tree(*scene);
     model = {};
     ASSERT_TRUE(Write());
+    EXPECT_EQ(Tree(*Read(folder.File("out.skp"))), tree);
+    EXPECT_EQ(model.definitions.size(), 2u);
 
     const skp::Face &one = model.faces.at(0), &two = model.faces.at(1);
     const skp::Material& material = model.materials.at(one.material);
@@ -149,10 +154,72 @@ TEST_F(SkpWriterTest, TexturesOfBothSidesAndCurvesSurvive) {
         EXPECT_NEAR(uv.u, 2, 1e-6);
         EXPECT_NEAR(uv.v, 0.5, 1e-6);
     }
-    const std::vector<std::vector<skp::Index>> curves = skp::GetCurves(model, top);
+    const std::vector<std::vector<skp::Index>> curves = skp::GetCurves(model, top.edges);
     std::vector<skp::Vector> points;
     for (const skp::Index vertex : curves.at(0)) points.push_back(model.vertices[vertex]);
     EXPECT_EQ(points, ring);
+}
+
+TEST_F(SkpWriterTest, BothSidesOfFacesKeepTheirPaint) {
+    const skp::Index none = skp::kNone, red = AddMaterial(L"Red"), blue = AddMaterial(L"Blue");
+    const std::array<skp::Index, 2> paints[] = {{none, none}, {red, none}, {red, red}, {red, blue}, {none, blue}};
+    for (const auto& [front, back] : paints)
+        AddFace(AddGroup(top, L"Part", double(top.placements.size())), Square(), front, back);
+    scene = ReadModel();
+    EXPECT_EQ(scene->GetMaterialNumber(), 2);
+    model = {};
+    ASSERT_TRUE(Write());
+    const auto getName = [&](skp::Index material) {
+        return material == none ? "-" : ToUtf8(model.materials[material].name);
+    };
+    std::string found;
+    for (const skp::Placement& placement : model.placements) {
+        const skp::Face& face = model.faces[model.definitions[placement.definition].entities.faces.at(0)];
+        found += " " + getName(face.material) + "/" + getName(face.backMaterial);
+    }
+    EXPECT_EQ(found, " -/- Red/- Red/Red Red/Blue Blue/-") << "the last is turned round";
+}
+
+TEST_F(SkpWriterTest, OnlyCreasesAndJointsShowLines) {
+    const auto getLines = [&] {
+        std::set<std::pair<skp::Vector, skp::Vector>> lines;
+        for (const skp::Edge& edge : model.edges)
+            if (!edge.smooth) lines.insert(std::minmax(model.vertices[edge.start], model.vertices[edge.end]));
+        return lines;
+    };
+    skp::CGeometryInput input(model, top);
+    const auto addBoard = [&](skp::Vector from, skp::Vector to) {
+        const skp::Vector across{0, 10, 0};
+        input.AddFace(std::vector{from, to, to + across, from + across}, {}, false);
+    };
+    // A joint, a smooth bend, a crease, and where three boards meet, which is one, too.
+    addBoard({0, 0, 0}, {10, 0, 0});
+    addBoard({10, 0, 0}, {20, 0, 0});
+    addBoard({20, 0, 0}, {30, 0, 5});
+    addBoard({30, 0, 5}, {40, 0, 0});
+    addBoard({40, 0, 0}, {50, 0, 0});
+    addBoard({40, 0, 0}, {50, 0, 5});
+    // Two pairs of triangles in one plane, of which only one is painted alike.
+    for (const double x : {60, 80}) {
+        const skp::Index paint = AddMaterial(L"Red"), other = x == 60 ? paint : AddMaterial(L"Blue");
+        input.AddFace(std::vector<skp::Vector>{{x, 0, 0}, {x + 10, 0, 0}, {x, 10, 0}}, {{{paint}, {}}}, false);
+        input.AddFace(std::vector<skp::Vector>{{x + 10, 0, 0}, {x + 10, 10, 0}, {x, 10, 0}}, {{{other}, {}}}, false);
+    }
+    AddFace(top, Square(100));
+    AddHole(top, Square(102, 2, 3));
+    for (skp::Edge& edge : model.edges) {
+        const double x = model.vertices[edge.start].x;
+        if (x == model.vertices[edge.end].x && (x == 20 || x == 40)) edge.smooth = true;
+    }
+    auto lines = getLines();
+    EXPECT_EQ(lines.size(), 6u * 2 + 5 + 4 + 5 + 8);
+    lines.insert({{40, 0, 0}, {40, 10, 0}});
+
+    scene = ReadModel();
+    model = {};
+    ASSERT_TRUE(Write());
+    EXPECT_EQ(getLines(), lines);
+    EXPECT_EQ(Warnings(options), "");
 }
 
 TEST_F(SkpWriterTest, MaterialsAndPicturesKeepTheirNamesAndTints) {

@@ -48,7 +48,8 @@ std::string ZipModel(const std::string& more = {}, int firstEdge = 10) {
     std::string vertices, edges, uses;
     for (int i = 0; i < 3; i++) {
         vertices += Record({2500}, Id(1 + i) + Record({2501}, Bytes(Vector{double(i == 1), double(i == 2), 0})));
-        edges += Record({3000}, Record({2000}, Id(10 + i)) + Link(3001, 1 + i) + Link(3002, 1 + (i + 1) % 3));
+        edges += Record({3000}, Record({2000}, Id(10 + i) + Link(2003, i == 0 ? 1 + 8 + 16 : 6)) + Link(3001, 1 + i) +
+                                    Link(3002, 1 + (i + 1) % 3));
         uses += Record({4000}, Link(4001, i == 0 ? firstEdge : 12 - (i - 1)) + Link(4002, 1));
     }
     const std::string face = Record({2000}, Link(2001, 30) + Link(2002, 32)) + Record({3502, 4500, 4501}, uses);
@@ -82,6 +83,8 @@ TEST(SkpFile, ZipFormIsReadWithItsLinksResolved) {
     const Face& face = model.faces.at(model.definitions[1].entities.faces.at(0));
     EXPECT_EQ(model.vertices[model.GetStart(face.corners.at(0))], (Vector{1, 0, 0}));
     EXPECT_TRUE(model.IsHidden(face, true));
+    EXPECT_TRUE(model.edges.at(0).hidden && model.edges[0].smooth);
+    EXPECT_FALSE(model.edges.at(1).hidden || model.edges[1].smooth);
     const Material& material = model.materials.at(face.material);
     EXPECT_EQ(material.name, L"Gl/ss");
     EXPECT_EQ(material.color, (Color{1, 2, 3, 255}));
@@ -158,13 +161,16 @@ TEST(SkpFile, NoCutInTheModelGoesUnnoticed) {
     }
 }
 
-TEST(SkpModel, EdgesOfCurvesAreChainedAndTurned) {
+TEST(SkpModel, FreeEdgesOfCurvesAreChainedAndTurned) {
     Model model;
-    model.edges = {{{}, 1, 2, 7}, {{}, 4, 3, 7}, {{}, 5, 6, 9}, {{}, 1, 0, 7},
-                   {{}, 8, 9},    {{}, 2, 3, 7}, {{}, 7, 6, 9}, {{}, 7, 5, 9}};
-    model.entities.edges = {0, 1, 2, 3, 4, 5, 6, 7};
-    EXPECT_THAT(GetCurves(model, model.entities), ElementsAre(ElementsAre(0, 1, 2, 3, 4), ElementsAre(5, 6, 7, 5)));
-    EXPECT_EQ(CountLooseEdges(model, model.entities), 1u);
+    model.edges = {{{}, 1, 2, 7}, {{}, 4, 3, 7}, {{}, 5, 6, 9}, {{}, 1, 0, 7}, {{}, 8, 9},
+                   {{}, 2, 3, 7}, {{}, 7, 6, 9}, {{}, 7, 5, 9}, {{}, 4, 8, 7}, {{}, 8, 4}};
+    model.faces.resize(1);
+    model.faces[0].corners = {{8}, {9}};
+    model.entities = {{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}, {0}, {}};
+    const std::vector<Index> edges = GetFreeEdges(model, model.entities);
+    EXPECT_THAT(GetCurves(model, edges), ElementsAre(ElementsAre(0, 1, 2, 3, 4), ElementsAre(5, 6, 7, 5)));
+    EXPECT_EQ(CountLooseEdges(model, edges), 1u);
 }
 
 TEST(SkpPicture, AlphaIsToldFromTheBytes) {

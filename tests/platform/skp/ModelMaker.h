@@ -22,8 +22,8 @@ struct ModelMaker {
         face.holeStarts.push_back(uint32_t(face.corners.size()));
         face.corners.insert(face.corners.end(), hole.begin(), hole.end());
     }
-    void AddCurve(skp::Entities& entities, const std::vector<skp::Vector>& points) {
-        skp::CGeometryInput(model, entities).AddCurve(points);
+    void AddCurve(skp::Entities& entities, const std::vector<skp::Vector>& points, bool hidden = false) {
+        skp::CGeometryInput(model, entities).AddCurve(points, hidden);
     }
     skp::Entities& AddGroup(skp::Entities& entities, const std::wstring& name = {}, double x = 0, double scale = 1) {
         entities.placements.push_back(skp::Index(model.placements.size()));

@@ -594,6 +594,39 @@ TEST(Reduction, CardsGoAsAWhole) {
     EXPECT_EQ(GetPoints(*object).size(), 40u); // halves would have more
 }
 
+TEST(Reduction, APlateStaysFlatAroundItsHole) {
+    constexpr int kAround = 48, kQuarter = kAround / 4, kSide = kAround + 4;
+    CTestMesh mesh;
+    for (const float z : {0.0f, 0.1f}) {
+        for (int i = 0; i < kAround; ++i) {
+            const double turn = 2 * std::numbers::pi * i / kAround;
+            mesh.points.push_back({0.05 * std::cos(turn), 0.05 * std::sin(turn), z});
+        }
+        for (const auto& [x, y] : {std::pair{1, 1}, {-1, 1}, {-1, -1}, {1, -1}}) mesh.points.push_back({x, y, z});
+    }
+    const auto addSides = [&](int a, int b, int c) {
+        mesh.faces.push_back({a, b, c});
+        mesh.faces.push_back({kSide + a, kSide + c, kSide + b});
+    };
+    const auto addWall = [&](int a, int b) {
+        mesh.faces.push_back({kSide + a, kSide + b, b});
+        mesh.faces.push_back({kSide + a, b, a});
+    };
+    for (int i = 0; i < kAround; ++i) {
+        addSides(i, (i + 1) % kAround, kAround + i / kQuarter);
+        addWall(i, (i + 1) % kAround);
+    }
+    for (int i = 0; i < 4; ++i) {
+        const int corner = kAround + i, next = kAround + (i + 1) % 4;
+        addSides((i + 1) * kQuarter % kAround, next, corner);
+        addWall(next, corner);
+    }
+    const auto plate = mesh.Make();
+    Reduce(*plate, 0.13);
+    const auto isOnSide = [](const CPoint& p) { return std::abs(std::abs(p.z - 0.05f) - 0.05f) < 0.005f; };
+    EXPECT_THAT(GetPoints(*plate), Each(Truly(isOnSide)));
+}
+
 TEST(Reduction, WhatBringsNoErrorPassesAnyCeiling) {
     const auto slope = MakeSheet(20, [](float x, float y) { return 0.3f * x + 0.7f * y; }).Make(),
                ball = MakeBall(8).Make();
@@ -841,4 +874,21 @@ TEST(Reduction, ALargeFanTakesNoTime) {
     for (int i = 1; i <= kFaces; ++i) fan.points[size_t(i)] *= 1.5 + 0.5 * std::sin(double(i) * i);
     for (const OPTIMIZE_MODE borders : {OPTIMIZE_PROTECT_BORDERS, OPTIMIZE_CRUNCH_BORDERS})
         EXPECT_LE(reduce(borders), kFaces / 10);
+}
+
+TEST(Reduction, ManyFacesAroundAnEdgeDoNotCostTheRestItsShape) {
+    constexpr int kPages = 1500;
+    CTestMesh mesh = MakeSheet(40, Waves);
+    const int spine = int(mesh.points.size());
+    mesh.points.push_back({0, 0, 1});
+    mesh.points.push_back({0, 0, 1.05});
+    for (int i = 0; i < kPages; ++i) {
+        const double angle = i * 2 * std::numbers::pi / kPages;
+        mesh.points.push_back({0.05 * std::cos(angle), 0.05 * std::sin(angle), 1.025});
+        mesh.faces.push_back({spine, spine + 1, spine + 2 + i});
+    }
+    const auto object = mesh.Make();
+    Reduce(*object, 0.3);
+    const auto ofSheet = std::ranges::count_if(GetPoints(*object), [](const CPoint& p) { return p.z < 0.5f; });
+    EXPECT_GT(ofSheet, 50);
 }

@@ -111,7 +111,7 @@ TEST(SceneShares, CountInTheScenesSpace) {
     for (int i = 0; i < 3; ++i) PlaceFirstAgain(*placed.scene);
     const std::vector<int> each = Share(placed, 2000, SIZE_FACES | SIZE_BY_COUNT);
     EXPECT_NEAR(placed.CountAll(), 2000, 8);
-    EXPECT_NEAR(each[0], each[1], 30);
+    EXPECT_NEAR(each[0], each[1], 50); // the last stages have 40 faces at one price
 }
 
 TEST(SceneShares, CopiesThatLoseFacesAtOnceLeaveTheRestToOthers) {
