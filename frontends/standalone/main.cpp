@@ -57,9 +57,7 @@ void OccupyClosedStreams() {
 /// known to be of our making is replaced only if whoever sits at the terminal agrees, or has said so before.
 bool MayReplaceResult(const CCommandLine& line) {
     const CString& result = line.namedResult;
-    const uint64_t size = fileGetSize(result);
-    if (line.replaces || size == 0 || size == UINT64_MAX || fileIsSameFile(result, line.files[0]) || IsOurModel(result))
-        return true;
+    if (line.replaces || !IsModelOfOthers(result) || fileIsSameFile(result, line.files[0])) return true;
     if (CString reason; !CanReadModel(line.files[0], reason)) return true; // the run will say so, and write nothing
     if (!isatty(STDIN_FILENO) || !isatty(STDERR_FILENO)) {
         std::fprintf(stderr, "ombrevax: %s\n",

@@ -9,6 +9,7 @@
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
+#include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/Texts.h"
 #include "zortools/foundation/text/UserTexts.h"
 
@@ -38,12 +39,6 @@ void InitExportOptions(CSceneExportOptions& options, const CBatchSettings& setti
             options.InitFromData(stored);
     }
     options.m_flags |= settings.GetExportFlags();
-}
-
-/// As far as the format tells.
-bool IsModelOfOthers(const CString& path) {
-    const uint64_t size = fileGetSize(path);
-    return size > 0 && size != UINT64_MAX && TellsItsMaker(path) && !IsOurModel(path);
 }
 
 /// For a failure to write: several models may have results of one name, which are numbered then.
@@ -110,6 +105,9 @@ void CBatchRun::Run() {
             TellFailure(file, FromUtf8(error.what()));
         }
     }
+    if (!m_replacedUnsigned.IsEmpty())
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_UNSIGNED_REPLACED,
+             Join(m_replacedUnsigned, L", ", kReadableLength));
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
@@ -234,7 +232,10 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
     const bool replacesOthers = IsModelOfOthers(result) && !fileIsSameFile(result, file);
     CString reason;
     const bool isSaved = m_host.save(false, !m_settings.hiddenNodes, result, options, scene, reason, m_host.userData);
-    if (isSaved && replacesOthers) Tell(OmbrevaxProgressInfo::LineWarning, TEXT_MODEL_REPLACED, result);
+    if (isSaved && replacesOthers && TellsItsMaker(result))
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_MODEL_REPLACED, result);
+    else if (isSaved && replacesOthers && !m_names.IsGivenByUser())
+        m_replacedUnsigned.Add(result);
     for (const CString& path : written) m_names.AddResult(path);
     if (!isSaved && !IsCancelled()) TellFailure(NameBoth(file, result), reason);
 }

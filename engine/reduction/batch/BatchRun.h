@@ -36,4 +36,5 @@ private:
     bool m_cancelled = false; ///< perhaps while the sources are searched
     CBatchSources m_sources;
     CResultNames m_names;
+    CStringArray m_replacedUnsigned; ///< most may be of earlier runs, so all are told in one warning at the end
 };

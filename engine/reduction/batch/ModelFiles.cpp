@@ -143,6 +143,11 @@ bool IsOurModel(const CString& fileName) {
     return std::string_view(start, size_t(file.gcount())).find(WRITER_NAME) != std::string_view::npos;
 }
 
+bool IsModelOfOthers(const CString& fileName) {
+    const uint64_t size = fileGetSize(fileName);
+    return size > 0 && size != UINT64_MAX && !IsOurModel(fileName);
+}
+
 bool TellsItsMaker(const CString& fileName) { return fileFindParser(fileName, FILE_3D | FILE_SIGNED) != 0; }
 
 CStringArray FindModels(CString folder, const std::function<bool(const CString& folder)>& enters,

@@ -23,6 +23,9 @@ CString ListModelFormats(unsigned ability);
 /// Whether one of our writers made the file. Some formats have no place to say so.
 bool IsOurModel(const CString& fileName);
 
+/// Whether something is there that does not bear that mark; in some formats nothing does.
+bool IsModelOfOthers(const CString& fileName);
+
 /// Whether files with that extension have such a place, so that any other was made by another program.
 bool TellsItsMaker(const CString& fileName);
 

@@ -100,7 +100,6 @@ std::vector<CResultNames::CNumberedName> CResultNames::GetNumbered(const CString
     return names;
 }
 
-/// The user may mean any file.
 bool CResultNames::IsGivenByUser() const {
     return m_settings.replacesNamed && !m_settings.name.IsEmpty() && m_settings.levels.size() == 1 &&
            m_sources.GetFiles().GetSize() == 1;

@@ -18,6 +18,8 @@ public:
 
     /// One for each level, all with the same number. They count as taken from then on.
     CStringArray Make(const CString& file);
+    /// Whether the user has named the only result, and may mean any file.
+    bool IsGivenByUser() const;
     /// Leaves a source that failed its number, or other models of its name would replace its earlier results.
     void Skip(const CString& file) { ++m_counts[GetNumbered(file)[0].Get(1)]; }
     /// Of the results of one of the sources.
@@ -39,7 +41,6 @@ private:
         CString Get(int number) const;
     };
     std::vector<CNumberedName> GetNumbered(const CString& file) const;
-    bool IsGivenByUser() const;
     bool IsProtected(const CString& path);
 
     const CBatchSources& m_sources;

@@ -306,6 +306,24 @@ TEST_F(ProgramTest, ReplacesNoModelOfOthersBesideItsSource) {
     EXPECT_NE(folder.Read("car.obj"), artists);
 }
 
+TEST_F(ProgramTest, TellsOnceOfReplacedModelsThatMayBeOthers) {
+    folder.Write("car.obj", MakeField(1));
+    folder.Write("van.obj", MakeField(1));
+    for (const std::string format : {"3ds", "dxf", "lwo", "x", "skp", "c4d", "cob"}) {
+        const std::string car = "lods/car." + format, van = "lods/van." + format;
+        folder.Write(car, "by hand");
+        const auto run = [&] {
+            return Run({"car.obj", "van.obj", "--to", "lods", "--format", format, "--ratio", "1"}).errors;
+        };
+        const std::string warning = "ombrevax: Results have replaced models whose format does not tell if another "
+                                    "program had made them: " +
+                                    car;
+        EXPECT_EQ(run(), warning + "\n");
+        EXPECT_EQ(run(), warning + ", " + van + "\n");
+        EXPECT_EQ(Run({"car.obj", car, "--ratio", "1", "-y"}).errors, "") << "the user has named it";
+    }
+}
+
 TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
     std::vector<pid_t> runs;
     std::vector<std::ofstream> models;

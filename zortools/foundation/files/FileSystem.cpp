@@ -39,7 +39,7 @@ int HoldFolder(const fs::path& path) {
     return -1;
 }
 
-/// The process's own folder for temporary files; it goes with the process or, if that is killed, with the next one.
+/// The process's own folder for temporary files; it goes with that or, if killed, with the next one of the same user.
 class CTemporaryFolder {
 public:
     static inline std::atomic<const CTemporaryFolder*> current = nullptr;
@@ -53,8 +53,9 @@ public:
             if (!entry->path().filename().native().starts_with(start)) continue;
             const int abandoned = HoldFolder(entry->path());
             if (abandoned < 0) continue;
+            struct stat info {};
             std::error_code ignored;
-            fs::remove_all(entry->path(), ignored);
+            if (::fstat(abandoned, &info) == 0 && info.st_uid == ::geteuid()) fs::remove_all(entry->path(), ignored);
             ::close(abandoned);
         }
         int held = -1;

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 #include <set>
 #include <thread>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -127,7 +128,11 @@ TEST(FileSystem, TemporaryFilesGoWithTheirProcess) {
     const TemporaryFolder folder;
     setenv("TMPDIR", folder.Path().c_str(), 1);
     const auto endBy = [&](int signal) {
-        setenv("TMPDIR", folder.Path().parent_path().c_str(), 1); // this process's folder, not the new one's own
+        const fs::path temporary = folder.Path().parent_path(); // this process's folder, not the new one's own
+        setenv("TMPDIR", temporary.c_str(), 1);
+        const fs::path others = temporary / "ombrevax-tmp-others";
+        fs::create_directory(others);
+        if (::chown(others.c_str(), 1, 1) != 0) fs::remove(others); // only root can give it away
         std::ofstream(ToUtf8(fileCreateTmpFolder(L"unpacked", true) + L"wood.png")) << "a picture";
         if (signal) std::raise(signal);
         std::exit(0);
@@ -136,6 +141,7 @@ TEST(FileSystem, TemporaryFilesGoWithTheirProcess) {
     EXPECT_EXIT(endBy(0), testing::ExitedWithCode(0), "") << "takes along what the killed one has left";
     GTEST_FLAG_SET(death_test_style, "fast");
     setenv("TMPDIR", folder.Path().parent_path().c_str(), 1);
+    EXPECT_EQ(fs::remove(folder.Path() / "ombrevax-tmp-others"), ::geteuid() == 0) << "another user's folder stays";
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder.Path()))
         EXPECT_FALSE(entry.path().filename().native().starts_with("ombrevax-")) << entry;
 }
