@@ -10,101 +10,101 @@ constexpr TextEntry kTexts[] = {
 Reduces 3D models: fewer faces, the same look. Defaults are in [brackets].
 
 What is left (several levels of detail: 0.5,0.1)
-  --ratio R                  this share of the faces; 1 only converts
-  --faces N                  this many faces
-  --points N                 this many points
-  --max-error D              merged points stay within D of their faces' planes [no limit]
+  --ratio R                 this share of the faces; 1 only converts
+  --faces N                 this many faces
+  --points N                this many points
+  --max-error D             how far points may leave their faces' planes [any]
 
 Where results go
-  --to FOLDER                into this folder; a FOLDER's sub-folders are made again there
-  --beside NAME              into a folder of this name beside each model
-  --format EXTENSION         in this format [the model's own]
-  --copy-textures            copies the textures there, too [results name the originals]
-  -y                         overwrites RESULT without asking [asks if it is another program's]
+  --to FOLDER               this folder; a FOLDER's sub-folders are made again
+  --beside NAME             a folder of this name beside each model
+  --format EXTENSION        this format [the model's own]
+  --copy-textures           copies the textures there, too [only names them]
+  -y                        overwrites RESULT [asks if it is another program's]
 
-What is protected (protect is firmer than keep; fix moves no point; free and drop give it up)
-  --borders HOW              open edges: protect, fix or free [protect]
-  --materials HOW            edges between materials: keep, fix or free [keep]
-  --textures HOW             textures and their seams: keep, protect, fix or drop [keep]
-  --colors HOW               vertex colors: keep, protect, fix or drop [keep]
-  --normals HOW              normals and hard edges: keep, protect, fix or drop [keep]
-  --texture-tolerance 0..1   smaller differences make no seam [0]
-  --color-tolerance 0..255   smaller differences make no edge between colors [30]
-  --normal-tolerance 0..90   smaller angles make no hard edge [10]
-  --freeze NAME,...          leaves these objects and materials as they are
-  --only NAME,...            reduces nothing but these objects and materials
-  --symmetry x|y|z           keeps the halves of each object alike along this axis
-  --symmetry-tolerance 0..1  how far the halves may differ [0]
+What is protected (protect: firmly; fix: unmoved; free, drop: not at all)
+  --borders HOW             open edges: protect, fix or free [protect]
+  --materials HOW           edges between materials: keep, fix or free [keep]
+  --textures HOW            textures, seams: keep, protect, fix or drop [keep]
+  --colors HOW              vertex colors: keep, protect, fix or drop [keep]
+  --normals HOW             hard edges: keep, protect, fix or drop [keep]
+  --texture-tolerance 0..1  smaller differences make no seam [0]
+  --color-tolerance 0..255  smaller differences make no edge of colors [30]
+  --normal-tolerance 0..90  smaller angles make no hard edge [10]
+  --freeze NAME,...         leaves these objects and materials as they are
+  --only NAME,...           reduces nothing but these objects and materials
+  --symmetry x|y|z          keeps each object's halves alike along this axis
+  --symmetry-tolerance 0..1 how far the halves may differ [0]
 
 Quality
-  --lock-points              removes points, but moves none
-  --allow-thin               does not avoid long, thin faces
-  --allow-flips              does not avoid faces that turn over
-  --auto-stop                makes no such face at all, even if more are left than asked for
-  --even                     all objects keep the same share [reduces where it matters least]
-  --progressive              small objects keep a larger share
+  --lock-points             removes points, but moves none
+  --allow-thin              does not avoid long, thin faces
+  --allow-flips             does not avoid faces that turn over
+  --auto-stop               allows no such face, even if more are left then
+  --even                    reduces all objects alike [where it matters least]
+  --progressive             small objects keep a larger share
 
 Before the reduction
-  --skip-hidden              leaves out what the file hides
-  --merge-points D|no        joins points up to D apart; no: joins none [torn seams only]
-  --merge-flat               makes one face of each flat area
+  --skip-hidden             leaves out what the file hides
+  --merge-points D|no       joins points up to D apart; no: none [torn seams]
+  --merge-flat              makes one face of each flat area
 
 Others
-  --help, -h                 shows this text
-  --version                  shows the program's version
-  -us, -fr                   English or French texts [the system's language]
+  --help, -h                shows this text
+  --version                 shows the program's version
+  -us, -fr                  English or French texts [the system's language]
 
 Reads:  %s
 Writes: %s
 )",
      LR"(Usage : ombrevax MODELE RESULTAT --ratio 0.1
         ombrevax MODELE|DOSSIER... --to DOSSIER --ratio 0.5,0.1 [--format obj]
-Allège des modèles 3D : moins de faces, le même aspect. Valeurs par défaut entre [crochets].
+Allège des modèles 3D et garde leur aspect. Valeurs par défaut : [crochets].
 
 Ce qui reste (plusieurs niveaux de détail : 0.5,0.1)
-  --ratio R                  cette part des faces ; 1 convertit seulement
-  --faces N                  ce nombre de faces
-  --points N                 ce nombre de points
-  --max-error D              écart permis des points réunis aux plans de leurs faces [illimité]
+  --ratio R                 cette part des faces ; 1 convertit seulement
+  --faces N                 ce nombre de faces
+  --points N                ce nombre de points
+  --max-error D             écart permis des points aux plans des faces [libre]
 
 Où vont les résultats
-  --to DOSSIER               dans ce dossier, avec les sous-dossiers d'un DOSSIER
-  --beside NOM               dans un dossier de ce nom à côté de chaque modèle
-  --format EXTENSION         dans ce format [celui du modèle]
-  --copy-textures            y copie aussi les textures [les résultats citent les originales]
-  -y                         écrase RESULTAT sans demander [demande s'il est d'un autre programme]
+  --to DOSSIER              ce dossier, avec les sous-dossiers d'un DOSSIER
+  --beside NOM              un dossier de ce nom à côté de chaque modèle
+  --format EXTENSION        ce format [celui du modèle]
+  --copy-textures           y copie aussi les textures [les cite seulement]
+  -y                        écrase RESULTAT [demande s'il vient d'ailleurs]
 
-Ce qui est protégé (protect retient plus que keep ; fix ne bouge rien ; free et drop y renoncent)
-  --borders X                bords ouverts : protect, fix ou free [protect]
-  --materials X              limites entre matériaux : keep, fix ou free [keep]
-  --textures X               textures et leurs coutures : keep, protect, fix ou drop [keep]
-  --colors X                 couleurs des points : keep, protect, fix ou drop [keep]
-  --normals X                normales et arêtes vives : keep, protect, fix ou drop [keep]
-  --texture-tolerance 0..1   un écart moindre ne fait pas de couture [0]
-  --color-tolerance 0..255   un écart moindre ne fait pas de limite entre couleurs [30]
-  --normal-tolerance 0..90   un angle moindre ne fait pas d'arête vive [10]
-  --freeze NOM,...           laisse ces objets et matériaux tels quels
-  --only NOM,...             ne réduit que ces objets et matériaux
-  --symmetry x|y|z           garde pareilles les moitiés de chaque objet selon cet axe
-  --symmetry-tolerance 0..1  l'écart permis entre les moitiés [0]
+Ce qui est protégé (protect : plus ; fix : immobile ; free, drop : pas du tout)
+  --borders X               bords ouverts : protect, fix ou free [protect]
+  --materials X             limites des matériaux : keep, fix ou free [keep]
+  --textures X              textures : keep, protect, fix ou drop [keep]
+  --colors X                couleurs : keep, protect, fix ou drop [keep]
+  --normals X               arêtes vives : keep, protect, fix ou drop [keep]
+  --texture-tolerance 0..1  un écart moindre ne fait pas de couture [0]
+  --color-tolerance 0..255  un écart moindre ne fait pas de limite [30]
+  --normal-tolerance 0..90  un angle moindre ne fait pas d'arête vive [10]
+  --freeze NOM,...          laisse ces objets et matériaux tels quels
+  --only NOM,...            ne réduit que ces objets et matériaux
+  --symmetry x|y|z          garde égales les moitiés des objets selon cet axe
+  --symmetry-tolerance 0..1 l'écart permis entre les moitiés [0]
 
 Qualité
-  --lock-points              supprime des points, mais n'en déplace aucun
-  --allow-thin               n'évite pas les faces longues et fines
-  --allow-flips              n'évite pas les faces qui se retournent
-  --auto-stop                ne fait aucune de ces faces, même s'il reste plus de faces que demandé
-  --even                     même part pour tous les objets [réduit où cela compte le moins]
-  --progressive              les petits objets gardent une plus grande part
+  --lock-points             supprime des points, mais n'en déplace aucun
+  --allow-thin              n'évite pas les faces longues et fines
+  --allow-flips             n'évite pas les faces qui se retournent
+  --auto-stop               n'en permet aucune, même s'il reste plus de faces
+  --even                    réduit tout également [où cela compte le moins]
+  --progressive             les petits objets gardent une plus grande part
 
 Avant la réduction
-  --skip-hidden              omet ce que le fichier cache
-  --merge-points D|no        réunit les points à moins de D ; no : aucun [coutures déchirées]
-  --merge-flat               fait une seule face de chaque zone plane
+  --skip-hidden             omet ce que le fichier cache
+  --merge-points D|no       réunit les points à D près ; no : aucun [coutures]
+  --merge-flat              fait une seule face de chaque zone plane
 
 Autres
-  --help, -h                 affiche ce texte
-  --version                  affiche la version du programme
-  -us, -fr                   textes anglais ou français [langue du système]
+  --help, -h                affiche ce texte
+  --version                 affiche la version du programme
+  -us, -fr                  textes anglais ou français [langue du système]
 
 Lit :   %s
 Ecrit : %s
