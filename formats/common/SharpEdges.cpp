@@ -54,20 +54,24 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     }
     if (smooth == 1 && sharp == -2) return; // flat
 
-    std::vector<int> ofCorners;
-    C3DVectorList& normals = *channel->GetNormalVectorList();
-    normals.SetSize(int(joined.CountSets(ofCorners)));
-    for (C3DTVector<float>& normal : normals.GetPoints()) normal.SetFlags(POINT_GENERATED);
-    for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
         if (!mesh.IsValid(face)) faces.GetFlags()[face] |= FACE_SKIPPED;
-        for (int& corner : faces.GetCorners(face)) corner = ofCorners[size_t(corner)];
+    C3DVectorList& normals = *channel->GetNormalVectorList();
+    const bool isFaceted = smooth == 1; // each face with one normal, or slight bends would be lost in a reduction
+    if (!isFaceted) {
+        std::vector<int> ofCorners;
+        normals.SetSize(int(joined.CountSets(ofCorners)));
+        for (C3DTVector<float>& normal : normals.GetPoints()) normal.SetFlags(POINT_GENERATED);
+        for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
+            for (int& corner : faces.GetCorners(face)) corner = ofCorners[size_t(corner)];
+        channel->ComputeNormals(&geom);
     }
-    channel->ComputeNormals(&geom);
     CTripleIndex distinct; // a flat face has the same one at all corners
     for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
         for (int& corner : faces.GetCorners(face)) {
-            const C3DTVector<float>& shared = *normals.ElementAt(corner);
-            const C3DTVector<float>& normal = Dot(ofFaces[face], shared) < kBehind ? ofFaces[face] : shared;
+            const C3DTVector<float>& own = ofFaces[face];
+            const C3DTVector<float>& shared = isFaceted ? own : *normals.ElementAt(corner);
+            const C3DTVector<float>& normal = Dot(own, shared) < kBehind ? own : shared;
             corner = distinct.Add({normal.x, normal.y, normal.z});
         }
     SetValues(normals, distinct.GetTriples(), [](const auto& v) { return C3DTVector<float>(v[0], v[1], v[2]); });

@@ -22,16 +22,21 @@ bool IsSimpleAndFlat(std::span<const Vector> corners, const Vector& normal) {
            std::ranges::adjacent_find(sorted) == sorted.end();
 }
 
-/// Whether two faces form one surface where they meet; with their normals at both ends of the edge.
+/// Whether two faces form one surface where they meet; with their normals at both ends of the edge. The sign is -1
+/// where they show opposite sides.
 bool AreSmooth(const Face& a, const Face& b, const std::array<Vector, 2>& normalsOfA,
-               const std::array<Vector, 2>& normalsOfB) {
-    constexpr double kFlat = 0.999999, kSame = 0.9998; // the cosines of a twelfth of a degree and of one
+               const std::array<Vector, 2>& normalsOfB, int sign) {
+    constexpr double kSame = 0.999999; // the cosine of a twelfth of a degree
+    const auto areSame = [](const Vector& v, const Vector& w) { return Dot(v, w) > kSame; };
     if (a.hidden != b.hidden) return false;
-    if (Dot(a.normal, b.normal) < kFlat)
-        return Dot(normalsOfA[0], normalsOfB[0]) > kSame && Dot(normalsOfA[1], normalsOfB[1]) > kSame;
-    // Here normals don't help: boards that lie side by side have the same, and a joint between them.
-    return a.corners.size() == 3 && b.corners.size() == 3 && a.material == b.material &&
-           a.backMaterial == b.backMaterial;
+    const bool haveSameNormals =
+        areSame(normalsOfA[0], normalsOfB[0] * sign) && areSame(normalsOfA[1], normalsOfB[1] * sign);
+    if (!areSame(a.normal, b.normal * sign)) return haveSameNormals;
+    // Upright normals say nothing here: boards that lie side by side have the same, and a joint between them.
+    if (haveSameNormals && !(areSame(a.normal, normalsOfA[0]) && areSame(a.normal, normalsOfA[1]))) return true;
+    return a.corners.size() == 3 && b.corners.size() == 3 &&
+           a.GetMaterial(FRONT) == b.GetMaterial(sign > 0 ? FRONT : BACK) &&
+           a.GetMaterial(BACK) == b.GetMaterial(sign > 0 ? BACK : FRONT);
 }
 
 }
@@ -75,10 +80,11 @@ void CGeometryInput::SmoothEdges(Index index, std::span<const Vector> normals) {
         std::array<Vector, 2> ends;
         if (!normals.empty()) ends = {normals[i], normals[i + 1 < normals.size() ? i + 1 : 0]};
         if (use.reversed) std::swap(ends[0], ends[1]);
-        const auto [entry, isFirst] = m_firstFaces.try_emplace(use.edge, CFirstFace{index, ends});
+        const auto [entry, isFirst] = m_firstFaces.try_emplace(use.edge, CFirstFace{index, use.reversed, ends});
         if (isFirst) continue;
         CFirstFace& first = entry->second;
-        first.isSmooth &= AreSmooth(m_model.faces[first.face], face, first.normals, ends);
+        first.isSmooth &=
+            AreSmooth(m_model.faces[first.face], face, first.normals, ends, use.reversed == first.reversed ? -1 : 1);
         Edge& edge = m_model.edges[use.edge];
         edge.smooth = first.isSmooth && edge.curve == kNone;
     }

@@ -51,6 +51,7 @@ private:
     std::unordered_map<uint64_t, Index> m_edges; // by both vertices, the lower first
     struct CFirstFace {
         Index face;
+        bool reversed;                 // as the edge's use
         std::array<Vector, 2> normals; // at the ends of the edge
         bool isSmooth = true;          // with all others there are
     };
