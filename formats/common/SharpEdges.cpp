@@ -13,12 +13,10 @@
 #include <algorithm>
 #include <cmath>
 
-void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, float angle) {
+void ApplySharpEdges(C3DGeomObject& object, const std::vector<C3DEdge>& sharpEdges, float angle) {
     constexpr double kFlat = 0.9998;  // the cosine of a degree
     constexpr size_t kMostFaces = 8;  // of an edge, that are compared with each one: more are no surface
     constexpr double kBehind = -0.05; // a normal that leans so far would leave the face dark
-    for (C3DEdge& edge : sharpEdges) edge = C3DEdge::Ordered(edge.first, edge.second);
-    std::ranges::sort(sharpEdges);
 
     const C3DFaceList& mesh = *object.GetFaceList();
     CRef<CSpecNormalChannel> channel(new CSpecNormalChannel);
@@ -40,8 +38,13 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     double smooth = 1, sharp = -2; // cosines of the furthest bend that is smooth, and of the least that is not
     CEdgeGraph graph;
     graph.Build(mesh);
+    std::vector<bool> areSharp(graph.GetCount());
+    for (const C3DEdge& edge : sharpEdges)
+        if (const int found = graph.Find(C3DEdge::Ordered(edge.first, edge.second)); found >= 0)
+            areSharp[size_t(found)] = true;
+    auto next = areSharp.begin();
     for (const auto& [edge, around] : graph) {
-        const bool isSharp = std::ranges::binary_search(sharpEdges, edge);
+        const bool isSharp = *next++;
         for (size_t i = 1; i < around.size(); i++)
             for (size_t j = i - std::min(i, kMostFaces); j < i; j++) {
                 const double bend = Dot(ofFaces[size_t(around[i])], ofFaces[size_t(around[j])]);

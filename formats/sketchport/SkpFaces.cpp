@@ -83,7 +83,7 @@ void ApplySharpEdgesToSides(C3DGeomObject& object, std::vector<C3DEdge> sharpEdg
     C3DFaceList& faces = *object.GetFaceList();
     const std::vector<int> turned = FindTurnedFaces(faces, sharpEdges);
     for (const int face : turned) std::ranges::reverse(faces.GetCorners(size_t(face)));
-    ApplySharpEdges(object, std::move(sharpEdges));
+    ApplySharpEdges(object, sharpEdges);
     for (const int face : turned) std::ranges::reverse(faces.GetCorners(size_t(face)));
 
     CSpecNormalChannel* const channel = object.GetChannels()->GetSpecNormalChannel();
@@ -217,7 +217,7 @@ C3DObject* CMeshBuilder::Finish() {
         object->AddChannel(channel);
     }
     m_hasOppositeSides ? ApplySharpEdgesToSides(*object, std::move(m_sharpEdges))
-                       : ApplySharpEdges(*object, std::move(m_sharpEdges));
+                       : ApplySharpEdges(*object, m_sharpEdges);
     return object;
 }
 

@@ -75,14 +75,17 @@ CGeometryInput::Result CGeometryInput::AddFace(std::span<const Vector> corners,
 
 void CGeometryInput::SmoothEdges(Index index, std::span<const Vector> normals) {
     const Face& face = m_model.faces[index];
+    m_firstFaces.resize(m_model.edges.size() - m_firstEdge);
     for (size_t i = 0; i < face.corners.size(); i++) {
         const EdgeUse use = face.corners[i];
         std::array<Vector, 2> ends;
         if (!normals.empty()) ends = {normals[i], normals[i + 1 < normals.size() ? i + 1 : 0]};
         if (use.reversed) std::swap(ends[0], ends[1]);
-        const auto [entry, isFirst] = m_firstFaces.try_emplace(use.edge, CFirstFace{index, use.reversed, ends});
-        if (isFirst) continue;
-        CFirstFace& first = entry->second;
+        CFirstFace& first = m_firstFaces[use.edge - m_firstEdge];
+        if (first.face == kNone) {
+            first = {index, use.reversed, ends};
+            continue;
+        }
         first.isSmooth &=
             AreSmooth(m_model.faces[first.face], face, first.normals, ends, use.reversed == first.reversed ? -1 : 1);
         Edge& edge = m_model.edges[use.edge];
