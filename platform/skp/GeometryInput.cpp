@@ -26,12 +26,16 @@ bool IsSimpleAndFlat(std::span<const Vector> corners, const Vector& normal) {
 /// where they show opposite sides.
 bool AreSmooth(const Face& a, const Face& b, const std::array<Vector, 2>& normalsOfA,
                const std::array<Vector, 2>& normalsOfB, int sign) {
-    constexpr double kSame = 0.999999; // the cosine of a twelfth of a degree
-    const auto areSame = [](const Vector& v, const Vector& w) { return Dot(v, w) > kSame; };
+    constexpr double kFlat = 1e-6, kMost = 2e-4; // what the cosines of a twelfth of a degree and of one lack to 1
     if (a.hidden != b.hidden) return false;
+    const double bend = 1 - Dot(a.normal, b.normal * sign);
+    // Normals of a smooth surface may differ a little, but by less than a quarter of the angle between the faces.
+    const auto areSame = [most = std::clamp(bend / 16, kFlat, kMost)](const Vector& v, const Vector& w) {
+        return 1 - Dot(v, w) < most;
+    };
     const bool haveSameNormals =
         areSame(normalsOfA[0], normalsOfB[0] * sign) && areSame(normalsOfA[1], normalsOfB[1] * sign);
-    if (!areSame(a.normal, b.normal * sign)) return haveSameNormals;
+    if (bend >= kFlat) return haveSameNormals;
     // Upright normals say nothing here: boards that lie side by side have the same, and a joint between them.
     if (haveSameNormals && !(areSame(a.normal, normalsOfA[0]) && areSame(a.normal, normalsOfA[1]))) return true;
     return a.corners.size() == 3 && b.corners.size() == 3 &&
