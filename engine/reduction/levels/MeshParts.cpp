@@ -78,8 +78,8 @@ void MeasureFaces(CWorkMesh& work) {
     work.spread = squares - ofMiddle / area;
 }
 
-/// Whether each face has a normal of its own, so that even slight differences are edges to be seen. The triangles of a
-/// polygon share one, which is told from a coarse smooth surface where the source knows its edges.
+/// Whether each face has a normal of its own, so that even slight differences are edges to be seen. Triangles of one
+/// polygon have the same, and other faces that lie alike, too; that counts only if they `canShare`.
 bool IsFaceted(const CWorkChannel& normals, bool canShare) {
     CLargeArray<uint8_t> isUsed(normals.values.size(), 0);
     for (size_t corner = 0; corner < normals.corners.size(); corner += 3) {
@@ -112,6 +112,7 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
         }
     });
     constexpr double kSameNormal = 0.99999; // the cosine of a quarter of a degree: flat walls have rounded normals
+    // Coarse polygons keep their shape better if shared normals count only where they stand for edges of the source.
     if (work.kind == CWorkChannel::Normal && IsFaceted(work, SaysOnlyAngle(channel)))
         work.tolerance = std::max<double>(work.tolerance, kSameNormal);
     work.lowest.fill(INFINITY);
