@@ -6,7 +6,7 @@ namespace {
 
 constexpr TextEntry kTexts[] = {
     {TEXT_NO_PARAMETERS, L"No parameters\n", L"Aucun paramètre\n"},
-    {TEXT_CANNOT_MOVE_TEXTURE, L"Can't move texture %s", L"Impossible de déplacer la texture %s"},
+    {TEXT_CANNOT_COPY_TEXTURE, L"Can't copy texture %s: %s", L"Impossible de copier la texture %s : %s"},
     {TEXT_CONVERTING_TO_POLYGONS, L"Converting %s in polygonal object", L"Conversion de %s en objet polygonal"},
     {TEXT_SPLITTING_UV, L"Disconnecting faces which have several UV for %s",
      L"Déconnexion des faces de %s qui ont plusieurs coordonnées UV"},

@@ -5,7 +5,7 @@
 /// The texts of the scene library, which readers and writers use, too.
 enum CommonText : unsigned {
     TEXT_NO_PARAMETERS = 7366,
-    TEXT_CANNOT_MOVE_TEXTURE = 9125,
+    TEXT_CANNOT_COPY_TEXTURE = 9125, ///< path, reason
     TEXT_CONVERTING_TO_POLYGONS,
     TEXT_SPLITTING_UV,
     TEXT_TO_GLOBAL_COORDINATES,

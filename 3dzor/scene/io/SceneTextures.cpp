@@ -10,6 +10,7 @@
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <cerrno>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
@@ -217,9 +218,12 @@ bool C3DScene::MoveTextureFile(const CString& source, const CString& folder, CSt
     const auto log = [&](IoLogInfo::loglevel level, const CString& text) {
         if (options) options->AddLogInfo(level, text);
     };
-    if (!fileIsPicture(source) || !fileCheckAccess(source, ACCESS_READ)) {
-        log(IoLogInfo::warning,
-            FormatString(fileIsPicture(source) ? TEXT_CANNOT_MOVE_TEXTURE : TEXT_IS_NO_PICTURE, shown));
+    if (!fileIsPicture(source)) {
+        log(IoLogInfo::warning, FormatString(TEXT_IS_NO_PICTURE, shown));
+        return false;
+    }
+    if (!fileCheckAccess(source, ACCESS_READ)) {
+        log(IoLogInfo::warning, FormatString(TEXT_CANNOT_COPY_TEXTURE, shown, FromUtf8(std::strerror(errno))));
         return false;
     }
     const int longest = options ? static_cast<int>(options->m_textureNameLength & NAME_RULE_LENGTH) : 0;
