@@ -45,6 +45,7 @@ constexpr TextEntry kTexts[] = {
      L"exportez-le de nouveau, ou dans un autre format"},
     {TEXT_ALL_MERGED, L"joining its points has left no face: join them within a smaller distance",
      L"la réunion de ses points n'a laissé aucune face : réunissez-les à une distance moindre"},
+    {TEXT_SYMMETRIC_EDGES_OF, L"Symmetric edges: %d of %d", L"Arêtes symétriques : %d sur %d"},
     {TEXT_LOADING_FILE, L"Loading %s", L"Chargement de %s"},
     {TEXT_SAVING_FILE, L"Saving %s", L"Enregistrement de %s"},
     {TEXT_OF_FILE, L"%s: %s", L"%s : %s"},

@@ -20,6 +20,7 @@ enum : unsigned {
     TEXT_HOLDS_NO_SHAPE,
     TEXT_EXPORT_OTHERWISE,
     TEXT_ALL_MERGED,
+    TEXT_SYMMETRIC_EDGES_OF,
     TEXT_LOADING_FILE = 3180,
     TEXT_SAVING_FILE,
     TEXT_OF_FILE, ///< its name, and what there is to say about it

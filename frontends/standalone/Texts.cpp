@@ -7,51 +7,105 @@ namespace {
 constexpr TextEntry kTexts[] = {
     {TEXT_HELP, LR"(Usage: ombrevax MODEL RESULT --ratio 0.1
        ombrevax MODEL|FOLDER... --to FOLDER --ratio 0.5,0.1 [--format obj]
-Makes 3D models lighter and keeps their look. In brackets: what holds by itself.
- --ratio R, --faces N, --points N   what is left; several levels: 0.5,0.1
- --beside NAME    results go to that folder beside each model; -y: may replace
- --max-error D    how far points may leave their faces' planes; not a bound
- --borders HOW    open edges: protect, fix or free [protect]
- --materials HOW  where materials meet: keep, fix or free [keep]
- --textures HOW   texture seams: keep, protect or fix; drop: no textures [keep]
- --colors HOW, --normals HOW        colours and hard edges, likewise [keep]
- --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
- --normal-tolerance DEGREES [10]    smaller differences are no seam
- --symmetry x|y|z     keeps both halves alike; --symmetry-tolerance 0..1 [0]
- --freeze NAME,...    leaves these objects and materials alone; --only: others
- --lock-points        points may go but not move
- --allow-thin, --allow-flips        thin faces, overturned faces
- --auto-stop          refuses these faces, even if more are left then
- --even, --progressive              objects keep equal shares; small ones more
- --skip-hidden        leaves out what the file hides
- --copy-textures      copies the pictures to the results, which then name those
- --merge-points D|no  before all: joins points up to D apart [torn seams only]
- --merge-flat         before all: makes one face of each flat area
+Reduces 3D models: fewer faces, the same look. Defaults are in [brackets].
+
+What is left (several levels of detail: 0.5,0.1)
+  --ratio R                 this share of the faces; 1 only converts
+  --faces N                 this many faces
+  --points N                this many points
+  --max-error D             how far points may leave their faces' planes [any]
+
+Where results go
+  --to FOLDER               this folder; a FOLDER's sub-folders are made again
+  --beside NAME             a folder of this name beside each model
+  --format EXTENSION        this format [the model's own]
+  --copy-textures           copies the textures there, too [only names them]
+  -y                        overwrites RESULT [asks if it is another program's]
+
+What is protected (protect: firmly; fix: unmoved; free, drop: not at all)
+  --borders HOW             open edges: protect, fix or free [protect]
+  --materials HOW           edges between materials: keep, fix or free [keep]
+  --textures HOW            textures, seams: keep, protect, fix or drop [keep]
+  --colors HOW              vertex colors: keep, protect, fix or drop [keep]
+  --normals HOW             hard edges: keep, protect, fix or drop [keep]
+  --texture-tolerance 0..1  smaller differences make no seam [0]
+  --color-tolerance 0..255  smaller differences make no edge of colors [30]
+  --normal-tolerance 0..90  smaller angles make no hard edge [10]
+  --freeze NAME,...         leaves these objects and materials as they are
+  --only NAME,...           reduces nothing but these objects and materials
+  --symmetry x|y|z          keeps each object's halves alike along this axis
+  --symmetry-tolerance 0..1 how far the halves may differ [0]
+
+Quality
+  --lock-points             removes points, but moves none
+  --allow-thin              does not avoid long, thin faces
+  --allow-flips             does not avoid faces that turn over
+  --auto-stop               allows no such face, even if more are left then
+  --even                    reduces all objects alike [where it matters least]
+  --progressive             small objects keep a larger share
+
+Before the reduction
+  --skip-hidden             leaves out what the file hides
+  --merge-points D|no       joins points up to D apart; no: none [torn seams]
+  --merge-flat              makes one face of each flat area
+
+Others
+  --help, -h                shows this text
+  --version                 shows the program's version
+  -us, -fr                  English or French texts [the system's language]
+
 Reads:  %s
 Writes: %s
 )",
      LR"(Usage : ombrevax MODELE RESULTAT --ratio 0.1
         ombrevax MODELE|DOSSIER... --to DOSSIER --ratio 0.5,0.1 [--format obj]
-Allège des modèles 3D et garde leur aspect. Entre crochets : ce qui vaut sinon.
- --ratio R, --faces N, --points N   ce qui reste ; plusieurs niveaux : 0.5,0.1
- --beside NOM     range les résultats près de chaque modèle ; -y : remplace
- --max-error D    écart permis des points aux plans des faces ; pas une borne
- --borders X      bords ouverts : protect, fix ou free [protect]
- --materials X    limites des matériaux : keep, fix ou free [keep]
- --textures X     coutures : keep, protect ou fix ; drop : sans texture [keep]
- --colors X, --normals X            couleurs et arêtes vives, de même [keep]
- --texture-tolerance 0..1 [0], --color-tolerance 0..255 [30],
- --normal-tolerance DEGRES [10]     un écart moindre n'est pas une couture
- --symmetry x|y|z     garde les moitiés égales ; --symmetry-tolerance 0..1 [0]
- --freeze NOM,...     garde ces objets et matériaux ; --only : garde les autres
- --lock-points        les points partent mais ne bougent pas
- --allow-thin, --allow-flips        faces trop fines, faces retournées
- --auto-stop          refuse ces faces, même s'il en reste plus
- --even, --progressive              même part par objet, ou plus aux petits
- --skip-hidden        omet ce que le fichier cache
- --copy-textures      copie les images près des résultats, qui les y trouvent
- --merge-points D|no  d'abord, réunit les points distants de D [aux coutures]
- --merge-flat         d'abord, fait une face de chaque zone plane
+Allège des modèles 3D et garde leur aspect. Valeurs par défaut : [crochets].
+
+Ce qui reste (plusieurs niveaux de détail : 0.5,0.1)
+  --ratio R                 cette part des faces ; 1 convertit seulement
+  --faces N                 ce nombre de faces
+  --points N                ce nombre de points
+  --max-error D             écart permis des points aux plans des faces [libre]
+
+Où vont les résultats
+  --to DOSSIER              ce dossier, avec les sous-dossiers d'un DOSSIER
+  --beside NOM              un dossier de ce nom à côté de chaque modèle
+  --format EXTENSION        ce format [celui du modèle]
+  --copy-textures           y copie aussi les textures [les cite seulement]
+  -y                        écrase RESULTAT [demande s'il vient d'ailleurs]
+
+Ce qui est protégé (protect : plus ; fix : immobile ; free, drop : pas du tout)
+  --borders X               bords ouverts : protect, fix ou free [protect]
+  --materials X             limites des matériaux : keep, fix ou free [keep]
+  --textures X              textures : keep, protect, fix ou drop [keep]
+  --colors X                couleurs : keep, protect, fix ou drop [keep]
+  --normals X               arêtes vives : keep, protect, fix ou drop [keep]
+  --texture-tolerance 0..1  un écart moindre ne fait pas de couture [0]
+  --color-tolerance 0..255  un écart moindre ne fait pas de limite [30]
+  --normal-tolerance 0..90  un angle moindre ne fait pas d'arête vive [10]
+  --freeze NOM,...          laisse ces objets et matériaux tels quels
+  --only NOM,...            ne réduit que ces objets et matériaux
+  --symmetry x|y|z          garde égales les moitiés des objets selon cet axe
+  --symmetry-tolerance 0..1 l'écart permis entre les moitiés [0]
+
+Qualité
+  --lock-points             supprime des points, mais n'en déplace aucun
+  --allow-thin              n'évite pas les faces longues et fines
+  --allow-flips             n'évite pas les faces qui se retournent
+  --auto-stop               n'en permet aucune, même s'il reste plus de faces
+  --even                    réduit tout également [où cela compte le moins]
+  --progressive             les petits objets gardent une plus grande part
+
+Avant la réduction
+  --skip-hidden             omet ce que le fichier cache
+  --merge-points D|no       réunit les points à D près ; no : aucun [coutures]
+  --merge-flat              fait une seule face de chaque zone plane
+
+Autres
+  --help, -h                affiche ce texte
+  --version                 affiche la version du programme
+  -us, -fr                  textes anglais ou français [langue du système]
+
 Lit :   %s
 Ecrit : %s
 )"},

@@ -195,7 +195,8 @@ bool CBatchRun::Prepare(CSceneOptimizer& optimizer, const CString& file) {
     for (const CString& warning : GetWarnings(optimizer, m_settings, m_host.flags & BATCH_NAMES_OPTIONS))
         Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
     if (const int edges = optimizer.GetSymetricPairsNumber())
-        Tell(OmbrevaxProgressInfo::LineNote, TEXT_OF_FILE, file, FormatString(TEXT_SYMMETRIC_EDGES, edges));
+        Tell(OmbrevaxProgressInfo::LineNote, TEXT_OF_FILE, file,
+             FormatString(TEXT_SYMMETRIC_EDGES_OF, edges, optimizer.GetEdgesNumber()));
     return true;
 }
 

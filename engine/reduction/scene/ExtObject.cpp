@@ -188,6 +188,12 @@ int C3DExtObject::GetSymetricPairsNumber() const {
     return int(mirrored.size());
 }
 
+int C3DExtObject::GetEdgesNumber() const {
+    CEdgeGraph edges;
+    if (m_initial.faces) edges.Build(*m_initial.faces);
+    return int(edges.GetCount());
+}
+
 bool C3DExtObject::CanKeepSymetry() {
     if (!IsKept(kSymetryModes) || !Prepare()) return true;
     const std::vector<uint32_t>& mirror = m_reduction->GetMesh().mirror;

@@ -71,6 +71,7 @@ public:
     bool ContainNormalInfo() const { return HasInitialChannel(CHANNEL_SPEC_NORMAL); }
     /// Edges whose mirror image is an edge, too; 0 when no symmetry is kept.
     int GetSymetricPairsNumber() const;
+    int GetEdgesNumber() const; ///< before the reduction
     /// False when symmetry is asked for and no point has a partner across the plane.
     bool CanKeepSymetry();
 

@@ -226,6 +226,7 @@ int CSceneOptimizer::GetRemovedElementNumber(bool faces) const {
     return Sum(faces ? &C3DExtObject::GetRemovedFacesNumber : &C3DExtObject::GetRemovedPointsNumber);
 }
 int CSceneOptimizer::GetSymetricPairsNumber() const { return Sum(&C3DExtObject::GetSymetricPairsNumber); }
+int CSceneOptimizer::GetEdgesNumber() const { return Sum(&C3DExtObject::GetEdgesNumber); }
 int CSceneOptimizer::GetMergedFacesNumber() const {
     return Sum([](C3DExtObject& object) { return int(object.GetMerged().faces); });
 }

@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <regex>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -182,12 +183,18 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
     EXPECT_THAT(GetFiles(), ElementsAre("a.obj"));
 }
 
-TEST_F(ProgramTest, HelpFitsOnAScreen) {
-    const Result result = Run({"--help"});
-    EXPECT_EQ(result.status, 0);
-    EXPECT_LT(std::ranges::count(result.output, '\n'), 25);
-    EXPECT_THAT(result.output,
-                AllOf(HasSubstr("--ratio"), HasSubstr("obj"), HasSubstr("stl"), testing::Not(HasSubstr("wrl wrl "))));
+TEST_F(ProgramTest, HelpHasALineForEachOption) {
+    const std::string code = folder.Read(SourceFolder() / "frontends/standalone/CommandLine.cpp");
+    const std::regex option(R"re(\{L"(-[^"]+)", (true|false))re");
+    const std::sregex_iterator options(code.begin(), code.end(), option), end;
+    ASSERT_GT(std::distance(options, end), 30);
+    for (const char* language : {"-us", "-fr"}) {
+        const Result result = Run({language, "--help"});
+        EXPECT_EQ(result.status, 0);
+        EXPECT_THAT(result.output, AllOf(HasSubstr(" obj "), HasSubstr(" stl "), Not(HasSubstr("wrl wrl "))));
+        for (auto found = options; found != end; ++found)
+            EXPECT_THAT(result.output, ContainsRegex("\n  (-[-a-z]+, )?" + found->str(1) + "[ ,]")) << language;
+    }
 }
 
 TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {

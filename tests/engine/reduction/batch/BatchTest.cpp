@@ -212,7 +212,7 @@ TEST_F(BatchTest, SaysWhenThereIsNoSymmetryToKeep) {
     settings.optimizeMode |= OPTIMIZE_SYMETRY_XY; // a flat sheet is its own image
     Run(settings, {L"flat"});
     EXPECT_THAT(warnings, ElementsAre(HasSubstr("flat: No symmetry was found")));
-    EXPECT_THAT(notes, ElementsAre("flat: Symmetric edges: 320"));
+    EXPECT_THAT(notes, ElementsAre("flat: Symmetric edges: 320 of 320"));
     warnings.clear();
     settings.optimizeMode = (settings.optimizeMode & ~kSymetryModes) | OPTIMIZE_SYMETRY_YZ;
     Run(settings, {L"flat"});
