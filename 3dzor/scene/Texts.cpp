@@ -4,6 +4,7 @@
 
 namespace {
 
+/// Names that parts without one get have no French text, so that files are the same in every language.
 constexpr TextEntry kTexts[] = {
     {TEXT_NO_PARAMETERS, L"No parameters\n", L"Aucun paramètre\n"},
     {TEXT_CANNOT_MOVE_TEXTURE, L"Can't move texture %s", L"Impossible de déplacer la texture %s"},
@@ -106,7 +107,7 @@ constexpr TextEntry kTexts[] = {
     {TEXT_MISSING_LIBRARY, L"the materials of %s, which is missing", L"les matériaux de %s, qui manque"},
     {TEXT_PIVOTS, L"pivots", L"pivots"},
     {TEXT_MATERIAL_NAMES, L"names", L"noms"},
-    {TEXT_OBJECT, L"Object", L"Objet"},
+    {TEXT_OBJECT, L"Object"},
     {TEXT_NAMES_CUT, L"Names of objects and materials are cut to the format's length, the first from %s to %s",
      L"Les noms d'objets et de matériaux sont coupés à la longueur du format, le premier de %s en %s"},
     {TEXT_NUMBERS_CUT, L"Coordinates such as %.40s were cut off where the number ends; decimals need a point",
@@ -118,16 +119,16 @@ constexpr TextEntry kTexts[] = {
     {TEXT_TEXTURE_COORDINATES, L"texture coordinates", L"coordonnées de texture"},
     {TEXT_VERTEX_COLORS, L"vertex colors", L"couleurs des sommets"},
     {TEXT_WEIGHT, L"Weight", L"Poids"},
-    {TEXT_CURVE, L"Curve", L"Courbe"},
-    {TEXT_DEFAULT_MATERIAL, L"Default material", L"Matériau par défaut"},
-    {TEXT_OBJECTS_GROUP, L"Objects group", L"Groupe d'objets"},
-    {TEXT_MATERIAL, L"Material", L"Matériau"},
+    {TEXT_CURVE, L"Curve"},
+    {TEXT_DEFAULT_MATERIAL, L"Default material"},
+    {TEXT_OBJECTS_GROUP, L"Objects group"},
+    {TEXT_MATERIAL, L"Material"},
     {TEXT_CUSTOM_PARAMETERS, L"using custom parameters\n", L"avec des paramètres personnalisés\n"},
     {TEXT_DEFAULT_PARAMETERS, L"using default parameters\n", L"avec les paramètres par défaut\n"},
-    {TEXT_PATCH, L"Patch", L"Patch"},
-    {TEXT_POLYGONAL_OBJECT, L"Polygonal object", L"Objet polygonal"},
-    {TEXT_UNNAMED_MATERIAL, L"Unnamed material", L"Matériau sans nom"},
-    {TEXT_UNNAMED_OBJECT, L"Unnamed object", L"Objet sans nom"},
+    {TEXT_PATCH, L"Patch"},
+    {TEXT_POLYGONAL_OBJECT, L"Polygonal object"},
+    {TEXT_UNNAMED_MATERIAL, L"Unnamed material"},
+    {TEXT_UNNAMED_OBJECT, L"Unnamed object"},
     {TEXT_XSI_PLUGIN_MISSING,
      L"<b>The plug-in XsiPort</b> must be installed in order to allow reading and writing XSI Softimage files.",
      L"<b>Le module XsiPort</b> doit être installé pour lire et écrire les fichiers XSI de Softimage."},

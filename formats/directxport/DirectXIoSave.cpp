@@ -69,9 +69,8 @@ private:
 CSceneWriter::CSceneWriter(const C3DScene& scene, CSceneExportOptions& options) : m_scene(scene), m_options(options) {
     CHashTable<CString> used; // by frames and materials alike
     for (const wchar_t* type : {L"Frame", L"Mesh", L"Material"}) used.Insert(type);
-    const CString madeUp = LoadStringW(TEXT_DEFAULT_MATERIAL); // whose accents nobody misses
     const auto toIdentifier = [&](const CString& name) {
-        if (name != madeUp && std::ranges::any_of(name.Str(), [](wchar_t c) { return c >= 0x80; }))
+        if (std::ranges::any_of(name.Str(), [](wchar_t c) { return c >= 0x80; }))
             m_options.m_losses.Note(ELoss::OfNames, name);
         return ToIdentifier(name);
     };

@@ -24,7 +24,10 @@ class CLineDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
-    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    QSize sizeHint(const QStyleOptionViewItem& proposed, const QModelIndex& index) const override {
+        const auto* const list = static_cast<const QListView*>(parent());
+        QStyleOptionViewItem option = proposed;
+        option.rect.setWidth(list->viewport()->width() - 2 * list->spacing()); // as it will be painted
         const size_t row = size_t(index.row()), count = size_t(index.model()->rowCount());
         if (row + 1 == count) return QStyledItemDelegate::sizeHint(option, index);
         if (std::exchange(m_width, option.rect.width()) != option.rect.width()) m_sizes.clear();

@@ -317,7 +317,10 @@ void CResultsPage::Update() {
     settings.besideEach = false;
     settings.folder = GetPath(*m_folder).Trim();
     const bool isOneFolder = !m_plan.GetRunSettings().besideEach;
-    m_intoFolder->setText(Text(isOneFolder ? TEXT_INTO_FOLDER : TEXT_INTO_SUCH_FOLDERS));
+    const bool isBesideEach = m_intoFolder->isChecked() && !isOneFolder;
+    m_intoFolder->setText(Text(isBesideEach ? TEXT_INTO_SUCH_FOLDERS : TEXT_INTO_FOLDER));
+    m_intoEach->setHidden(isBesideEach); // it would be the same choice
+    m_each->setHidden(isBesideEach);
     settings.besideEach = m_intoEach->isChecked();
     if (!m_intoFolder->isChecked()) settings.folder = settings.besideEach ? GetPath(*m_each).Trim() : CString();
     if (m_tree->isEnabled()) settings.recreatesTree = m_tree->isChecked();

@@ -181,7 +181,9 @@ void CSceneWriter::CollectNodes() {
         place = {unsigned(m_nodes.size()), parent.frame * pose, inverse * place.remainder};
         const C3DGeomObject* mesh = node->GetGeomObject();
         if (mesh && (mesh->IsFlagSet(OBJECT_EMPTY) || mesh->GetPointNbr() == 0)) mesh = nullptr;
-        m_nodes.push_back({node, mesh, TakeName(node->GetName(), names.at(node), kObjectNameLength), parent, place});
+        const CString madeUp = node->GetBaseObject()->GetTypeString() + L" "; // for a part without a name
+        const CString own = node->GetName().Find(madeUp) == 0 ? CString() : node->GetName();
+        m_nodes.push_back({node, mesh, TakeName(own, names.at(node), kObjectNameLength), parent, place});
     }
 }
 

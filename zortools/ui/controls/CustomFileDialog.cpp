@@ -102,7 +102,11 @@ void CCustomFileDialog::InitFilters() {
     }
 
     const LastFormat last = GetLastFormatSetting(m_flags);
-    qsizetype selected = IsOpening() ? 0 : GetIndexFromFormat(GetProfileInt(kSection, last.entry, last.usual));
+    qsizetype selected = 0;
+    if (!IsOpening()) // the last format may be one that is not listed
+        for (const unsigned format :
+             {unsigned(GetProfileInt(kSection, last.entry, last.usual)), fileGetClass(m_fileName), last.usual})
+            if (!selected) selected = GetIndexFromFormat(format);
     m_startsWithFormat = selected > 0;
     if (IsOpening() && filters.size() > 1) {
         const QString listed = (all.join(';') + ';').left(kListedCharacters);

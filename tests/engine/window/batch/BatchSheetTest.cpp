@@ -15,6 +15,7 @@
 #include <QPlainTextEdit>
 #include <QScreen>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <QTimer>
 #include <bit>
 #include <filesystem>
@@ -165,6 +166,32 @@ TEST_F(BatchSheetTest, TheListFollowsTheRunAlsoWhenItGetsSmaller) {
     EXPECT_EQ(lines.size(), size_t(kFiles));
 }
 
+TEST_F(BatchSheetTest, LinesOfTheListHaveRoomForTheirLastWords) {
+    options.flags |= BATCH_WITHOUT_WIZARD;
+    options.files = {folder.File("a"), folder.File("b")};
+    options.load = [](bool, const CString&, CString& reason, void*) -> C3DScene* {
+        reason = L"some short words about all that this model has and that no result of it can have";
+        return nullptr;
+    };
+    CModalAnswers answers;
+    answers.Then([&](QWidget& window) {
+        ASSERT_TRUE(WaitFor([&] { return !static_cast<CBatchListDlg&>(window).IsRunning(); }));
+        const auto* const list = FindControl<QListWidget>(&window, CBatchListDlg::kMessages);
+        for (const int width = window.width(); window.width() < width + 100; window.resize(window.width() + 1, 300)) {
+            Settle();
+            QStyleOptionViewItem line;
+            line.initFrom(list);
+            line.features = QStyleOptionViewItem::WrapText;
+            line.decorationSize = list->iconSize();
+            line.rect = list->visualItemRect(list->item(0));
+            line.rect.setWidth(list->viewport()->width() - 2 * list->spacing()); // painted, however wide the line is
+            EXPECT_GE(line.rect.height(), QStyledItemDelegate().sizeHint(line, list->indexAt({9, 9})).height());
+        }
+        ReadList(window);
+    });
+    DoBatchOptimization(options);
+}
+
 TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {
     const std::string mesh = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
     options.files = {folder.Write("a.obj", mesh), folder.Write("b.obj", mesh)};
@@ -273,9 +300,10 @@ TEST_F(BatchSheetTest, FilesOfSeveralFoldersHaveTheirResultsInOneOrBesideEach) {
             Click(Next(wizard));
             Fill(OnPage(wizard, CResultsPage::kFolder), ToQString(typed));
             EXPECT_EQ(ToUtf8(GetControlText(OnPage(wizard, CResultsPage::kIntoFolder))), choice);
+            EXPECT_EQ(OnPage(wizard, CResultsPage::kIntoEach)->isVisible(), typed != L"light") << "the same twice";
             EXPECT_FALSE(OnPage(wizard, CResultsPage::kTree)->isEnabled()) << "there are no sub-folders";
             EXPECT_FALSE(OnPage(wizard, CResultsPage::kTree)->property("checked").toBool());
-            SaveScreenshot(wizard, "batch-folders");
+            SaveScreenshot(wizard, typed == L"light" ? "batch-beside" : "batch-folders");
             Click(Next(wizard));
         });
         ASSERT_TRUE(DoBatchOptimization(options));

@@ -534,11 +534,18 @@ TEST_F(StudioIo, SaysOnceThatNamesAreCut) {
     EXPECT_EQ(Outline(*Read(folder.File("a.3ds"))), "FrontWhe-0 FrontWheel Short");
 }
 
-TEST_F(StudioIo, NobodyMissesTheNameOfTheDefaultMaterial) {
-    SetTextLanguage(TextLanguage::French); // in which it is too long, and has accents
+TEST_F(StudioIo, NamesThatTheProgramMakesUpAreTheSameInEveryLanguage) {
+    SetTextLanguage(TextLanguage::French); // whose accents these formats can't hold
     const CRef<C3DScene> scene(C3DScene::Create());
     scene->CreateNewMaterial(0);
-    AddNode(*scene, L"Square", MakeSquare());
+    C3DObject* const square = MakeSquare();
+    scene->CreateNewMaterial(5);
+    square->GetFaceList()->GetMaterials()[0] = 5;
+    AddNode(*scene, L"", square);
+    CSceneImportOptions import;
+    scene->CheckoutImport(import);
+    EXPECT_EQ(Outline(*scene), "Polygonal object 1");
+    EXPECT_EQ(ToUtf8(scene->GetMaterialByID(5)->GetName()), "Material 2");
     for (const char* file : {"a.3ds", "a.ma"}) {
         CSceneExportOptions options;
         EXPECT_TRUE(C3DIo(CFileNameSpec(folder.File(file), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));

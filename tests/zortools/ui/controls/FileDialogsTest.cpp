@@ -83,6 +83,24 @@ TEST_F(FileDialogs, AnotherFormatReplacesOnlyAKnownExtension) {
     EXPECT_EQ(file.GetFileName(), In(L"old"));
 }
 
+TEST_F(FileDialogs, ProposesAListedFormatWhenTheLastOneIsHidden) {
+    fileRegisterFile({L"Jpeg", L".jpg", "JPEG"_4cc, FILE_WRITABLE | FILE_IMAGE | FILE_MAIN_FORMAT});
+    const struct {
+        const wchar_t *last, *name;
+        const char* proposed;
+    } cases[] = {{L".a1", L"old.c1", "old.a1"}, {L".b1", L"old.c1", "old.c1"}, {L".b1", L"old.b1", "old.jpg"}};
+    for (const auto& c : cases) {
+        CCustomFileDialog::SetDefaultExtension(FILE_IMAGE, c.last);
+        CModalAnswers answers;
+        answers.Then([&](QWidget& dialog) {
+            EXPECT_EQ(NameBox(dialog)->text(), c.proposed);
+            PressKey(Qt::Key_Escape);
+        });
+        CFileNameSpec file(In(c.name), 0);
+        EXPECT_FALSE(fileSaveFile(nullptr, file, FILE_IMAGE));
+    }
+}
+
 TEST_F(FileDialogs, ListsTheFormatsAndRemembersTheCheckBox) {
     EXPECT_EQ(CCustomFileDialog(nullptr, FILE_DIALOG_OPEN | FILE_AUDIO, kAlpha).nameFilters(),
               QStringList("A1 - Alpha (*.a1, *.a2) (*.a1 *.a2 *.A1 *.A2)"));
