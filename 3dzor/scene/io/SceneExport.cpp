@@ -302,10 +302,8 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
 void CExportPreparation::CutFaces() {
     for (const auto& [node, object] : WalkObjects()) {
         if (!object->GetFaceList() || object->IsTriangular()) continue;
-        bool cut = false;
-        if (IsSet(EXPORT_TRIANGULATE)) {
-            cut = object->Triangulate(CHANNEL_ALL);
-        } else {
+        unsigned toBeCut = 0; // all
+        if (!IsSet(EXPORT_TRIANGULATE)) {
             std::vector<unsigned> large;
             for (int face = 0; face < object->GetFaceNbr(); face++)
                 if (object->GetFaceList()->GetCorners(face).size() > 4) large.push_back(face);
@@ -313,9 +311,11 @@ void CExportPreparation::CutFaces() {
             object->OwnContent();
             object->GetFaceList()->SetFacesFlags(kToBeCut, false);
             for (const unsigned face : large) object->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
-            cut = object->Triangulate(CHANNEL_ALL, kToBeCut);
+            toBeCut = kToBeCut;
         }
-        if (cut) Log(TEXT_TRIANGULATING, node->GetName());
+        // The parts of a bent face would meet the others at other angles than it does.
+        if (!IsSet(EXPORT_REMOVE_NORMALS)) CompleteNormals(*object, m_scene);
+        if (object->Triangulate(CHANNEL_ALL, toBeCut)) Log(TEXT_TRIANGULATING, node->GetName());
     }
 }
 
