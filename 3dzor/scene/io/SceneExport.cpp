@@ -229,8 +229,6 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
         if (!channel) return;
         const CString name = channel->GetTypeString();
         const bool isToldOtherwise = SaysOnlyAngle(*channel);
-        if (type == CHANNEL_SPEC_NORMAL && m_options.m_forcedFlags & flag && !HasSeveralSmoothAngles(object, m_scene))
-            object.SetSmoothAngle(FindSmoothAngle(object, m_scene)); // as much as the format can hold of them
         object.GetChannels()->RemoveChannels(type, 0, true);
         Log(text, node.GetName());
         if (!isToldOtherwise) NoteLoss(flag, name);
@@ -457,6 +455,7 @@ bool CExportPreparation::Run() {
     StandUpright();
     ConvertUnit();
     RemoveObjects();
+    if (IsSet(m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS)) FitSmoothAngles(m_scene);
     for (const auto& [node, object] : WalkObjects()) RemoveChannels(*node, *object);
     RemoveTextures();
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
