@@ -81,9 +81,12 @@ private:
 
         // From JudgeFaces:
         float area = 0;       ///< twice that of all these faces
-        float areaChange = 0; ///< twice that by which the surface grows or shrinks
+        float areaChange = 0; ///< twice that by which the surface grows or shrinks, times sizeFactor
+        float sizeFactor = 1; ///< by which that counts for more where faces are large
 
-        float movement = 0;            ///< see CContraction; from Admit
+        // From Admit:
+        float costAmongObjects = 0;    ///< without sizeFactor, which is for the order within a mesh
+        float movement = 0;            ///< see CContraction
         std::vector<CLocated> located; ///< where the kept point moves; from MoveValues
     };
     struct CHeir { ///< a channel value at one of the two points, and what takes its place

@@ -70,6 +70,7 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
         edge.SetCost(least);
         return false;
     }
+    pair.costAmongObjects = std::max(pair.target.cost, least / pair.sizeFactor);
     pair.target.cost = std::max(pair.target.cost, least);
 
     followed = followed && CanFeaturesFollow(pair);
@@ -166,7 +167,7 @@ float CContractionBlock::GetSquaredLength(const CPair& pair) const {
 float CContractionBlock::GetMovement(const CPair& pair, bool pinches, bool isSpoilt) const {
     constexpr float kPinchFactor = 16, kPinchShare = 0.05f;
     const CWorkPoint &kept = m_points[pair.kept], &removed = m_points[pair.removed];
-    float cost = pair.target.cost;
+    float cost = pair.costAmongObjects;
     if (pinches) cost = kPinchFactor * cost + kPinchShare * GetSquaredLength(pair);
     if (isSpoilt) cost += GetSquaredLength(pair);
     return pair.area * cost / std::max(float(kept.quadric.CountPlanes() + removed.quadric.CountPlanes()), 1.0f);
@@ -369,7 +370,8 @@ EVerdict CContractionBlock::JudgeFaces(CPair& pair) const {
     pair.areaChange = IsEndOfPart(pair) ? kLastFace * going : std::abs(Sum(growth) - going);
     // The planes of large faces count for more, so this must, too, or they would be lost to spare small ones.
     const double size = pair.area / (2 * m_mesh.faceArea * double(count + pair.collapsing.size()));
-    pair.areaChange *= float(std::sqrt(std::max(1.0, size))); // 1 also where no face has an area
+    pair.sizeFactor = float(std::sqrt(std::max(1.0, size))); // 1 also where no face has an area
+    pair.areaChange *= pair.sizeFactor;
     if (flipped || Any(turned)) return EVerdict::Flipped;
     return m_rules.compactFaces && (Any(thin) || Sum(after) < 0.5f * Sum(before)) ? EVerdict::Thin : EVerdict::Good;
 }

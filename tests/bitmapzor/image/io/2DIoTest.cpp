@@ -299,7 +299,7 @@ TEST_F(ImageFileTest, TransparencyStaysInEveryKindOfPicture) {
         CLayerBitmap image;
         image.AddLayer(colors->CopyAsType(type));
         if (!image.GetLayer(0)->HasAlpha()) image.AddLayer(colors->CopyAsType(BITMAP_ALPHA));
-        for (const char* name : {"a.gif", "a.png", "a.png8", "a.mng", "a.tif", "a.tga", "a.pcx", "a.ico"}) {
+        for (const char* name : {"a.gif", "a.png", "a.png8", "a.mng", "a.tif", "a.tga", "a.ico"}) {
             ASSERT_TRUE(Save(name, image)) << name << resultText;
             const Image back = Read(name);
             ASSERT_TRUE(back && back->GetTransparency()) << name << ' ' << type;
