@@ -11,6 +11,17 @@ constexpr TextEntry kTexts[] = {
     {TEXT_UNSIGNED_REPLACED,
      L"Results have replaced models whose format does not tell if another program had made them: %s",
      L"Des résultats ont remplacé des modèles dont le format ne dit pas si un autre programme les avait créés : %s"},
+    {TEXT_FACES_LIMITED,
+     L"%s: %d faces are left in place of %d: the error limit or other settings protect the rest, or it is the last of "
+     L"an object.",
+     L"%s : il reste %d faces au lieu de %d : la limite d'erreur ou d'autres réglages protègent les autres, ou ce sont "
+     L"les dernières d'un objet."},
+    {TEXT_POINTS_LIMITED,
+     L"%s: %d points are left in place of %d: the error limit or other settings protect the rest, or it is the last of "
+     L"an object.",
+     L"%s : il reste %d points au lieu de %d : la limite d'erreur ou d'autres réglages protègent les autres, ou ce "
+     L"sont les derniers d'un objet."},
+    {TEXT_ALL_FROZEN, L"Everything is frozen, so nothing is reduced.", L"Tout est figé ; rien n'est réduit."},
     {TEXT_POINTS_REMOVED, L"%d points have been removed.", L"%d points ont été supprimés."},
     {TEXT_OPTIMIZING_OBJECT, L"Currently optimizing %s object", L"Optimisation de l'objet %s en cours"},
     {TEXT_UPDATING_MATERIALS, L"Updating material optimization information...",

@@ -65,7 +65,7 @@ void ImportPhong(const c4d::Node& object, C3DGeomObject& mesh, bool inCache) {
     mesh.SetSmoothAngle(isLimited ? angle : std::numbers::pi_v<float>);
     if (!tag->Get(c4d::PHONG_EDGE_BREAKS).GetInt() || mesh.GetChannels()->GetSpecNormalChannel()) return;
     if (std::vector<C3DEdge> breaks = GetEdgeBreaks(object, *mesh.GetFaceList()); !breaks.empty())
-        ApplySharpEdges(mesh, std::move(breaks), mesh.GetSmoothAngle());
+        ApplySharpEdges(mesh, breaks, mesh.GetSmoothAngle());
 }
 
 class CSceneImport {

@@ -13,12 +13,10 @@
 #include <algorithm>
 #include <cmath>
 
-void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, float angle) {
+void ApplySharpEdges(C3DGeomObject& object, const std::vector<C3DEdge>& sharpEdges, float angle) {
     constexpr double kFlat = 0.9998;  // the cosine of a degree
     constexpr size_t kMostFaces = 8;  // of an edge, that are compared with each one: more are no surface
     constexpr double kBehind = -0.05; // a normal that leans so far would leave the face dark
-    for (C3DEdge& edge : sharpEdges) edge = C3DEdge::Ordered(edge.first, edge.second);
-    std::ranges::sort(sharpEdges);
 
     const C3DFaceList& mesh = *object.GetFaceList();
     CRef<CSpecNormalChannel> channel(new CSpecNormalChannel);
@@ -40,8 +38,13 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     double smooth = 1, sharp = -2; // cosines of the furthest bend that is smooth, and of the least that is not
     CEdgeGraph graph;
     graph.Build(mesh);
+    std::vector<bool> areSharp(graph.GetCount());
+    for (const C3DEdge& edge : sharpEdges)
+        if (const int found = graph.Find(C3DEdge::Ordered(edge.first, edge.second)); found >= 0)
+            areSharp[size_t(found)] = true;
+    auto next = areSharp.begin();
     for (const auto& [edge, around] : graph) {
-        const bool isSharp = std::ranges::binary_search(sharpEdges, edge);
+        const bool isSharp = *next++;
         for (size_t i = 1; i < around.size(); i++)
             for (size_t j = i - std::min(i, kMostFaces); j < i; j++) {
                 const double bend = Dot(ofFaces[size_t(around[i])], ofFaces[size_t(around[j])]);
@@ -54,20 +57,24 @@ void ApplySharpEdges(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges, flo
     }
     if (smooth == 1 && sharp == -2) return; // flat
 
-    std::vector<int> ofCorners;
-    C3DVectorList& normals = *channel->GetNormalVectorList();
-    normals.SetSize(int(joined.CountSets(ofCorners)));
-    for (C3DTVector<float>& normal : normals.GetPoints()) normal.SetFlags(POINT_GENERATED);
-    for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
         if (!mesh.IsValid(face)) faces.GetFlags()[face] |= FACE_SKIPPED;
-        for (int& corner : faces.GetCorners(face)) corner = ofCorners[size_t(corner)];
+    C3DVectorList& normals = *channel->GetNormalVectorList();
+    const bool isFaceted = smooth == 1; // each face with one normal, or slight bends would be lost in a reduction
+    if (!isFaceted) {
+        std::vector<int> ofCorners;
+        normals.SetSize(int(joined.CountSets(ofCorners)));
+        for (C3DTVector<float>& normal : normals.GetPoints()) normal.SetFlags(POINT_GENERATED);
+        for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
+            for (int& corner : faces.GetCorners(face)) corner = ofCorners[size_t(corner)];
+        channel->ComputeNormals(&geom);
     }
-    channel->ComputeNormals(&geom);
     CTripleIndex distinct; // a flat face has the same one at all corners
     for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
         for (int& corner : faces.GetCorners(face)) {
-            const C3DTVector<float>& shared = *normals.ElementAt(corner);
-            const C3DTVector<float>& normal = Dot(ofFaces[face], shared) < kBehind ? ofFaces[face] : shared;
+            const C3DTVector<float>& own = ofFaces[face];
+            const C3DTVector<float>& shared = isFaceted ? own : *normals.ElementAt(corner);
+            const C3DTVector<float>& normal = Dot(own, shared) < kBehind ? own : shared;
             corner = distinct.Add({normal.x, normal.y, normal.z});
         }
     SetValues(normals, distinct.GetTriples(), [](const auto& v) { return C3DTVector<float>(v[0], v[1], v[2]); });

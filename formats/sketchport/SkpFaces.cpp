@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/mesh/faces/EdgeGraph.h"
 #include "3dzor/mesh/math/PolygonHoles.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/objects/ObjectKinds.h"
@@ -11,6 +12,7 @@
 #include "formats/sketchport/SkpInheritanceManager.h"
 #include "formats/sketchport/SkpMaterials.h"
 #include "formats/sketchport/Texts.h"
+#include "platform/core/JoinedSets.h"
 #include "platform/skp/TextureMapping.h"
 
 #include <numeric>
@@ -51,6 +53,56 @@ bool HasRepeats(std::vector<int> indices) {
     return std::ranges::adjacent_find(indices) != indices.end();
 }
 
+/// The faces that show another side than the first one of their surface, which ends at sharp edges.
+std::vector<int> FindTurnedFaces(const C3DFaceList& faces, std::span<const C3DEdge> sharpEdges) {
+    const int count = faces.GetSize();
+    CJoinedSets sides(2 * size_t(count)); // the back of a face stands `count` behind its front
+    CEdgeGraph graph;
+    graph.Build(faces);
+    for (const auto& [edge, around] : graph) {
+        if (around.size() != 2 || std::ranges::binary_search(sharpEdges, edge)) continue;
+        const auto runsAlong = [&](int face) {
+            const std::span<const int> corners = faces.GetCorners(size_t(face));
+            const size_t start = size_t(std::ranges::find(corners, edge.first) - corners.begin());
+            return corners[(start + 1) % corners.size()] == edge.second;
+        };
+        const int other = runsAlong(around[0]) == runsAlong(around[1]) ? count : 0;
+        sides.Join(around[0], around[1] + other);
+        sides.Join(around[0] + count, around[1] + count - other);
+    }
+    std::vector<int> turned;
+    for (int face = 0; face < count; face++)
+        if (sides.Find(face) > sides.Find(face + count)) turned.push_back(face);
+    return turned;
+}
+
+/// The same as `ApplySharpEdges`, for a surface of which some faces show the other side.
+void ApplySharpEdgesToSides(C3DGeomObject& object, std::vector<C3DEdge> sharpEdges) {
+    for (C3DEdge& edge : sharpEdges) edge = C3DEdge::Ordered(edge.first, edge.second);
+    std::ranges::sort(sharpEdges);
+    C3DFaceList& faces = *object.GetFaceList();
+    const std::vector<int> turned = FindTurnedFaces(faces, sharpEdges);
+    for (const int face : turned) std::ranges::reverse(faces.GetCorners(size_t(face)));
+    ApplySharpEdges(object, sharpEdges);
+    for (const int face : turned) std::ranges::reverse(faces.GetCorners(size_t(face)));
+
+    CSpecNormalChannel* const channel = object.GetChannels()->GetSpecNormalChannel();
+    if (!channel) return;
+    const std::span<const C3DTVector<float>> known = channel->GetNormalVectorList()->GetPoints();
+    std::vector<C3DTVector<float>> normals(known.begin(), known.end());
+    std::unordered_map<int, int> opposites;
+    for (const int face : turned) {
+        const std::span<int> corners = channel->GetFaceList()->GetCorners(size_t(face));
+        std::ranges::reverse(corners);
+        for (int& corner : corners) {
+            const auto [opposite, isNew] = opposites.try_emplace(corner, int(normals.size()));
+            if (isNew) normals.push_back(normals[size_t(corner)] * -1);
+            corner = opposite->second;
+        }
+    }
+    SetValues(*channel->GetNormalVectorList(), normals);
+}
+
 class CMeshBuilder {
 public:
     CMeshBuilder(const skp::Model& model, const CSkpInheritanceManager& inheritance, CSkpMaterials& materials,
@@ -76,7 +128,12 @@ private:
     std::array<CIndexedFaces<CUVWPoint>, 2> m_uvs; // by side
     std::vector<Look> m_looks;                     // by face
     std::vector<C3DEdge> m_sharpEdges;             // by point
-    std::unordered_map<skp::Index, int> m_facesOfSmoothEdges;
+    struct CSmoothEdge {
+        bool reversed; // in the first face
+        int faces = 0;
+    };
+    std::unordered_map<skp::Index, CSmoothEdge> m_smoothEdges;
+    bool m_hasOppositeSides = false; // along one of them
 };
 
 /// One index for each corner; none for a side without texture.
@@ -104,15 +161,19 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
         const auto& [x, y, z] = m_model.vertices[vertex];
         return m_shape.GetIndex(float(x), float(y), float(z));
     };
+    const bool isTurned = m_inheritance.GetMaterial(face, skp::FRONT) == skp::kNone && face.backMaterial != skp::kNone;
     std::vector<int> points;
     points.reserve(face.corners.size());
     for (const skp::EdgeUse& corner : face.corners) {
         points.push_back(getPoint(m_model.GetStart(corner)));
-        // Where a third face begins, the shading would run round a corner.
-        if (!m_model.edges[corner.edge].smooth || ++m_facesOfSmoothEdges[corner.edge] > 2)
-            m_sharpEdges.emplace_back(points.back(), getPoint(m_model.GetEnd(corner)));
+        if (m_model.edges[corner.edge].smooth) {
+            const bool isReversed = corner.reversed != isTurned;
+            const auto [entry, isFirst] = m_smoothEdges.try_emplace(corner.edge, CSmoothEdge{isReversed});
+            m_hasOppositeSides |= !isFirst && entry->second.reversed == isReversed;
+            if (++entry->second.faces <= 2) continue; // where a third one begins, the shading would run round a corner
+        }
+        m_sharpEdges.emplace_back(points.back(), getPoint(m_model.GetEnd(corner)));
     }
-    const bool isTurned = m_inheritance.GetMaterial(face, skp::FRONT) == skp::kNone && face.backMaterial != skp::kNone;
     const skp::Side frontInFile = isTurned ? skp::BACK : skp::FRONT, backInFile = isTurned ? skp::FRONT : skp::BACK;
     const std::vector<int> frontUVs = AddUVs(face, frontInFile, skp::FRONT);
     const std::vector<int> backUVs = AddUVs(face, backInFile, skp::BACK);
@@ -155,7 +216,8 @@ C3DObject* CMeshBuilder::Finish() {
         m_uvs[side].Fill(*channel->GetUVWPointList(), *channel->GetUVWFaceList());
         object->AddChannel(channel);
     }
-    ApplySharpEdges(*object, std::move(m_sharpEdges));
+    m_hasOppositeSides ? ApplySharpEdgesToSides(*object, std::move(m_sharpEdges))
+                       : ApplySharpEdges(*object, m_sharpEdges);
     return object;
 }
 

@@ -30,11 +30,11 @@ struct CValue {
     [[noreturn]] void Refuse(const CString& taken) const {
         throw CUsageError(FormatString(TEXT_WRONG_VALUE, option, text, taken));
     }
-    double GetNumber(double min, double max) const {
+    double GetNumber(double min, double max, unsigned takenWithoutMax = TEXT_TAKES_NUMBER_FROM) const {
         const auto number = ParseDouble(ToUtf8(text));
         if (number && *number >= min && *number <= max) return *number;
         Refuse(max < kAnyNumber ? FormatString(TEXT_TAKES_NUMBER, int(min), int(max))
-                                : FormatString(TEXT_TAKES_NUMBER_FROM, int(min)));
+                                : FormatString(takenWithoutMax, int(min)));
     }
     CStringArray GetList() const {
         const bool mayGoOn = next.Find(L',') == 0 || (text.Str().ends_with(L',') && next.Find(L'-') != 0);
@@ -232,7 +232,8 @@ constexpr COption kOptions[] = {
     {L"--merge-points", true,
      [](CCommandLine& line, const CValue& value) {
          line.settings.healsSeams = value.text != L"no";
-         line.settings.mergeDistance = line.settings.healsSeams ? float(value.GetNumber(0, kAnyNumber)) : -1;
+         line.settings.mergeDistance =
+             line.settings.healsSeams ? float(value.GetNumber(0, kAnyNumber, TEXT_TAKES_NUMBER_FROM_OR_NO)) : -1;
      }},
     {L"--merge-flat", false, [](CCommandLine& line, const CValue&) { line.settings.mergesCoplanar = true; }},
 };

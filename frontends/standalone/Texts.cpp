@@ -160,6 +160,8 @@ Ecrit : %s
      L"un espace coupe la liste de %s : « %s %s » ; supprimez-le, ou mettez la liste entre guillemets"},
     {TEXT_TYPE_PLAIN, L"\"%s\" holds a long dash or a blank, as text from web pages may; type %s",
      L"« %s » contient un tiret long ou un espace, comme parfois le texte des pages web ; tapez %s"},
+    {TEXT_TAKES_NUMBER_FROM_OR_NO, L"a number from %d up, with a decimal point, or \"no\"",
+     L"un nombre à partir de %d, avec un point décimal, ou « no »"},
 };
 
 const CTextTable g_texts(kTexts);

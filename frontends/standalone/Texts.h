@@ -30,4 +30,5 @@ enum : unsigned {
     TEXT_TAKES_FOLDER,
     TEXT_LIST_IS_CUT,
     TEXT_TYPE_PLAIN,
+    TEXT_TAKES_NUMBER_FROM_OR_NO,
 };

@@ -5,6 +5,7 @@
 #include "frontends/standalone/Interrupt.h"
 #include "frontends/standalone/ModelHost.h"
 #include "frontends/standalone/Texts.h"
+#include "platform/core/SafeFile.h"
 #include "platform/core/Settings.h"
 #include "platform/core/TerminalText.h"
 #include "zortools/foundation/application/Application.h"
@@ -59,9 +60,11 @@ bool MayReplaceResult(const CCommandLine& line) {
     const CString& result = line.namedResult;
     if (line.replaces || !IsModelOfOthers(result) || fileIsSameFile(result, line.files[0])) return true;
     if (CString reason; !CanReadModel(line.files[0], reason)) return true; // the run will say so, and write nothing
-    if (!isatty(STDIN_FILENO) || !isatty(STDERR_FILENO)) {
-        std::fprintf(stderr, "ombrevax: %s\n",
-                     ToTerminalText(FormatString(TEXT_FAILED, FormatString(TEXT_NOT_REPLACED, result))).c_str());
+    CFileException refusal(CFileException::none);
+    const bool isRefused = !CSafeFile().Create(result, &refusal); // by the system, whatever the user says
+    if (isRefused || !isatty(STDIN_FILENO) || !isatty(STDERR_FILENO)) {
+        const CString reason = isRefused ? FromUtf8(refusal.what()) : FormatString(TEXT_NOT_REPLACED, result);
+        std::fprintf(stderr, "ombrevax: %s\n", ToTerminalText(FormatString(TEXT_FAILED, reason)).c_str());
         return false;
     }
     std::fputs(ToTerminalText(FormatString(TEXT_ASK_TO_REPLACE, result)).c_str(), stderr);

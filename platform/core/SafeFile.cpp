@@ -24,7 +24,7 @@ namespace {
 
 /// The temporary files of all threads. They are made, renamed and removed under the lock.
 struct CUnfinishedFiles {
-    std::mutex lock;
+    std::recursive_mutex lock;
     std::set<std::string> paths;
     std::set<std::pair<std::string, int>> lists; // of claimed names, with their descriptors
 };
@@ -196,10 +196,11 @@ void CSafeFile::Commit() {
     if (g_save) g_save->m_check(m_path);
     if (g_save && m_replacesBytes) g_save->HoldReplaced(m_target);
     {
-        const std::lock_guard lock(unfinished.lock);
+        std::unique_lock lock(unfinished.lock);
         if (m_keepsOldFile ? !Overwrite() : ::rename(m_temporary.c_str(), m_target.c_str()) != 0)
             throw CFileException::FromSystem(errno, m_path);
         unfinished.paths.erase(std::exchange(m_temporary, {}));
+        if (g_save) g_save->HoldWhole(std::move(lock));
     }
     Abort();
 }
@@ -267,6 +268,15 @@ void CFilesOfOneSave::HoldReplaced(const std::string& path) {
     struct statfs disk {};
     if (m_replaced < 0 && ::statfs(path.c_str(), &disk) == 0 && disk.f_type == EXT4_SUPER_MAGIC)
         m_replaced = ::open(path.c_str(), O_PATH | O_CLOEXEC);
+}
+
+/// To end the process now would leave a new model with its old materials, so the lock stays until the last of them.
+void CFilesOfOneSave::HoldWhole(std::unique_lock<std::recursive_mutex> lock) {
+    const bool isPart = std::ranges::any_of(m_files, [](const auto& entry) {
+        const auto& [names, isOnDisk] = entry;
+        return isOnDisk && unfinished.paths.contains(names.first);
+    });
+    m_lock = isPart ? std::move(lock) : std::unique_lock<std::recursive_mutex>();
 }
 
 /// Each file once, so that nothing takes time between the renames of two that belong together.

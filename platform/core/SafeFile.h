@@ -6,6 +6,7 @@
 #include <chrono>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <string>
 #include <utility>
 #include <vector>
@@ -47,7 +48,8 @@ private:
 };
 
 /// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them
-/// replaces an old one before all are on the disk. What is still open then is whole and has been flushed.
+/// replaces an old one before all are on the disk. What is still open then is whole and has been flushed, and
+/// `AbandonAll` waits until it has its place, too.
 class CFilesOfOneSave {
 public:
     /// `check` is called with each file just before it gets its place, and throws when that would cost what others have
@@ -61,12 +63,14 @@ private:
     friend class CSafeFile;
     bool Sync();
     void HoldReplaced(const std::string& path);
+    void HoldWhole(std::unique_lock<std::recursive_mutex> lock);
 
     CFilesOfOneSave* const m_outer;
     const std::function<void(const CString&)> m_check;
     // The temporary one, and what it becomes; whether its bytes are on the disk.
     std::map<std::pair<std::string, std::string>, bool> m_files;
     int m_replaced = -1;
+    std::unique_lock<std::recursive_mutex> m_lock; // held while only some of the whole ones have their places
 };
 
 /// Keeps names for new files from all other processes and threads, as long as it lasts.

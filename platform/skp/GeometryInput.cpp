@@ -22,16 +22,25 @@ bool IsSimpleAndFlat(std::span<const Vector> corners, const Vector& normal) {
            std::ranges::adjacent_find(sorted) == sorted.end();
 }
 
-/// Whether two faces form one surface where they meet; with their normals at both ends of the edge.
+/// Whether two faces form one surface where they meet; with their normals at both ends of the edge. The sign is -1
+/// where they show opposite sides.
 bool AreSmooth(const Face& a, const Face& b, const std::array<Vector, 2>& normalsOfA,
-               const std::array<Vector, 2>& normalsOfB) {
-    constexpr double kFlat = 0.999999, kSame = 0.9998; // the cosines of a twelfth of a degree and of one
+               const std::array<Vector, 2>& normalsOfB, int sign) {
+    constexpr double kFlat = 1e-6, kMost = 2e-4; // what the cosines of a twelfth of a degree and of one lack to 1
     if (a.hidden != b.hidden) return false;
-    if (Dot(a.normal, b.normal) < kFlat)
-        return Dot(normalsOfA[0], normalsOfB[0]) > kSame && Dot(normalsOfA[1], normalsOfB[1]) > kSame;
-    // Here normals don't help: boards that lie side by side have the same, and a joint between them.
-    return a.corners.size() == 3 && b.corners.size() == 3 && a.material == b.material &&
-           a.backMaterial == b.backMaterial;
+    const double bend = 1 - Dot(a.normal, b.normal * sign);
+    // Normals of a smooth surface may differ a little, but by less than a quarter of the angle between the faces.
+    const auto areSame = [most = std::clamp(bend / 16, kFlat, kMost)](const Vector& v, const Vector& w) {
+        return 1 - Dot(v, w) < most;
+    };
+    const bool haveSameNormals =
+        areSame(normalsOfA[0], normalsOfB[0] * sign) && areSame(normalsOfA[1], normalsOfB[1] * sign);
+    if (bend >= kFlat) return haveSameNormals;
+    // Upright normals say nothing here: boards that lie side by side have the same, and a joint between them.
+    if (haveSameNormals && !(areSame(a.normal, normalsOfA[0]) && areSame(a.normal, normalsOfA[1]))) return true;
+    return a.corners.size() == 3 && b.corners.size() == 3 &&
+           a.GetMaterial(FRONT) == b.GetMaterial(sign > 0 ? FRONT : BACK) &&
+           a.GetMaterial(BACK) == b.GetMaterial(sign > 0 ? BACK : FRONT);
 }
 
 }
@@ -70,15 +79,19 @@ CGeometryInput::Result CGeometryInput::AddFace(std::span<const Vector> corners,
 
 void CGeometryInput::SmoothEdges(Index index, std::span<const Vector> normals) {
     const Face& face = m_model.faces[index];
+    m_firstFaces.resize(m_model.edges.size() - m_firstEdge);
     for (size_t i = 0; i < face.corners.size(); i++) {
         const EdgeUse use = face.corners[i];
         std::array<Vector, 2> ends;
         if (!normals.empty()) ends = {normals[i], normals[i + 1 < normals.size() ? i + 1 : 0]};
         if (use.reversed) std::swap(ends[0], ends[1]);
-        const auto [entry, isFirst] = m_firstFaces.try_emplace(use.edge, CFirstFace{index, ends});
-        if (isFirst) continue;
-        CFirstFace& first = entry->second;
-        first.isSmooth &= AreSmooth(m_model.faces[first.face], face, first.normals, ends);
+        CFirstFace& first = m_firstFaces[use.edge - m_firstEdge];
+        if (first.face == kNone) {
+            first = {index, use.reversed, ends};
+            continue;
+        }
+        first.isSmooth &=
+            AreSmooth(m_model.faces[first.face], face, first.normals, ends, use.reversed == first.reversed ? -1 : 1);
         Edge& edge = m_model.edges[use.edge];
         edge.smooth = first.isSmooth && edge.curve == kNone;
     }

@@ -210,9 +210,10 @@ void CBatchRun::TellWarnings(const CSceneOptimizer& optimizer, const C3DScene& s
     const double asked = isShare ? elements.all - shared * (1 - level) : level;
     constexpr int kFacesOfContraction = 2;
     if (level > 0 && elements.left > asked + kFacesOfContraction) {
-        const bool isSpared = isShare && optimizer.IsProgressiveRatioEnabled();
-        const unsigned text = countsPoints ? (isSpared ? TEXT_POINTS_SPARED : TEXT_POINTS_LEFT)
-                                           : (isSpared ? TEXT_FACES_SPARED : TEXT_FACES_LEFT);
+        const bool isSpared = isShare && optimizer.IsProgressiveRatioEnabled(), isLimited = m_settings.highestCost >= 0;
+        const unsigned text = isLimited  ? (countsPoints ? TEXT_POINTS_LIMITED : TEXT_FACES_LIMITED)
+                              : isSpared ? (countsPoints ? TEXT_POINTS_SPARED : TEXT_FACES_SPARED)
+                                         : (countsPoints ? TEXT_POINTS_LEFT : TEXT_FACES_LEFT);
         Tell(OmbrevaxProgressInfo::LineWarning, text, result, int64_t(elements.left), int64_t(asked));
     }
     if (const CString warning = GetWarningOfResult(optimizer); !warning.IsEmpty())

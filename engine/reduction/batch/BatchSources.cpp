@@ -101,7 +101,10 @@ void CBatchSources::LeaveOutResults(const CBatchSettings& settings) {
     m_emptyFolders.RemoveAll();
     for (const CSource& source : m_sources) {
         const CStringArray models = GetModels(source, settings);
-        if (models.IsEmpty() && !m_unreadFolders.contains(source.root)) m_emptyFolders.Add(source.name);
+        // Where some of it could not be read, nobody knows.
+        const bool isUnread = std::ranges::any_of(
+            m_unreadFolders, [&](const auto& unread) { return unread.first.Find(source.root) == 0; });
+        if (models.IsEmpty() && !isUnread) m_emptyFolders.Add(source.name);
         m_files.Append(models);
     }
     DropRepeatedFiles();

@@ -167,6 +167,9 @@ CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& s
     const auto isFrozen = [&](const C3DGeomObject& object, int point) {
         return IsFrozen(object, point, settings.optimizeMode);
     };
+    if (scene && scene->GetFaceNbr() > 0 && GetFreezeRule(settings.optimizeMode).rule &&
+        optimizer.GetInitialRemovableFacesNumber() == 0)
+        warnings.Add(LoadStringW(TEXT_ALL_FROZEN));
     if (scene && !(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
         if (const auto nodes = FindSharedBorder(*scene, isFrozen))
             warnings.Add(FormatString(namesOptions ? TEXT_SHARED_BORDER_OPTION : TEXT_SHARED_BORDER,

@@ -21,8 +21,9 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
 /// Hands the settings to the optimizer and has it prepare its objects. False when the user cancelled.
 bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& settings);
 
-/// What the user should know before the prepared objects are reduced, in whole sentences: two of them share an open
-/// edge where they may crack, or have no symmetry that could be kept. They may name options of the command line.
+/// What the user should know before the prepared objects are reduced, in whole sentences: all of them are frozen, two
+/// share an open edge where they may crack, or some have no symmetry that could be kept. They may name options of the
+/// command line.
 CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions = false);
 
 /// What the user should know of the last result, or of the level at hand: that closed surfaces have come to touch

@@ -1,6 +1,7 @@
 #include "engine/reduction/levels/MeshParts.h"
 
 #include "3dzor/mesh/points/PointSymetryMap.h"
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "engine/reduction/levels/LeaningNormals.h"
 #include "engine/reduction/workmesh/OptimizeMode.h"
 #include "engine/reduction/workmesh/PointFeatures.h"
@@ -77,14 +78,15 @@ void MeasureFaces(CWorkMesh& work) {
     work.spread = squares - ofMiddle / area;
 }
 
-/// Whether each face has a normal of its own, so that even slight differences are edges to be seen.
-bool IsFaceted(const CWorkChannel& normals) {
+/// Whether each face has a normal of its own, so that even slight differences are edges to be seen. Triangles of one
+/// polygon have the same, and other faces that lie alike, too; that counts only if they `canShare`.
+bool IsFaceted(const CWorkChannel& normals, bool canShare) {
     CLargeArray<uint8_t> isUsed(normals.values.size(), 0);
     for (size_t corner = 0; corner < normals.corners.size(); corner += 3) {
         const uint32_t value = normals.corners[corner];
         if (value == kNone) continue;
         if (normals.corners[corner + 1] != value || normals.corners[corner + 2] != value || isUsed[value]) return false;
-        isUsed[value] = 1;
+        isUsed[value] = !canShare;
     }
     return true;
 }
@@ -110,7 +112,8 @@ CWorkChannel MakeWorkChannel(CChannel& channel, const CFeatureSettings& settings
         }
     });
     constexpr double kSameNormal = 0.99999; // the cosine of a quarter of a degree: flat walls have rounded normals
-    if (work.kind == CWorkChannel::Normal && IsFaceted(work))
+    // Coarse polygons keep their shape better if shared normals count only where they stand for edges of the source.
+    if (work.kind == CWorkChannel::Normal && IsFaceted(work, SaysOnlyAngle(channel)))
         work.tolerance = std::max<double>(work.tolerance, kSameNormal);
     work.lowest.fill(INFINITY);
     work.highest.fill(-INFINITY);

@@ -61,3 +61,13 @@ TEST(SharpEdges, GiveAFlatSurfaceNoNormals) {
     ApplySharpEdges(*square, {{0, 2}});
     EXPECT_TRUE(GetLeans(*square).empty());
 }
+
+TEST(SharpEdges, LeaveFacetsOneNormalEach) {
+    const CRef<C3DObject> sheet(
+        MakeMesh({{0, 0, 0}, {0, 1, 0}, {1, 0, 0}, {1, 1, 0}, {2, 0, 0.01f}, {2, 1, 0.01f}, {2, 0, 1}, {2, 1, 1}},
+                 {{0, 2, 3, 1}, {2, 4, 5, 3}, {4, 6, 7, 5}}));
+    ApplySharpEdges(*sheet, {{4, 5}});
+    const CFaceList& faces = *sheet->GetChannels()->GetSpecNormalChannel()->GetFaceList();
+    for (size_t face = 0; face < 3; face++)
+        for (const int corner : faces.GetCorners(face)) EXPECT_EQ(corner, int(face));
+}

@@ -199,6 +199,13 @@ TEST_F(SkpWriterTest, OnlyCreasesAndJointsShowLines) {
     addBoard({30, 0, 5}, {40, 0, 0});
     addBoard({40, 0, 0}, {50, 0, 0});
     addBoard({40, 0, 0}, {50, 0, 5});
+    // A slight crease, and a rounded wall in two rows, of which one part shows its other side.
+    addBoard({200, 0, 0}, {210, 0, 0});
+    addBoard({210, 0, 0}, {220, 0, 0.125});
+    for (const double y : {0, 10}) {
+        addBoard({300, y, 0}, {310, y, 0});
+        y > 0 ? addBoard({320, y, 5}, {310, y, 0}) : addBoard({310, y, 0}, {320, y, 5});
+    }
     // Two pairs of triangles in one plane, of which only one is painted alike.
     for (const double x : {60, 80}) {
         const skp::Index paint = AddMaterial(L"Red"), other = x == 60 ? paint : AddMaterial(L"Blue");
@@ -208,11 +215,12 @@ TEST_F(SkpWriterTest, OnlyCreasesAndJointsShowLines) {
     AddFace(top, Square(100));
     AddHole(top, Square(102, 2, 3));
     for (skp::Edge& edge : model.edges) {
-        const double x = model.vertices[edge.start].x;
-        if (x == model.vertices[edge.end].x && (x == 20 || x == 40)) edge.smooth = true;
+        const skp::Vector &start = model.vertices[edge.start], &end = model.vertices[edge.end];
+        edge.smooth |= start.x == end.x && (start.x == 20 || start.x == 40 || start.x == 310);
+        edge.smooth |= start.y == end.y && start.y == 10 && start.x >= 300;
     }
     auto lines = getLines();
-    EXPECT_EQ(lines.size(), 6u * 2 + 5 + 4 + 5 + 8);
+    EXPECT_EQ(lines.size(), 6u * 2 + 5 + 7 + 8 + 4 + 5 + 8);
     lines.insert({{40, 0, 0}, {40, 10, 0}});
 
     scene = ReadModel();

@@ -165,6 +165,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"part of a face", {model, "b.obj", "--faces", "12.5"}, "such as 12500"},
         {"two sizes", {model, "b.obj", "--ratio", "0.5", "--faces", "100"}, "--ratio and --faces both say"},
         {"unknown choice", {model, "b.obj", "--ratio", "1", "--borders", "maybe"}, "protect, fix, free"},
+        {"distance", {model, "b.obj", "--ratio", "1", "--merge-points", "0,1"}, "a decimal point, or \"no\""},
         {"angle", {model, "b.obj", "--ratio", "1", "--normal-tolerance", "100"}, "a number from 0 to 90"},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
         {"a file as folder", {model, "--to", "b.3ds", "--ratio", "1"}, "\"b.3ds\"; it takes a folder"},
@@ -413,6 +414,9 @@ TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
     permissions(folder.Path() / "models/closed", std::filesystem::perms::none);
     const Result result = Run({"models", "--to", "out", "--ratio", "1"});
     const Result alone = Run({"models/closed", "--to", "out", "--ratio", "1"});
+    rename(folder.Path() / "models/a.obj", folder.Path() / "a.obj");
+    const Result around = Run({"models", "--to", "out", "--ratio", "1"});
+    rename(folder.Path() / "a.obj", folder.Path() / "models/a.obj");
     permissions(folder.Path() / "models/closed", std::filesystem::perms::all);
     if (result.status == 127) GTEST_SKIP() << "others may not run the program from here";
     EXPECT_EQ(result.status, 1);
@@ -420,6 +424,7 @@ TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
     const std::string failure = "ombrevax: failed: models/closed/: Permission denied\n";
     EXPECT_EQ(result.errors, failure + "ombrevax: folders that failed: 1\n");
     EXPECT_EQ(alone.errors, failure);
+    EXPECT_EQ(around.errors, failure);
 
     // One that may only be listed.
     using enum std::filesystem::perms;
@@ -430,6 +435,22 @@ TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
     EXPECT_THAT(listed.errors, AllOf(HasSubstr("failed: models/a.obj: Permission denied\n"),
                                      HasSubstr("failed: models/closed/: Permission denied\n")));
     EXPECT_TRUE(exists(folder.Path() / "again/b.obj"));
+}
+
+TEST_F(ProgramTest, SaysWhyAFileOfOthersStaysClosed) {
+    if (user == 0) user = 4001; // root may read everything
+    for (const auto& path : {folder.Path(), home.Path()}) permissions(path, std::filesystem::perms::all);
+    folder.Write("m.mtl", "newmtl a\nmap_Kd wood.png\n");
+    folder.Write("m.obj", "mtllib m.mtl\nusemtl a\n" + MakeField(1));
+    for (const char* name : {"wood.png", "theirs.obj"}) {
+        folder.Write(name, "by hand");
+        permissions(folder.Path() / name, std::filesystem::perms::none);
+    }
+    const Result copy = Run({"m.obj", "out/", "--ratio", "1", "--copy-textures"});
+    if (copy.status == 127) GTEST_SKIP() << "others may not run the program from here";
+    EXPECT_EQ(copy.errors, "ombrevax: out/m.obj: Can't copy texture wood.png: Permission denied\n");
+    EXPECT_EQ(Run({"m.obj", "theirs.obj", "--ratio", "1"}).errors, "ombrevax: failed: theirs.obj: Permission denied\n")
+        << "-y would not help";
 }
 
 TEST_F(ProgramTest, LeavesADrawingThatHasNothingToReduce) {
@@ -777,7 +798,8 @@ TEST_F(ProgramTest, LeavesAloneWhatIsFrozen) {
         EXPECT_EQ(countFaces("tower"), 50) << testing::PrintToString(options);
         EXPECT_LT(countFaces("hill"), 10) << testing::PrintToString(options);
     }
-    EXPECT_EQ(Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"}).errors, "");
+    EXPECT_THAT(Run({"two.obj", "small.obj", "--ratio", "0", "--freeze", "tower", "--freeze", "hill"}).errors,
+                HasSubstr("two.obj: Everything is frozen"));
     EXPECT_EQ(countFaces("tower") + countFaces("hill"), 100);
     folder.Write("comma.obj", MakeField(5, "chair, left") + MakeField(5, "hill", 37));
     for (const char* frozen : {"chair, left", "hill,Default material"})

@@ -137,6 +137,29 @@ TEST_F(SafeFile, FilesOfOneSaveGetTheirPlacesOneRightAfterTheOther) {
     EXPECT_EQ(FilesInFolder(), 3u);
 }
 
+TEST_F(SafeFile, ASaveThatHasReplacedItsFirstFileIsNotCutOff) {
+    const CString library = m_path + L".mtl";
+    for (const CString& path : {m_path, library}) std::ofstream(ToUtf8(path)) << "old";
+    const auto cutOff = [&] {
+        const CFilesOfOneSave save([](const CString&) {});
+        CSafeFile model(m_path), materials(library);
+        for (CSafeFile* file : {&model, &materials}) file->Write("new", 3);
+        model.Commit();
+        std::thread([] {
+            CSafeFile::AbandonAll();
+            std::_Exit(0);
+        }).detach();
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        materials.Commit();
+        for (;;) pause();
+    };
+    EXPECT_EXIT(cutOff(), testing::ExitedWithCode(0), "");
+    for (const char* ending : {"", ".mtl"}) {
+        std::ifstream in(m_target.string() + ending);
+        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), "new") << ending;
+    }
+}
+
 TEST_F(SafeFile, NothingThatIsInUseIsTakenForALeftover) {
     const CString pipe = m_path + L".pipe";
     ASSERT_EQ(mkfifo(ToUtf8(pipe).c_str(), 0600), 0);

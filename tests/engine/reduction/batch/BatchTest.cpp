@@ -191,11 +191,19 @@ TEST_F(BatchTest, SaysWhenProtectionLeavesMoreThanAskedFor) {
     EXPECT_THAT(warnings, ElementsAre());
     settings.optimizeMode |= OPTIMIZE_FREEZE_INVERT_SELECTION; // and nothing is selected
     Run(settings, {L"frozen"});
-    EXPECT_THAT(warnings, ElementsAre()) << "a share is that of the faces that may go";
+    EXPECT_THAT(warnings, ElementsAre("frozen: Everything is frozen, so nothing is reduced."))
+        << "a share is that of the faces that may go";
+    warnings.clear();
     settings.levels = {100};
     settings.sizeMode = SIZE_FACES | SIZE_BY_COUNT;
     Run(settings, {L"frozen"});
-    EXPECT_THAT(warnings, ElementsAre(HasSubstr(": 200 faces are left in place of 100:")));
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr("frozen"), HasSubstr(": 200 faces are left in place of 100: the set")));
+    warnings.clear();
+    settings.optimizeMode &= ~unsigned(kSelectionModes);
+    settings.highestCost = 0;
+    settings.levels = {50};
+    Run(settings, {L"half flat"});
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr(" in place of 50: the error limit or")));
 }
 
 TEST_F(BatchTest, SaysWhenThereIsNoSymmetryToKeep) {

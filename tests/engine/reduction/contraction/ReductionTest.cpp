@@ -1,3 +1,4 @@
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "tests/engine/reduction/TestMeshes.h"
 
 #include <gmock/gmock.h>
@@ -243,20 +244,24 @@ TEST(Reduction, CreasesKeepTheirNormals) {
 }
 
 TEST(Reduction, FineFacetsStayFlat) {
-    CTestMesh mesh = MakeBall(16);
-    mesh.normal = [&](const CPoint&, int f) {
-        CPoint normal = mesh.GetCentre(size_t(f));
-        normal.Normalize();
-        return normal;
-    };
-    const auto ball = mesh.Make();
-    Reduce(*ball, 0.5);
-    CNormalFaceList* faces;
-    C3DVectorList* normals;
-    std::map<int, std::set<int>> found;
-    VisitCorners(*ball, *ball->GetChannels()->GetSpecNormalChannel(faces, normals),
-                 [&](const CPoint&, int value, int f) { found[f].insert(value); });
-    for (const auto& [face, own] : found) EXPECT_EQ(own.size(), 1u) << face;
+    for (const int size : {1, 2}) { // in triangles
+        SCOPED_TRACE(size);
+        CTestMesh mesh = MakeBall(16);
+        mesh.normal = [&](const CPoint&, int f) {
+            CPoint normal = mesh.GetCentre(size_t(f - f % size)) + mesh.GetCentre(size_t(f - f % size + size - 1));
+            normal.Normalize();
+            return normal;
+        };
+        const auto ball = mesh.Make();
+        if (size > 1) SetSaysOnlyAngle(*ball->GetChannels()->GetSpecNormalChannel());
+        Reduce(*ball, 0.5);
+        CNormalFaceList* faces;
+        C3DVectorList* normals;
+        std::map<int, std::set<int>> found;
+        VisitCorners(*ball, *ball->GetChannels()->GetSpecNormalChannel(faces, normals),
+                     [&](const CPoint&, int value, int f) { found[f].insert(value); });
+        for (const auto& [face, own] : found) EXPECT_EQ(own.size(), 1u) << face;
+    }
 }
 
 TEST(Reduction, CurvatureMakesNoHardEdges) {
