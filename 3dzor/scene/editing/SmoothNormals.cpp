@@ -157,10 +157,12 @@ bool KeepSmoothness(C3DGeomObject& object, const C3DScene& scene) {
 
 namespace {
 
-constexpr size_t kDegrees = 181;
+/// How much surface each whole degree would shade otherwise than its normals do, and how far off. That is the sum of
+/// all numbers up to the degree's.
+using CHarmByAngle = std::array<double, 181>;
 
-/// How much surface each whole degree would shade otherwise than the normals of the mesh do, and how far off.
-std::array<double, kDegrees> GetHarmByAngle(C3DGeomObject& object) {
+/// Adds the harm for the faces of each material, or of all to `ofMaterials[kNoMaterial]`.
+void AddHarmByAngle(C3DGeomObject& object, bool isDivided, std::map<uint32_t, CHarmByAngle>& ofMaterials) {
     constexpr size_t kMany = 200; // faces at a point, which take long and say little
     const CGeomInfo geom(&object);
     CSpecNormalChannel& channel = *object.GetChannels()->GetSpecNormalChannel();
@@ -176,12 +178,12 @@ std::array<double, kDegrees> GetHarmByAngle(C3DGeomObject& object) {
         for (const int corner : mesh.GetCorners(face)) put(size_t(corner), int(face));
     });
 
-    std::array<double, kDegrees> harm{}; // at first by how much each degree changes it
     std::vector<std::pair<size_t, int>> others;
     for (int face = 0; face < mesh.GetSize(); face++) {
         if (!mesh.IsValid(face) || !faces.IsValid(face) || weights.IsDegenerate(face)) continue;
         const std::span<const int> corners = mesh.GetCorners(face);
         const double area = GetPolygonAreaVector(corners, points).Length();
+        CHarmByAngle& harm = ofMaterials[isDivided ? mesh.GetMaterials()[face] : C3DFaceList::kNoMaterial];
         for (size_t i = 0; i < corners.size(); i++) {
             const auto* const around = &facesAt.first[size_t(corners[i])];
             if (around[1] - around[0] > kMany) continue;
@@ -206,22 +208,40 @@ std::array<double, kDegrees> GetHarmByAngle(C3DGeomObject& object) {
             }
         }
     }
+}
+
+/// The angle that does least harm; the source's own, if it said one that does about as well.
+float GetBestAngle(CHarmByAngle harm, float own, bool isSaid) {
     std::partial_sum(harm.begin(), harm.end(), harm.begin());
-    return harm;
-}
-
-}
-
-float FindSmoothAngle(C3DGeomObject& object, const C3DScene& scene) {
-    const std::array<double, kDegrees> harm = GetHarmByAngle(object);
     const auto [least, greatest] = std::ranges::minmax(harm);
-    const float own = GetSmoothAngle(object, scene);
     const double degrees = own * 180 / std::numbers::pi;
-    const bool isSaid = HasSmoothAngle(object, scene) && degrees >= 0 && degrees < kDegrees;
-    if (isSaid && harm[size_t(degrees)] <= least + greatest / 100) return own;
+    if (isSaid && degrees >= 0 && degrees < harm.size() && harm[size_t(degrees)] <= least + greatest / 100) return own;
     // Of the angles that do least harm, the one in the middle.
     const auto isLeast = [&](double each) { return each <= least + greatest / 10'000; };
     const auto first = std::ranges::find_if(harm, isLeast), end = std::find_if_not(first, harm.end(), isLeast);
     if (first == harm.begin()) return 0;
     return float(double(first - harm.begin() + end - harm.begin() - 1) / 2 * std::numbers::pi / 180);
+}
+
+}
+
+void FitSmoothAngles(C3DScene& scene) {
+    std::map<uint32_t, CHarmByAngle> ofMaterials; // which meshes may share
+    for (const auto& [node, object] : WalkGeometry(scene, OBJECT_GEOMETRY, WALK_OBJECTS_ONCE)) {
+        if (!object->GetChannels()->GetSpecNormalChannel()) continue;
+        if (HasSeveralSmoothAngles(*object, scene)) {
+            AddHarmByAngle(*object, true, ofMaterials);
+            continue;
+        }
+        std::map<uint32_t, CHarmByAngle> ofAll;
+        AddHarmByAngle(*object, false, ofAll);
+        object->SetSmoothAngle(GetBestAngle(ofAll[C3DFaceList::kNoMaterial], GetSmoothAngle(*object, scene),
+                                            HasSmoothAngle(*object, scene)));
+    }
+    for (const auto& [id, harm] : ofMaterials)
+        if (C3DMaterial* material = scene.GetMaterialByID(id)) {
+            bool isInherited;
+            const float own = material->GetSmoothAngle(0, &isInherited);
+            material->SetSmoothAngle(0, GetBestAngle(harm, own, !isInherited));
+        }
 }

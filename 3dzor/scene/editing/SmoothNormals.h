@@ -34,5 +34,6 @@ void SetSaysOnlyAngle(CChannel& channel);
 /// For a mesh that is about to change: turns the angle of its source into normals, which no change bends. A large one
 /// without any sharp bend only gets a wider angle, which costs nothing. True when the mesh was changed.
 bool KeepSmoothness(C3DGeomObject& object, const C3DScene& scene);
-/// The angle whose normals come nearest to those of the mesh; its own, if that does about as well.
-float FindSmoothAngle(C3DGeomObject& object, const C3DScene& scene);
+/// For formats without normals: gives each mesh that has some the angle which comes nearest to them, or its materials,
+/// if theirs differ. An angle of the source that does about as well stays.
+void FitSmoothAngles(C3DScene& scene);

@@ -229,8 +229,6 @@ void CExportPreparation::RemoveChannels(C3DSceneNode& node, C3DGeomObject& objec
         if (!channel) return;
         const CString name = channel->GetTypeString();
         const bool isToldOtherwise = SaysOnlyAngle(*channel);
-        if (type == CHANNEL_SPEC_NORMAL && m_options.m_forcedFlags & flag && !HasSeveralSmoothAngles(object, m_scene))
-            object.SetSmoothAngle(FindSmoothAngle(object, m_scene)); // as much as the format can hold of them
         object.GetChannels()->RemoveChannels(type, 0, true);
         Log(text, node.GetName());
         if (!isToldOtherwise) NoteLoss(flag, name);
@@ -300,22 +298,21 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
 }
 
 void CExportPreparation::CutFaces() {
+    const size_t mostCorners = IsSet(EXPORT_TRIANGULATE) ? 3 : 4;
     for (const auto& [node, object] : WalkObjects()) {
         if (!object->GetFaceList() || object->IsTriangular()) continue;
-        bool cut = false;
-        if (IsSet(EXPORT_TRIANGULATE)) {
-            cut = object->Triangulate(CHANNEL_ALL);
-        } else {
-            std::vector<unsigned> large;
-            for (int face = 0; face < object->GetFaceNbr(); face++)
-                if (object->GetFaceList()->GetCorners(face).size() > 4) large.push_back(face);
-            if (large.empty()) continue;
-            object->OwnContent();
-            object->GetFaceList()->SetFacesFlags(kToBeCut, false);
-            for (const unsigned face : large) object->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
-            cut = object->Triangulate(CHANNEL_ALL, kToBeCut);
-        }
-        if (cut) Log(TEXT_TRIANGULATING, node->GetName());
+        std::vector<unsigned> large;
+        for (int face = 0; face < object->GetFaceNbr(); face++)
+            if (object->GetFaceList()->GetCorners(face).size() > mostCorners) large.push_back(face);
+        if (large.empty()) continue;
+        // The parts meet their neighbours at other angles. What is to be torn has got its normals, and formats for one
+        // mesh of all hold none.
+        if (!IsSet(EXPORT_REMOVE_NORMALS | EXPORT_DISCONNECT_SEAMS | EXPORT_CONCATENATE))
+            CompleteNormals(*object, m_scene);
+        object->OwnContent();
+        object->GetFaceList()->SetFacesFlags(kToBeCut, false);
+        for (const unsigned face : large) object->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
+        if (object->Triangulate(CHANNEL_ALL, kToBeCut)) Log(TEXT_TRIANGULATING, node->GetName());
     }
 }
 
@@ -458,6 +455,7 @@ bool CExportPreparation::Run() {
     StandUpright();
     ConvertUnit();
     RemoveObjects();
+    if (IsSet(m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS)) FitSmoothAngles(m_scene);
     for (const auto& [node, object] : WalkObjects()) RemoveChannels(*node, *object);
     RemoveTextures();
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
@@ -471,11 +469,11 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_CLEAN_GROUPS)) m_scene.CleanGroups(true);
     if (IsSet(EXPORT_REMOVE_GROUPS)) m_scene.RemoveGroups();
     if (IsSet(EXPORT_GENERATE_UV) && m_scene.GenerateUVW()) Log(TEXT_CREATING_UV);
-    if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
     // Normals are worked out while the surface is whole, and tear no points themselves. Exchanged axes would turn them.
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         for (const auto& [node, object] : WalkObjects())
             if (object->GetFaceList()) CompleteNormals(*object, m_scene);
+    if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);
     if (IsSet(EXPORT_CONCATENATE)) PinProjectedTextures();

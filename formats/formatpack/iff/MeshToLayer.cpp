@@ -62,12 +62,12 @@ CMeshToLayer::CMeshToLayer(const C3DGeomObject& object, const C3DScene& scene, I
     m_copy = CRef(ObjectAs<C3DGeomObject>(object.Copy()));
     m_object = m_copy.Get();
     m_copy->OwnContent();
+    if (lacksNormals) CompleteNormals(*m_copy, scene);
     if (!large.empty()) {
         m_copy->GetFaceList()->SetFacesFlags(kToBeCut, false);
         for (const unsigned face : large) m_copy->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
         m_copy->Triangulate(CDependentChannels::kAllTypes, kToBeCut);
     }
-    if (lacksNormals) CompleteNormals(*m_copy, scene);
 }
 
 CMeshToLayer::~CMeshToLayer() = default;

@@ -2,6 +2,7 @@
 
 #include "3dzor/mesh/channels/Channel.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/tree/Scene.h"
 #include "formats/formatpack/iff/MeshToLayer.h"
 #include "formats/formatpack/modo/LxoSource.h"
@@ -71,7 +72,7 @@ bool ConvertToGeomData(LXtGeomData& geometry, const C3DGeomObject& object, const
     const std::vector<CChannel*> normals = mesh.GetChannels(IFF_MAP_NORMAL), colors = mesh.GetChannels(IFF_MAP_COLOR);
     if (!normals.empty()) mesh.AddMap(IFF_MAP_NORMAL, "Surface Normal", normals[0]);
     for (const auto& [id, use] : uses)
-        if (normals.empty() && use->smoothAngle) *use->smoothAngle = 0;
+        if (normals.empty() && use->smoothAngle) *use->smoothAngle = GetSmoothAngle(object, scene.GetMaterialByID(id));
     if (!colors.empty()) mesh.AddMap(IFF_MAP_COLOR, "Color", colors[0]);
     AddUvMaps(mesh, scene, uses);
     return colors.size() <= 1;

@@ -13,7 +13,7 @@ struct LxoMaterialUse {
     std::string name{};           ///< for the UV maps without one of their own; empty to call those "Texture"
     int namedMaps = 0;            ///< so far
     std::string* uvMap = nullptr; ///< the map that its texture names; empty until a mesh has given one
-    float* smoothAngle = nullptr; ///< that of its record, for meshes without normals to set to 0
+    float* smoothAngle = nullptr; ///< that of its record, which meshes without normals set
 };
 
 /// Fills the record with the mesh. Each texture finds its coordinates in the map that it names. Returns false when the

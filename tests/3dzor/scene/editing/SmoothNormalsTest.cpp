@@ -86,7 +86,8 @@ TEST(SmoothNormals, GiveBackAnAngle) {
         sheet.AddChannel(normals);
         CompleteNormals(*normals, sheet, *scene);
         sheet.SetSmoothAngle(-1);
-        const double found = FindSmoothAngle(sheet, *scene) * 180 / std::numbers::pi;
+        FitSmoothAngles(*scene);
+        const double found = sheet.GetSmoothAngle() * 180 / std::numbers::pi;
         EXPECT_GE(found, lowest) << name;
         EXPECT_LE(found, highest) << name;
     }
@@ -106,9 +107,31 @@ TEST(SmoothNormals, GiveBackAnAngleWhereEachFaceHasItsOwn) {
     AddNode(*scene, L"Hat", &hat);
     hat.SetSmoothAngle(0.8f);
     CompleteNormals(hat, *scene);
-    EXPECT_EQ(FindSmoothAngle(hat, *scene), 0.8f) << "what its source said";
+    FitSmoothAngles(*scene);
+    EXPECT_EQ(hat.GetSmoothAngle(), 0.8f) << "what its source said";
     for (const float said : {-1.0f, 0.5f}) {
         hat.SetSmoothAngle(said);
-        EXPECT_NEAR(FindSmoothAngle(hat, *scene) * 180 / std::numbers::pi, 50, 9) << said;
+        FitSmoothAngles(*scene);
+        EXPECT_NEAR(hat.GetSmoothAngle() * 180 / std::numbers::pi, 50, 9) << said;
     }
+}
+
+TEST(SmoothNormals, GiveBackTheAnglesOfMaterialsThatMeshesShare) {
+    const CRef<C3DScene> scene(C3DScene::Create());
+    C3DMaterial *smooth = scene->CreateNewMaterial(), *flat = scene->CreateNewMaterial();
+    smooth->SetSmoothAngle(0, 1);
+    flat->SetSmoothAngle(0, 0.1f);
+    for (const wchar_t* name : {L"Sheet", L"Other sheet"}) {
+        C3DObject* sheet = MakeBentSheet({30, 80, 0, 30, 80});
+        const std::span<unsigned> materials = sheet->GetFaceList()->GetMaterials();
+        std::ranges::fill(materials, smooth->GetMaterialID());
+        std::ranges::fill(materials.last(materials.size() / 2), flat->GetMaterialID());
+        AddNode(*scene, name, sheet);
+        CompleteNormals(*sheet, *scene);
+    }
+    smooth->SetSmoothAngle(0, 3); // as if the reduction had bent the edges further
+    flat->SetSmoothAngle(0, 2);
+    FitSmoothAngles(*scene);
+    EXPECT_NEAR(smooth->GetSmoothAngle() * 180 / std::numbers::pi, 55, 25);
+    EXPECT_NEAR(flat->GetSmoothAngle() * 180 / std::numbers::pi, 15, 15);
 }

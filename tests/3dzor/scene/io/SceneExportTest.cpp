@@ -153,6 +153,24 @@ TEST(SceneExport, CutsOnlyTheFacesThatAreTooLarge) {
     EXPECT_EQ(std::count_if(faces.begin(), faces.end(), [](const auto& face) { return face.size() == 4; }), 1);
 }
 
+TEST(SceneExport, CutsOfABentFaceMeltNoEdge) {
+    for (const unsigned flag : {EXPORT_QUADRANGULATE, EXPORT_TRIANGULATE}) {
+        const CRef<C3DScene> scene(C3DScene::Create());
+        // The pentagon bends by 42 degrees from its side, and the part of it that is next to that by 19 or less.
+        C3DObject* mesh = MakeMesh({{0, 0, -1}, {2, 0, 0}, {3, 1, 0}, {1, 2, 0}, {0, 1, 0}, {1, -1, -2}},
+                                   {{0, 5, 1}, {0, 1, 2, 3, 4}});
+        mesh->SetSmoothAngle(0.5f);
+        AddNode(*scene, L"Mesh", mesh);
+        CSceneExportOptions options(flag);
+        const std::vector<float> leans = GetLeans(*GetFirstMesh(*scene->InitExport(options)));
+        ASSERT_EQ(leans.size(), 12u);
+        EXPECT_GT(std::min({leans[0], leans[1], leans[2]}), 0.99f);
+        options.m_flags |= EXPORT_REMOVE_NORMALS;
+        EXPECT_TRUE(GetLeans(*GetFirstMesh(*scene->InitExport(options))).empty());
+        EXPECT_TRUE(GetLeans(*mesh).empty());
+    }
+}
+
 TEST(SceneExport, MaterialsMatchTheFaces) {
     const CRef<C3DScene> scene(C3DScene::Create());
     auto* square = MakeSquare();

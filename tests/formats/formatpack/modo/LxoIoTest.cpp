@@ -172,6 +172,20 @@ TEST_F(Modo, MaterialsSayHowSmoothTheirFacesAre) {
         }
 }
 
+TEST_F(Modo, OnlyWhatIsSaidToBeFlatIsWrittenSo) {
+    for (const float angle : {-1.0f, 0.0f}) {
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DObject* square = MakeSquare();
+        std::ranges::fill(square->GetFaceList()->GetMaterials(), scene->CreateNewMaterial()->GetMaterialID());
+        square->SetSmoothAngle(angle);
+        AddNode(*scene, L"Square", square);
+        ASSERT_TRUE(Save(*scene, folder.File("a.lxo")));
+        const CRef<C3DScene> back = Read(folder.File("a.lxo"));
+        ASSERT_TRUE(back);
+        EXPECT_FLOAT_EQ(GetSmoothAngle(*back->GetChildNode()->GetGeomObject(), *back), square->GetSmoothAngle());
+    }
+}
+
 TEST_F(Modo, ALayerMayListTrianglesAndAValueForEachPoint) {
     const auto scene = ReadPlain(
         "a.lxo",
