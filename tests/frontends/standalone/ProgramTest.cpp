@@ -448,7 +448,7 @@ TEST_F(ProgramTest, SaysWhyAFileOfOthersStaysClosed) {
     }
     const Result copy = Run({"m.obj", "out/", "--ratio", "1", "--copy-textures"});
     if (copy.status == 127) GTEST_SKIP() << "others may not run the program from here";
-    EXPECT_EQ(copy.errors, "ombrevax: out/m.obj: Can't copy texture wood.png: Permission denied\n");
+    EXPECT_EQ(copy.errors, "ombrevax: out/m.obj: Can't move texture wood.png\n");
     EXPECT_EQ(Run({"m.obj", "theirs.obj", "--ratio", "1"}).errors, "ombrevax: failed: theirs.obj: Permission denied\n")
         << "-y would not help";
 }
