@@ -367,9 +367,12 @@ EVerdict CContractionBlock::JudgeFaces(CPair& pair) const {
     // The last face of a part leaves all of its place empty: other parts should rather lose detail. The last but one
     // costs as much, or leaves and other cards would all be cut in half before any goes.
     constexpr float kLastFace = 50;
-    pair.areaChange = IsEndOfPart(pair) ? kLastFace * going : std::abs(Sum(growth) - going);
-    // The planes of large faces count for more, so this must, too, or they would be lost to spare small ones.
-    const double size = pair.area / (2 * m_mesh.faceArea * double(count + pair.collapsing.size()));
+    const bool isEnd = IsEndOfPart(pair);
+    pair.areaChange = isEnd ? kLastFace * going : std::abs(Sum(growth) - going);
+    // The planes of large faces count for more, so this must, too, or they would be lost to spare small ones. And so
+    // must the end of a part, or small ones, such as patches of colour on a card, would be the cheapest of all.
+    const double face = isEnd ? m_mesh.largestFace : pair.area / double(2 * (count + pair.collapsing.size()));
+    const double size = face / m_mesh.faceArea;
     pair.sizeFactor = float(std::sqrt(std::max(1.0, size))); // 1 also where no face has an area
     pair.areaChange *= pair.sizeFactor;
     if (flipped || Any(turned)) return EVerdict::Flipped;

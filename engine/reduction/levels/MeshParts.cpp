@@ -69,6 +69,7 @@ void MeasureFaces(CWorkMesh& work) {
         const TSmallVector<double> sum = {a.x + b.x + c.x, a.y + b.y + c.y, a.z + b.z + c.z};
         const double own = std::sqrt(Dot(normal, normal)) / 2;
         area += own;
+        work.largestFace = std::max(work.largestFace, own);
         squares += own * (Dot(a, a) + Dot(b, b) + Dot(c, c) + Dot(sum, sum)) / 12;
         middle[0] += own * sum.x / 3, middle[1] += own * sum.y / 3, middle[2] += own * sum.z / 3;
     }

@@ -126,8 +126,9 @@ struct CWorkMesh {
     C3DTPoint<float> origin; ///< in the coordinates of the model
     double scale = 1;        ///< from those to the ones here
     // Before the reduction:
-    double faceArea = 1; ///< the mean, unless no face has any
-    double spread = 0;   ///< area times mean squared distance from its middle
+    double faceArea = 1;    ///< the mean, unless no face has any
+    double largestFace = 0; ///< its area
+    double spread = 0;      ///< area times mean squared distance from its middle
 
     /// Whether the reduction may do something to a face with these points.
     bool MayChange(std::span<const int> corners) const {
