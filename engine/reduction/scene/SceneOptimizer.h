@@ -176,7 +176,7 @@ public:
     int GetRemovedFacesNumber() const { return GetRemovedElementNumber(true); }
     int GetRemovedPointsNumber() const { return GetRemovedElementNumber(false); }
     int GetSymetricPairsNumber() const;
-    int GetEdgesNumber() const; ///< before the reduction
+    int GetEdgesNumber() const;       ///< before the reduction
     int GetMergedFacesNumber() const; ///< that went before the reduction, see C3DExtObject::SetMerged
     /// At how many edges the last result touches itself, or the level at hand, where meshes were closed and didn't.
     size_t CountNewTouchingEdges() const;
