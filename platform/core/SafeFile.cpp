@@ -18,6 +18,7 @@
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <sys/xattr.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -27,16 +28,37 @@ struct CUnfinishedFiles {
     std::recursive_mutex lock;
     std::set<std::string> paths;
     std::set<std::pair<std::string, int>> lists; // of claimed names, with their descriptors
+    std::chrono::seconds patience{10};           // with others who keep a folder, for renames on a busy disk
 };
 CUnfinishedFiles& unfinished = *new CUnfinishedFiles; // lives as long as the process
 
 thread_local CFilesOfOneSave* g_save = nullptr;
 
-/// A hidden name beside a file. It comes from the file's, so that the next save finds what a killed one has left, but
-/// does not grow with it: folders limit the length of names.
-std::string GetHiddenName(const std::string& path) {
+/// The extended attribute of a result that tells the model it was made from.
+constexpr const char* kModelNote = "user.ombrevax.model";
+
+/// A hidden name beside a file, of several for those who write it at once. It comes from the file's, so that the next
+/// save finds what a killed one has left, but does not grow with it: folders limit the length of names.
+std::string GetHiddenName(const std::string& path, int number) {
     const size_t name = path.rfind('/') + 1;
-    return path.substr(0, name) + ".ombrevax-" + std::to_string(std::hash<std::string>()(path.substr(name)));
+    return path.substr(0, name) + ".ombrevax-" + std::to_string(std::hash<std::string>()(path.substr(name))) +
+           (number ? '-' + std::to_string(number) : std::string());
+}
+
+/// Removes what killed processes have left of a file, from one of its hidden names on.
+void RemoveLeftovers(const std::string& path, int number) {
+    for (std::string name; name = GetHiddenName(path, number), ::access(name.c_str(), F_OK) == 0; ++number)
+        CSafeFile::RemoveAbandoned(FromUtf8(name));
+}
+
+/// False with EEXIST when something has the new name. Not every disk can see to that itself.
+bool RenameToFree(const char* from, const char* to) {
+    if (::renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
+    if (errno != EINVAL && errno != ENOSYS) return false;
+    struct stat info {};
+    if (::lstat(to, &info) != 0) return ::rename(from, to) == 0;
+    errno = EEXIST;
+    return false;
 }
 
 /// Makes a file that is held as long as its descriptor is open. Nobody holds what a killed process has left, so that
@@ -62,7 +84,7 @@ int MakeHeldFile(const std::string& path, mode_t mode) {
     }
 }
 
-/// Opens the list of a folder's claimed names. All who may write into the folder share it.
+/// Opens the list of a folder's claimed names, which is empty. All who may write into the folder share it.
 int OpenList(const std::string& path) {
     constexpr int kFlags = O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
     int file = ::open(path.c_str(), kFlags);
@@ -74,13 +96,23 @@ int OpenList(const std::string& path) {
 
 /// Locks bytes of a list, or all of it for a length of 0. False when somebody else has locked one; some disks know no
 /// locks.
-bool LockInList(int file, off_t start, off_t length) {
+bool LockInList(int file, off_t start, off_t length, short type = F_WRLCK) {
+    struct flock bytes {};
+    bytes.l_type = type;
+    bytes.l_whence = SEEK_SET;
+    bytes.l_start = start;
+    bytes.l_len = length;
+    return ::fcntl(file, F_OFD_SETLK, &bytes) == 0 || (errno != EAGAIN && errno != EACCES);
+}
+
+/// The first of these bytes that somebody else has locked, or -1.
+off_t FindLockedInList(int file, off_t start, off_t length) {
     struct flock bytes {};
     bytes.l_type = F_WRLCK;
     bytes.l_whence = SEEK_SET;
     bytes.l_start = start;
     bytes.l_len = length;
-    return ::fcntl(file, F_OFD_SETLK, &bytes) == 0 || (errno != EAGAIN && errno != EACCES);
+    return ::fcntl(file, F_OFD_GETLK, &bytes) == 0 && bytes.l_type != F_UNLCK ? bytes.l_start : -1;
 }
 
 /// False when somebody has removed the file.
@@ -102,10 +134,17 @@ void TakeOverNotes(int file, const std::string& path) {
     const ssize_t size = ::listxattr(path.c_str(), names.data(), names.size());
     for (ssize_t at = 0; at < size; at += ssize_t(std::strlen(&names[size_t(at)])) + 1) {
         const char* const name = &names[size_t(at)];
-        if (!std::string_view(name).starts_with("user.")) continue;
+        if (!std::string_view(name).starts_with("user.") || name == std::string_view(kModelNote)) continue;
         const ssize_t length = ::getxattr(path.c_str(), name, value.data(), value.size());
         if (length >= 0) ::fsetxattr(file, name, value.data(), size_t(length), 0);
     }
+}
+
+/// The model that a run has noted on a file.
+std::string GetModelNote(const std::string& path) {
+    std::string note(20, '\0');
+    const ssize_t size = ::getxattr(path.c_str(), kModelNote, note.data(), note.size());
+    return note.substr(0, size_t(std::max<ssize_t>(size, 0)));
 }
 
 /// Gives a new file the owner, the group, the access list and the mode of an old one, where the system allows it.
@@ -147,7 +186,7 @@ CSafeFile::CSafeFile(const CString& path) {
 
 CSafeFile::~CSafeFile() { CSafeFile::Abort(); }
 
-bool CSafeFile::Create(const CString& path, CFileException* reason) {
+bool CSafeFile::Create(const CString& path, CFileException* reason, mode_t mode) {
     Abort();
     m_path = path;
     m_target = FollowLinks(ToUtf8(path));
@@ -157,14 +196,17 @@ bool CSafeFile::Create(const CString& path, CFileException* reason) {
         m_descriptor = ::open(m_target.c_str(), O_WRONLY | O_CLOEXEC);
     } else if (exists ? ::access(m_target.c_str(), W_OK) == 0 : errno == ENOENT) { // not a name that is too long
         const std::lock_guard lock(unfinished.lock);
-        const std::string name = GetHiddenName(m_target);
-        m_temporary = name;
-        for (int n = 1; (m_descriptor = MakeHeldFile(m_temporary, exists ? 0600 : 0666)) < 0 && errno == EEXIST; ++n)
-            m_temporary = name + '-' + std::to_string(n);
-        if (m_descriptor < 0)
+        int number = 0;
+        do {
+            m_temporary = GetHiddenName(m_target, number++);
+            m_descriptor = MakeHeldFile(m_temporary, exists ? 0600 : mode);
+        } while (m_descriptor < 0 && errno == EEXIST);
+        if (m_descriptor < 0) {
             m_temporary.clear();
-        else
+        } else {
             unfinished.paths.insert(m_temporary);
+            RemoveLeftovers(m_target, number);
+        }
     }
     if (m_descriptor < 0) {
         if (reason) *reason = CFileException::FromSystem(errno, path);
@@ -193,6 +235,7 @@ void CSafeFile::Commit() {
     if (m_replacesBytes && !Sync()) throw CFileException::FromSystem(errno, m_path);
     Close();
     if (m_temporary.empty()) return;
+    if (g_save) g_save->HoldFolder(m_temporary, m_target);
     if (g_save) g_save->m_check(m_path);
     if (g_save && m_replacesBytes) g_save->HoldReplaced(m_target);
     {
@@ -203,6 +246,30 @@ void CSafeFile::Commit() {
         if (g_save) g_save->HoldWhole(std::move(lock));
     }
     Abort();
+}
+
+bool CSafeFile::CopyToFree(const CString& source, const CString& path) {
+    struct stat info {};
+    if (::lstat(ToUtf8(path).c_str(), &info) == 0) {
+        RemoveLeftovers(ToUtf8(path), 0);
+        return false;
+    }
+    CFile original(source, CFile::modeRead);
+    ::stat(ToUtf8(source).c_str(), &info);
+    CSafeFile copy;
+    CFileException reason(CFileException::none);
+    if (!copy.Create(path, &reason, (info.st_mode & 0777) | 0600)) throw reason;
+    std::byte block[1 << 16];
+    while (const size_t count = original.Read(block, sizeof block)) copy.Write(block, count);
+    copy.Flush();
+    copy.Close();
+    const std::lock_guard lock(unfinished.lock);
+    if (RenameToFree(copy.m_temporary.c_str(), copy.m_target.c_str())) {
+        unfinished.paths.erase(std::exchange(copy.m_temporary, {}));
+        return true;
+    }
+    if (errno != EEXIST) throw CFileException::FromSystem(errno, path);
+    return false;
 }
 
 /// Copies the whole new file into the old one, for which the disk has room then. Where that is cut off, the old file is
@@ -270,13 +337,31 @@ void CFilesOfOneSave::HoldReplaced(const std::string& path) {
         m_replaced = ::open(path.c_str(), O_PATH | O_CLOEXEC);
 }
 
+bool CFilesOfOneSave::HasMore(const std::string& than) const {
+    return std::ranges::any_of(m_files, [&](const auto& entry) {
+        const std::string& temporary = entry.first.first;
+        return temporary != than && unfinished.paths.contains(temporary);
+    });
+}
+
+/// Another process that writes files of the same names could put one of them between ours. A save holds one folder at
+/// most, and nothing else when it comes to that, so no two wait for each other.
+void CFilesOfOneSave::HoldFolder(const std::string& temporary, const std::string& target) {
+    std::unique_lock lock(unfinished.lock);
+    if (m_folder || !HasMore(temporary)) return;
+    lock.unlock();
+    m_folder.emplace(target.substr(0, target.rfind('/') + 1));
+}
+
 /// To end the process now would leave a new model with its old materials, so the lock stays until the last of them.
 void CFilesOfOneSave::HoldWhole(std::unique_lock<std::recursive_mutex> lock) {
-    const bool isPart = std::ranges::any_of(m_files, [](const auto& entry) {
-        const auto& [names, isOnDisk] = entry;
-        return isOnDisk && unfinished.paths.contains(names.first);
-    });
-    m_lock = isPart ? std::move(lock) : std::unique_lock<std::recursive_mutex>();
+    if (HasMore({})) {
+        m_lock = std::move(lock);
+    } else {
+        m_lock = {};
+        lock = {};
+        m_folder.reset();
+    }
 }
 
 /// Each file once, so that nothing takes time between the renames of two that belong together.
@@ -293,6 +378,37 @@ bool CFilesOfOneSave::Sync() {
         errno = failure;
         return isOnDisk;
     });
+}
+
+CFolderTurn::CFolderTurn(const std::string& folder) : m_list(folder + ".ombrevax-names", -1) {
+    constexpr std::chrono::milliseconds kPause(1);
+    const auto start = std::chrono::steady_clock::now();
+    for (;;) {
+        std::unique_lock lock(unfinished.lock);
+        if (m_list.second < 0) {
+            m_list.second = OpenList(m_list.first);
+            if (m_list.second < 0) return; // where no file can be made, nobody else makes one
+            unfinished.lists.insert(m_list);
+        }
+        const bool isLocked = LockInList(m_list.second, 0, 1);
+        if (!HasName(m_list.second)) { // somebody else has just removed it
+            LeaveList(m_list);
+            m_list.second = -1;
+            continue;
+        }
+        if (isLocked) return;
+        if (std::chrono::steady_clock::now() - start >= unfinished.patience) {
+            unfinished.patience = {}; // whoever takes longer has been stopped, and would cost each file that time
+            return;
+        }
+        lock.unlock();
+        std::this_thread::sleep_for(kPause);
+    }
+}
+
+CFolderTurn::~CFolderTurn() {
+    const std::lock_guard lock(unfinished.lock);
+    if (m_list.second >= 0) LeaveList(m_list);
 }
 
 CNameClaims::~CNameClaims() {
@@ -315,35 +431,47 @@ bool CNameClaims::AllowToReplace(const CString& path) {
     return true;
 }
 
-bool CNameClaims::Take(const CString& path) {
+/// Gives the list of the folder, or -1 where no file can be made; then nobody else makes one.
+int CNameClaims::JoinList(const std::string& folder) {
     constexpr size_t kMostLists = 200; // a process may not open many more files than that; the oldest goes
-    const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
-    const std::string spelling = full.substr(folder.size());
-    const std::lock_guard lock(unfinished.lock);
-    for (;;) {
-        auto list = std::ranges::find(m_lists, folder + ".ombrevax-names", &std::pair<std::string, int>::first);
-        if (list == m_lists.end()) {
-            const int file = OpenList(folder + ".ombrevax-names");
-            if (file < 0) break; // where no file can be made, nobody else makes one
-            if (m_lists.size() == kMostLists) {
-                LeaveList(m_lists.front());
-                m_lists.erase(m_lists.begin());
-            }
-            list = m_lists.emplace(m_lists.end(), folder + ".ombrevax-names", file);
-            unfinished.lists.insert(*list);
-        }
-        const bool ignoresCase = ::access((folder + ".OMBREVAX-NAMES").c_str(), F_OK) == 0;
-        const std::string name = ignoresCase ? ToUtf8(CString(FromUtf8(spelling)).MakeLower()) : spelling;
-        const bool isFree = LockInList(list->second, off_t(std::hash<std::string>()(name) >> 1), 1);
-        if (HasName(list->second)) {
-            if (!isFree) return false;
-            break;
-        }
-        LeaveList(*list); // somebody else has just removed it
+    const std::string path = folder + ".ombrevax-names";
+    auto list = std::ranges::find(m_lists, path, &std::pair<std::string, int>::first);
+    if (list != m_lists.end() && HasName(list->second)) return list->second;
+    if (list == m_lists.end() && m_lists.size() == kMostLists) list = m_lists.begin();
+    if (list != m_lists.end()) {
+        LeaveList(*list);
         m_lists.erase(list);
     }
+    const int file = OpenList(path);
+    if (file >= 0) unfinished.lists.insert(m_lists.emplace_back(path, file));
+    return file;
+}
+
+bool CNameClaims::Take(const CString& path, const CString& model) {
+    const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
+    const std::string spelling = full.substr(folder.size());
+    const CFolderTurn alone(folder); // nor can anybody remove the list meanwhile
+    const std::lock_guard lock(unfinished.lock);
+    const int list = JoinList(folder);
+    const bool ignoresCase = ::access((folder + ".OMBREVAX-NAMES").c_str(), F_OK) == 0;
+    const std::string name = ignoresCase ? ToUtf8(CString(FromUtf8(spelling)).MakeLower()) : spelling;
+    const size_t modelHash = std::hash<std::string>()(FollowLinks(ToUtf8(model)));
+
+    // Each name has a stretch of the list, in which only the byte of one model is locked.
+    constexpr off_t kNames = off_t(1) << 40, kModels = off_t(1) << 22;
+    const off_t start = off_t(std::hash<std::string>()(name) % kNames + 1) * kModels;
+    const off_t own = start + off_t(modelHash % kModels), locked = FindLockedInList(list, start, kModels);
+    if (locked >= 0 && locked != own) return false;
+    LockInList(list, own, 1, F_RDLCK);
+    m_models[full] = std::to_string(modelHash);
+
     struct stat info {};
-    if (::stat(full.c_str(), &info) != 0) return true;
+    if (locked == own || ::stat(full.c_str(), &info) != 0) return true;
     const CState* const old = FindValue(m_replaceable, full);
-    return old && *old == GetState(info);
+    return (old && *old == GetState(info)) || GetModelNote(full) == m_models[full];
+}
+
+void CNameClaims::NoteModel(const CString& path) const {
+    const std::string* const model = FindValue(m_models, ToUtf8(path));
+    if (model) ::setxattr(ToUtf8(path).c_str(), kModelNote, model->data(), model->size(), 0);
 }

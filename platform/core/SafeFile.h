@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -23,7 +24,8 @@ public:
     explicit CSafeFile(const CString& path);
     ~CSafeFile() override;
 
-    bool Create(const CString& path, CFileException* reason = nullptr);
+    /// A new file gets that mode, as far as the process's mask allows.
+    bool Create(const CString& path, CFileException* reason = nullptr, mode_t mode = 0666);
     /// Where the bytes go until then, for another process that writes them.
     CString GetFilledPath() const { return FromUtf8(m_temporary.empty() ? m_target : m_temporary); }
     /// For that process: removes such a file if the one that made it was killed.
@@ -31,6 +33,9 @@ public:
     /// Throws when a byte could not be kept; the old file is whole then.
     void Commit();
     void Abort() override;
+
+    /// Copies a file, and who may read it, to a name that is free. False when it isn't, be it only at the end.
+    static bool CopyToFree(const CString& source, const CString& path);
 
     /// For a process that is about to end in the middle of its work: removes all temporary files, and from here on
     /// lets no other thread begin a file or put one in its place.
@@ -47,9 +52,23 @@ private:
     bool m_keepsOldFile = false; // which a new one cannot replace: only its owner could hand that over
 };
 
+/// Keeps a folder from all other processes and threads that ask for it in this way, as long as it lasts. It does not
+/// wait for good, and where the disk knows no locks, all go on without.
+class CFolderTurn {
+public:
+    /// With "/" at its end; empty for the current one.
+    explicit CFolderTurn(const std::string& folder);
+    ~CFolderTurn();
+    CFolderTurn(const CFolderTurn&) = delete;
+    CFolderTurn& operator=(const CFolderTurn&) = delete;
+
+private:
+    std::pair<std::string, int> m_list; // of claimed names, see CNameClaims: its first byte is the folder's
+};
+
 /// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them
-/// replaces an old one before all are on the disk. What is still open then is whole and has been flushed, and
-/// `AbandonAll` waits until it has its place, too.
+/// replaces an old one before all are on the disk. What is still open then is whole and has been flushed, and until it
+/// has its place, too, `AbandonAll` waits, and so does whoever else saves several files to that folder.
 class CFilesOfOneSave {
 public:
     /// `check` is called with each file just before it gets its place, and throws when that would cost what others have
@@ -62,6 +81,8 @@ public:
 private:
     friend class CSafeFile;
     bool Sync();
+    bool HasMore(const std::string& than) const;
+    void HoldFolder(const std::string& temporary, const std::string& target);
     void HoldReplaced(const std::string& path);
     void HoldWhole(std::unique_lock<std::recursive_mutex> lock);
 
@@ -70,10 +91,13 @@ private:
     // The temporary one, and what it becomes; whether its bytes are on the disk.
     std::map<std::pair<std::string, std::string>, bool> m_files;
     int m_replaced = -1;
-    std::unique_lock<std::recursive_mutex> m_lock; // held while only some of the whole ones have their places
+    // Held while only some of the files have their places.
+    std::optional<CFolderTurn> m_folder;
+    std::unique_lock<std::recursive_mutex> m_lock;
 };
 
-/// Keeps names for new files from all other processes and threads, as long as it lasts.
+/// Keeps names for the results of models from all other processes and threads, as long as it lasts. Only whoever makes
+/// them of the same model may have the same names.
 class CNameClaims {
 public:
     explicit CNameClaims(std::chrono::system_clock::time_point start) : m_start(start) {}
@@ -84,15 +108,19 @@ public:
     /// Lets a name be taken although it has a file, as long as that stays as it is now; but not one written since the
     /// start. False when there is none.
     bool AllowToReplace(const CString& path);
-    /// False when somebody else has claimed the name, or has written a file of that name. Whether there is a file of
-    /// that name can be trusted only afterwards.
-    bool Take(const CString& path);
+    /// False when somebody else has claimed the name for another model, or has written a file of that name that was not
+    /// made of this one. Whether there is a file of that name can be trusted only afterwards.
+    bool Take(const CString& path, const CString& model);
+    /// Tells those who come later which model the file was made of, if its name was taken here.
+    void NoteModel(const CString& path) const;
 
 private:
     using CState = std::array<int64_t, 3>; // size and time
     static CState GetState(const struct stat& file);
+    int JoinList(const std::string& folder);
 
     const std::chrono::system_clock::time_point m_start;
     std::map<std::string, CState> m_replaceable;
+    std::map<std::string, std::string> m_models;      // by the names that were taken
     std::vector<std::pair<std::string, int>> m_lists; // of the folders: a hidden file, in which each name locks a byte
 };

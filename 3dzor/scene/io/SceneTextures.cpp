@@ -9,12 +9,9 @@
 #include "zortools/foundation/files/PictureFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
-#include <cerrno>
-#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -32,17 +29,6 @@ bool HasSameContent(const std::filesystem::path& a, const std::filesystem::path&
 
 thread_local CTextureCopies* g_copies = nullptr;
 
-/// Makes an empty file, which others may read if they may read the source. False when the name is taken, be it by a run
-/// that does the same.
-bool ClaimName(const CString& path, const CString& source) {
-    struct stat info {};
-    ::stat(ToUtf8(source).c_str(), &info);
-    const int file =
-        ::open(ToUtf8(path).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, (info.st_mode & 0777) | 0600);
-    if (file < 0 && errno != EEXIST) throw CFileException::FromSystem(errno, path);
-    return file >= 0 && ::close(file) == 0;
-}
-
 /// Copies a texture to the first of "wood.png", "wood1.png" and so on that is free, or already what the source is.
 /// Another file of that name may belong to somebody. `number` is where the search starts and ends.
 CString CopyTexture(const CString& source, const CString& folder, int longest, int& number) {
@@ -51,20 +37,11 @@ CString CopyTexture(const CString& source, const CString& folder, int longest, i
     for (;; number++) {
         const CString end = (number ? FormatString(L"%d", number) : CString()) + extension;
         const CString target = folder + (longest ? name.Left(longest - end.GetLength()) : name) + end;
-        if (HasSameContent(ToUtf8(source), ToUtf8(target))) return target;
-        if (!ClaimName(target, source)) continue;
-        try {
-            CFile picture(source, CFile::modeRead);
-            CSafeFile copy(target);
-            std::byte block[1 << 16];
-            while (const size_t count = picture.Read(block, sizeof block)) copy.Write(block, count);
-            copy.Commit();
+        if (CSafeFile::CopyToFree(source, target)) {
             if (g_copies) g_copies->Add(target);
             return target;
-        } catch (const CFileException&) {
-            ::unlink(ToUtf8(target).c_str());
-            throw;
         }
+        if (HasSameContent(ToUtf8(source), ToUtf8(target))) return target; // perhaps of a run that does the same
     }
 }
 

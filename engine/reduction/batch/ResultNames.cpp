@@ -60,7 +60,7 @@ CStringArray CResultNames::Make(const CString& file) {
     const bool isAmongModels =
         std::ranges::any_of(names, [&](const CNumberedName& name) { return isKept(name.Get(1)); });
     const auto isTaken = [&](const CString& path) {
-        return (m_claims && !m_claims->Take(path)) || m_results.Contains(path) || isKept(path) ||
+        return (m_claims && !m_claims->Take(path, file)) || m_results.Contains(path) || isKept(path) ||
                (isAmongModels && fileExists(path));
     };
     int& count = m_counts[plain];
@@ -70,8 +70,13 @@ CStringArray CResultNames::Make(const CString& file) {
         ++count;
         for (const CNumberedName& name : names) results.Add(name.Get(count));
     } while (std::ranges::any_of(results, isTaken));
-    for (const CString& result : results) AddResult(result);
+    for (const CString& result : results) m_results.Add(result);
     return results;
+}
+
+void CResultNames::AddResult(const CString& path) {
+    m_results.Add(path);
+    if (m_claims) m_claims->NoteModel(path);
 }
 
 CString CResultNames::GetFolder(const CString& file) const {

@@ -12,8 +12,9 @@ public:
     /// Both are needed for as long as this lives.
     CResultNames(const CBatchSources& sources, const CBatchSettings& settings)
         : m_sources(sources), m_settings(settings) {}
-    /// For a run, which keeps its names from other processes. What has such a name now may be replaced, but not what
-    /// was written since the start. From here on no name is that of a file that a source is read along with.
+    /// For a run, which keeps its names from processes that reduce other models. What has such a name now may be
+    /// replaced, but not what was written since the start. From here on no name is that of a file that a source is read
+    /// along with.
     void Claim(std::chrono::system_clock::time_point start);
 
     /// One for each level, all with the same number. They count as taken from then on.
@@ -32,7 +33,7 @@ public:
     /// Whether that is a result, or whatever a source is read from, also one that is still to come.
     bool IsTaken(const CString& path) { return m_results.Contains(path) || IsProtected(path); }
     /// A free name that was taken has a file now.
-    void AddResult(const CString& path) { m_results.Add(path); }
+    void AddResult(const CString& path);
 
 private:
     /// The names that a result may get.

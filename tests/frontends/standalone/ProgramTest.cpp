@@ -343,6 +343,25 @@ TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
                                                         "a-0.2-2.obj", "a-0.2-3.obj", "a-0.2-4.obj", "a-0.2.obj"}));
 }
 
+TEST_F(ProgramTest, RunsOverTheSameModelsGiveTheFilesOfOne) {
+    for (const std::string name : {"a", "b", "sub/a"}) {
+        folder.Write("models/" + name + ".png", "\x89PNG" + std::string(100'000, name[0]));
+        folder.Write("models/" + name + ".mtl", "newmtl m\nmap_Kd " + name.substr(name.rfind('/') + 1) + ".png\n");
+        folder.Write("models/" + name + ".obj",
+                     "mtllib " + name.substr(name.rfind('/') + 1) + ".mtl\nusemtl m\n" + MakeField(20));
+    }
+    for (int i = 0; i < 5; ++i) {
+        std::vector<pid_t> runs;
+        for (int run = 0; run < 3; ++run)
+            runs.push_back(Start({"models", "--to", "out", "--ratio", "0.5,0.2", "--copy-textures"}));
+        for (const pid_t run : runs) EXPECT_EQ(Wait(run).status, 0);
+        EXPECT_THAT(GetFiles("out"), ElementsAre("a-0.2.mtl", "a-0.2.obj", "a-0.5.mtl", "a-0.5.obj", "a.png",
+                                                 "b-0.2.mtl", "b-0.2.obj", "b-0.5.mtl", "b-0.5.obj", "b.png", "sub"));
+        EXPECT_THAT(GetFiles("out/sub"), ElementsAre("a-0.2.mtl", "a-0.2.obj", "a-0.5.mtl", "a-0.5.obj", "a.png"));
+        std::filesystem::remove_all(folder.Path() / "out");
+    }
+}
+
 TEST_F(ProgramTest, KnowsASourceThroughASecondMount) {
     if (std::system("unshare -m true 2> /dev/null") != 0) GTEST_SKIP() << "mounts need more rights";
     const std::string model = MakeField(2);

@@ -10,6 +10,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
@@ -70,7 +71,7 @@ TEST_F(SafeFile, AProcessThatIsCutOffLeavesOnlyTheOldFile) {
         CSafeFile file(m_path);
         file.Write("new", 3);
         CNameClaims claims(std::chrono::system_clock::now());
-        claims.Take(m_path + L"2");
+        claims.Take(m_path + L"2", L"car.stl");
         CSafeFile::AbandonAll();
         std::_Exit(0);
     };
@@ -158,6 +159,52 @@ TEST_F(SafeFile, ASaveThatHasReplacedItsFirstFileIsNotCutOff) {
         std::ifstream in(m_target.string() + ending);
         EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), "new") << ending;
     }
+}
+
+TEST_F(SafeFile, SavesOfSeveralFilesToOneFolderTakeTurns) {
+    const auto save = [&](char content) {
+        const CFilesOfOneSave files([](const CString&) {});
+        CSafeFile model(m_path), materials(m_path + L".mtl");
+        for (CSafeFile* file : {&model, &materials}) file->Write(&content, 1);
+        model.Commit();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        materials.Commit();
+    };
+    std::vector<pid_t> processes;
+    for (const char content : {'1', '2', '3', '4'}) {
+        processes.push_back(fork());
+        if (processes.back() != 0) continue;
+        save(content);
+        std::_Exit(0);
+    }
+    for (const pid_t process : processes) waitpid(process, nullptr, 0);
+    std::ifstream materials(m_target.string() + ".mtl");
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(materials), {}), Content());
+    EXPECT_EQ(FilesInFolder(), 2u);
+}
+
+TEST_F(SafeFile, ACopyTakesOnlyAFreeNameAndClearsWhatAKilledOneLeft) {
+    const CString source = m_path + L".png";
+    std::ofstream(ToUtf8(source)) << "picture";
+    std::filesystem::permissions(ToUtf8(source), std::filesystem::perms(0600));
+    const auto getKilled = [&] {
+        CSafeFile first(m_path), second(m_path); // of two runs
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(getKilled(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_EQ(FilesInFolder(), 3u);
+    EXPECT_TRUE(CSafeFile::CopyToFree(source, m_path));
+    EXPECT_EQ(Content(), "picture");
+    EXPECT_EQ(status(m_target).permissions(), std::filesystem::perms(0600));
+    EXPECT_EQ(FilesInFolder(), 2u);
+
+    EXPECT_EXIT(getKilled(), testing::KilledBySignal(SIGKILL), "");
+    std::ofstream(m_target) << "of somebody";
+    EXPECT_FALSE(CSafeFile::CopyToFree(source, m_path));
+    EXPECT_EQ(Content(), "of somebody");
+    std::filesystem::create_symlink("nowhere", m_folder / "link");
+    EXPECT_FALSE(CSafeFile::CopyToFree(source, FromUtf8((m_folder / "link").string())));
+    EXPECT_EQ(FilesInFolder(), 3u);
 }
 
 TEST_F(SafeFile, NothingThatIsInUseIsTakenForALeftover) {
@@ -271,40 +318,50 @@ TEST_F(SafeFile, ACopyThatIsCutOffLeavesTheWholeNewFile) {
     EXPECT_EQ(FilesInFolder(), 3u);
 }
 
-TEST_F(SafeFile, ANameIsClaimedUntilTheWorkEnds) {
+TEST_F(SafeFile, ANameIsClaimedForAModelUntilTheWorkEnds) {
     std::ofstream(m_target) << "of an earlier run";
     const auto start = std::chrono::system_clock::now();
     constexpr std::chrono::milliseconds kTickOfDisks(20);
+    const CString car = L"a/car.stl", other = L"b/car.stl";
     {
         std::optional<CNameClaims> first(start);
-        CNameClaims second(start);
-        for (CNameClaims* claims : {&*first, &second}) EXPECT_TRUE(claims->AllowToReplace(m_path));
+        CNameClaims second(start), same(start);
+        for (CNameClaims* claims : {&*first, &second, &same}) EXPECT_TRUE(claims->AllowToReplace(m_path));
         EXPECT_FALSE(second.AllowToReplace(m_path + L"2"));
-        EXPECT_TRUE(first->Take(m_path));
-        EXPECT_TRUE(first->Take(m_path + L"2"));
-        EXPECT_FALSE(second.Take(m_path));
-        EXPECT_TRUE(second.Take(m_path + L"3"));
+        EXPECT_TRUE(first->Take(m_path, car));
+        EXPECT_TRUE(first->Take(m_path + L"2", car));
+        EXPECT_FALSE(second.Take(m_path, other));
+        EXPECT_TRUE(second.Take(m_path + L"3", other));
         std::ofstream(m_target) << "of the first";
+        EXPECT_TRUE(same.Take(m_path, car)) << "another run over the same models";
+        first->NoteModel(m_path);
         first.reset();
-        EXPECT_FALSE(second.Take(m_path));
-        EXPECT_TRUE(second.Take(m_path + L"2"));
-        EXPECT_FALSE(CNameClaims(start).Take(m_path + L"3"));
+        EXPECT_FALSE(second.Take(m_path, other));
+        EXPECT_TRUE(second.Take(m_path + L"2", other));
+        EXPECT_FALSE(CNameClaims(start).Take(m_path + L"3", car));
 
         std::this_thread::sleep_for(kTickOfDisks);
         const CString quick = m_path + L"4"; // which nobody claims any more
         std::ofstream(ToUtf8(quick)) << "of a quick one";
         CNameClaims late(start);
         EXPECT_TRUE(late.AllowToReplace(quick));
-        EXPECT_FALSE(late.Take(quick));
+        EXPECT_FALSE(late.Take(quick, car));
         EXPECT_EQ(status(m_folder / ".ombrevax-names").permissions(), std::filesystem::perms(0666))
             << "other users claim names there, too";
     }
+    char note = 0;
+    const bool holdsNotes = setxattr(m_target.c_str(), "user.rating", "5", 1, 0) == 0;
+    EXPECT_EQ(CNameClaims(start).Take(m_path, car), holdsNotes) << "the file tells what it was made of";
+    EXPECT_FALSE(CNameClaims(start).Take(m_path, other));
+    CSafeFile(m_path).Commit();
+    EXPECT_FALSE(CNameClaims(start).Take(m_path, car)) << "which is not true of one that a user has saved there";
+    EXPECT_TRUE(!holdsNotes || getxattr(m_target.c_str(), "user.rating", &note, 1) == 1);
     EXPECT_EQ(FilesInFolder(), 2u);
 
     std::ofstream(m_folder / ".OMBREVAX-NAMES"); // found by that name only on a disk without letter case
     CNameClaims first(start), second(start);
-    EXPECT_TRUE(first.Take(m_path + L".OBJ"));
-    EXPECT_FALSE(second.Take(m_path + L".obj"));
+    EXPECT_TRUE(first.Take(m_path + L".OBJ", car));
+    EXPECT_FALSE(second.Take(m_path + L".obj", other));
 }
 
 TEST_F(SafeFile, NamesAreClaimedInAnyNumberOfFolders) {
@@ -314,7 +371,7 @@ TEST_F(SafeFile, NamesAreClaimedInAnyNumberOfFolders) {
         for (int i = 0; i < kFolders; i++) {
             const std::filesystem::path folder = m_folder / std::to_string(i);
             create_directory(folder);
-            EXPECT_TRUE(claims.Take(FromUtf8((folder / "a.obj").string())));
+            EXPECT_TRUE(claims.Take(FromUtf8((folder / "a.obj").string()), L"a.stl"));
         }
     }
     for (int i = 0; i < kFolders; i++) EXPECT_TRUE(is_empty(m_folder / std::to_string(i))) << i;

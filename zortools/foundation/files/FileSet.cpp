@@ -1,6 +1,7 @@
 #include "zortools/foundation/files/FileSet.h"
 
-#include <algorithm>
+#include "platform/core/Lookup.h"
+
 #include <array>
 #include <filesystem>
 #include <sys/stat.h>
@@ -9,8 +10,8 @@ namespace {
 
 std::string Join(auto... numbers) { return ((std::to_string(numbers) + ':') + ...); }
 
-/// What a file is known by, without a name that costs a look at each folder on the way. Two files that have one of
-/// these in common are the same.
+/// What a file is known by, without a name that costs a look at each folder on the way: its place, and where it is
+/// there, its number and its looks. Two files that have one of these in common are the same.
 std::array<std::string, 3> GetMarks(const CString& path) {
     std::error_code none;
     const std::filesystem::path name = absolute(std::filesystem::path(ToUtf8(path)), none);
@@ -29,9 +30,12 @@ std::array<std::string, 3> GetMarks(const CString& path) {
 
 void CFileSet::Add(const CString& path) {
     for (const std::string& mark : GetMarks(path))
-        if (!mark.empty()) m_marks.insert(mark);
+        if (!mark.empty()) m_marks.insert_or_assign(mark, path);
 }
 
 bool CFileSet::Contains(const CString& path) const {
-    return std::ranges::any_of(GetMarks(path), [this](const std::string& mark) { return m_marks.contains(mark); });
+    const std::array<std::string, 3> marks = GetMarks(path);
+    const CString* const named = FindValue(m_marks, marks[1]);
+    // A file that has been replaced leaves its number to a new one.
+    return m_marks.contains(marks[0]) || m_marks.contains(marks[2]) || (named && GetMarks(*named)[1] == marks[1]);
 }

@@ -2,7 +2,7 @@
 
 #include "platform/core/Text.h"
 
-#include <set>
+#include <map>
 #include <string>
 
 /// Files on disk, each known by whatever name leads to it: through links and mounts, or in another letter case where
@@ -13,5 +13,5 @@ public:
     bool Contains(const CString& path) const;
 
 private:
-    std::set<std::string> m_marks;
+    std::map<std::string, CString> m_marks; ///< with the names that had them
 };
