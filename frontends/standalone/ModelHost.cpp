@@ -4,6 +4,7 @@
 #include "3dzor/scene/tree/SceneSize.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
+#include "engine/reduction/batch/ResultNames.h"
 #include "engine/reduction/batch/ScenePreparation.h"
 #include "frontends/standalone/Interrupt.h"
 #include "frontends/standalone/Texts.h"
@@ -99,7 +100,7 @@ C3DScene* CModelHost::Load(const CString& fileName, CString& errorText) {
     m_fileName = fileName;
     ++m_models;
     if (!CanReadModel(fileName, errorText)) return nullptr; // a mistyped name has no kind to complain of
-    if (m_line.settings.extension.IsEmpty() && !CanWriteModel(fileName)) {
+    if (m_line.settings.extension.IsEmpty() && !CanWriteModel(GetResultExtension(m_line.settings, fileName))) {
         errorText = FormatString(TEXT_NEEDS_FORMAT, fileGetExtension(fileName));
         return nullptr;
     }

@@ -4,6 +4,7 @@
 #include "engine/reduction/batch/ModelFiles.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/filetypes/RegisteredFile.h"
 #include "zortools/foundation/text/UserTexts.h"
 
 #include <algorithm>
@@ -17,12 +18,28 @@ CString FormatLevel(double level) {
     return FromUtf8({digits, std::to_chars(digits, std::end(digits), level, std::chars_format::fixed).ptr});
 }
 
-CString GetResultExtension(const CBatchSettings& settings, const CString& file) {
-    if (!settings.extension.IsEmpty()) return settings.extension;
-    const bool keepsFormat = settings.otherExtension.IsEmpty() || CanWriteModel(file);
-    return keepsFormat ? fileGetExtension(file) : settings.otherExtension;
+/// Formats share their extensions with others, so ".ma" is written for ".mb", and ".wrl" for ".vrml". Empty if there is
+/// none.
+CString FindWritableRelative(const CString& extension) {
+    CFileExt format;
+    CStringArray relatives;
+    for (unsigned i = 0; fileGetFileExt(extension, format, i); ++i) {
+        fileGetExtensionArray(format.GetClass(), relatives, false);
+        const auto found = std::ranges::find_if(relatives, CanWriteModel);
+        if (found != relatives.end()) return *found;
+    }
+    return {};
 }
 
+}
+
+CString GetResultExtension(const CBatchSettings& settings, const CString& file) {
+    if (!settings.extension.IsEmpty()) return settings.extension;
+    const CString own = fileGetExtension(file);
+    if (CanWriteModel(file)) return own;
+    if (!settings.otherExtension.IsEmpty()) return settings.otherExtension;
+    const CString relative = FindWritableRelative(own);
+    return relative.IsEmpty() ? own : relative;
 }
 
 CString CResultNames::CNumberedName::Get(int number) const {

@@ -6,6 +6,10 @@
 #include <optional>
 #include <set>
 
+/// With its dot. Where the file's own format can only be read, and the settings name no other, it is that of the
+/// closest one which can be written; the file's own if there is none.
+CString GetResultExtension(const CBatchSettings& settings, const CString& file);
+
 /// Chooses the names of a batch run's results, none of which replaces another one or a source.
 class CResultNames {
 public:

@@ -418,12 +418,24 @@ TEST_F(ProgramTest, TakesTheModelsOfAFolder) {
 }
 
 TEST_F(ProgramTest, AsksForAFormatBeforeItReadsWhatItCannotWrite) {
-    for (const char* name : {"models/a.lws", "models/b.mb"}) folder.Write(name, "no scene");
+    for (const char* name : {"models/a.lws", "models/b.a3d"}) folder.Write(name, "no scene");
     const std::string advice = " can be read but not written; choose a format, as in --format obj\n";
     EXPECT_EQ(Run({"models", "--to", "out", "--ratio", "0.5,0.1"}).errors,
               "ombrevax: failed: models/a.lws: files of the kind \".lws\"" + advice +
-                  "ombrevax: failed: models/b.mb: files of the kind \".mb\"" + advice +
+                  "ombrevax: failed: models/b.a3d: files of the kind \".a3d\"" + advice +
                   "ombrevax: 2 of 2 models failed\n");
+}
+
+TEST_F(ProgramTest, WritesTheClosestFormatForThoseItCanOnlyRead) {
+    const std::string world =
+        "#VRML V2.0 utf8\nShape { geometry IndexedFaceSet { coord Coordinate { point [ 0 0 0, 1 0 "
+        "0, 0 1 0 ] } coordIndex [ 0 1 2 ] } }\n";
+    for (const char* name : {"models/a.vrml", "models/b.wrl.gz", "models/c.wrl97", "models/c.wrl"})
+        folder.Write(name, world);
+    folder.Write("models/d.mb", "FOR4 but no scene");
+    const Result result = Run({"models", "--to", "out", "--ratio", "1"});
+    EXPECT_THAT(result.errors, AllOf(HasSubstr("failed: models/d.mb: "), Not(HasSubstr("--format"))));
+    EXPECT_THAT(GetFiles("out"), ElementsAre("a.wrl", "b.wrl", "c-2.wrl", "c.wrl"));
 }
 
 TEST_F(ProgramTest, TellsOfFoldersThatItCannotRead) {
