@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <limits>
 #include <linux/limits.h>
 #include <linux/magic.h>
 #include <memory>
@@ -138,13 +139,6 @@ void TakeOverNotes(int file, const std::string& path) {
         const ssize_t length = ::getxattr(path.c_str(), name, value.data(), value.size());
         if (length >= 0) ::fsetxattr(file, name, value.data(), size_t(length), 0);
     }
-}
-
-/// The model that a run has noted on a file.
-std::string GetModelNote(const std::string& path) {
-    std::string note(20, '\0');
-    const ssize_t size = ::getxattr(path.c_str(), kModelNote, note.data(), note.size());
-    return note.substr(0, size_t(std::max<ssize_t>(size, 0)));
 }
 
 /// Gives a new file the owner, the group, the access list and the mode of an old one, where the system allows it.
@@ -463,12 +457,17 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     const off_t own = start + off_t(modelHash % kModels), locked = FindLockedInList(list, start, kModels);
     if (locked >= 0 && locked != own) return false;
     LockInList(list, own, 1, F_RDLCK);
-    m_models[full] = std::to_string(modelHash);
+    const std::string& note = m_models[full] = std::to_string(modelHash);
+    m_sharesNames = m_sharesNames || locked == own;
 
     struct stat info {};
     if (locked == own || ::stat(full.c_str(), &info) != 0) return true;
     const CState* const old = FindValue(m_replaceable, full);
-    return (old && *old == GetState(info)) || GetModelNote(full) == m_models[full];
+    if (old && *old == GetState(info)) return true;
+    char found[std::numeric_limits<size_t>::digits10 + 1];
+    const ssize_t size = ::getxattr(full.c_str(), kModelNote, found, sizeof found);
+    // On a disk without notes it will be of the run that has shared other names.
+    return size < 0 ? errno == EOPNOTSUPP && m_sharesNames : std::string_view(found, size_t(size)) == note;
 }
 
 void CNameClaims::NoteModel(const CString& path) const {

@@ -122,5 +122,6 @@ private:
     const std::chrono::system_clock::time_point m_start;
     std::map<std::string, CState> m_replaceable;
     std::map<std::string, std::string> m_models;      // by the names that were taken
+    bool m_sharesNames = false;                       // with another run over the same models
     std::vector<std::pair<std::string, int>> m_lists; // of the folders: a hidden file, in which each name locks a byte
 };

@@ -162,19 +162,19 @@ TEST_F(SafeFile, ASaveThatHasReplacedItsFirstFileIsNotCutOff) {
 }
 
 TEST_F(SafeFile, SavesOfSeveralFilesToOneFolderTakeTurns) {
-    const auto save = [&](char content) {
+    const auto save = [&](int pause) {
         const CFilesOfOneSave files([](const CString&) {});
         CSafeFile model(m_path), materials(m_path + L".mtl");
-        for (CSafeFile* file : {&model, &materials}) file->Write(&content, 1);
+        for (CSafeFile* file : {&model, &materials}) file->Write(&pause, sizeof pause);
         model.Commit();
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        std::this_thread::sleep_for(std::chrono::milliseconds(pause));
         materials.Commit();
     };
     std::vector<pid_t> processes;
-    for (const char content : {'1', '2', '3', '4'}) {
+    for (const int pause : {100, 50, 0}) { // so that the first would put its materials over those of the last
         processes.push_back(fork());
         if (processes.back() != 0) continue;
-        save(content);
+        save(pause);
         std::_Exit(0);
     }
     for (const pid_t process : processes) waitpid(process, nullptr, 0);

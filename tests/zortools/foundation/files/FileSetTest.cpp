@@ -16,4 +16,7 @@ TEST(FileSet, KnowsAFileByAnyOfItsNames) {
         EXPECT_TRUE(files.Contains(folder.File(name))) << name;
     for (const char* name : {"copies/car.obj", "free.obj", "models/Free.obj"})
         EXPECT_FALSE(files.Contains(folder.File(name))) << name;
+    rename(folder.Path() / "copies/car.obj", folder.Path() / "models/car.obj");
+    EXPECT_FALSE(files.Contains(folder.File("same.obj"))) << "the number of a replaced file may go to a new one";
+    EXPECT_TRUE(files.Contains(folder.File("models/car.obj")));
 }
