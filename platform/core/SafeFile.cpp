@@ -35,7 +35,8 @@ CUnfinishedFiles& unfinished = *new CUnfinishedFiles; // lives as long as the pr
 
 thread_local CFilesOfOneSave* g_save = nullptr;
 
-/// The extended attribute of a result that tells the model it was made from.
+/// The model for which this thread has claimed a name last, and the extended attribute that tells it of a result.
+thread_local std::string g_model;
 constexpr const char* kModelNote = "user.ombrevax.model";
 
 /// A hidden name beside a file, of several for those who write it at once. It comes from the file's, so that the next
@@ -85,7 +86,7 @@ int MakeHeldFile(const std::string& path, mode_t mode) {
     }
 }
 
-/// Opens the list of a folder's claimed names, which is empty. All who may write into the folder share it.
+/// Opens the list of a folder's claimed names. All who may write into the folder share it.
 int OpenList(const std::string& path) {
     constexpr int kFlags = O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
     int file = ::open(path.c_str(), kFlags);
@@ -210,6 +211,7 @@ bool CSafeFile::Create(const CString& path, CFileException* reason, mode_t mode)
     m_lock = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
     m_replacesBytes = exists && old.st_size > 0;
     if (exists) TakeOverNotes(m_descriptor, m_target); // before its mode may forbid it
+    if (g_save && !g_model.empty()) ::fsetxattr(m_descriptor, kModelNote, g_model.data(), g_model.size(), 0);
     m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
     if (g_save) g_save->m_files[{m_temporary, m_target}] = false;
     return true;
@@ -408,6 +410,7 @@ CFolderTurn::~CFolderTurn() {
 CNameClaims::~CNameClaims() {
     const std::lock_guard lock(unfinished.lock);
     for (const auto& list : m_lists) LeaveList(list);
+    g_model.clear();
 }
 
 /// Without the file's number, which some disks change while it lies there.
@@ -457,7 +460,7 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     const off_t own = start + off_t(modelHash % kModels), locked = FindLockedInList(list, start, kModels);
     if (locked >= 0 && locked != own) return false;
     LockInList(list, own, 1, F_RDLCK);
-    const std::string& note = m_models[full] = std::to_string(modelHash);
+    g_model = std::to_string(modelHash);
     m_sharesNames = m_sharesNames || locked == own;
 
     struct stat info {};
@@ -467,10 +470,5 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     char found[std::numeric_limits<size_t>::digits10 + 1];
     const ssize_t size = ::getxattr(full.c_str(), kModelNote, found, sizeof found);
     // On a disk without notes it will be of the run that has shared other names.
-    return size < 0 ? errno == EOPNOTSUPP && m_sharesNames : std::string_view(found, size_t(size)) == note;
-}
-
-void CNameClaims::NoteModel(const CString& path) const {
-    const std::string* const model = FindValue(m_models, ToUtf8(path));
-    if (model) ::setxattr(ToUtf8(path).c_str(), kModelNote, model->data(), model->size(), 0);
+    return size < 0 ? errno == EOPNOTSUPP && m_sharesNames : std::string_view(found, size_t(size)) == g_model;
 }

@@ -109,10 +109,9 @@ public:
     /// start. False when there is none.
     bool AllowToReplace(const CString& path);
     /// False when somebody else has claimed the name for another model, or has written a file of that name that was not
-    /// made of this one. Whether there is a file of that name can be trusted only afterwards.
+    /// made of this one. Whether there is a file of that name can be trusted only afterwards. What this thread saves
+    /// from then on tells that it was made of the model.
     bool Take(const CString& path, const CString& model);
-    /// Tells those who come later which model the file was made of, if its name was taken here.
-    void NoteModel(const CString& path) const;
 
 private:
     using CState = std::array<int64_t, 3>; // size and time
@@ -121,7 +120,6 @@ private:
 
     const std::chrono::system_clock::time_point m_start;
     std::map<std::string, CState> m_replaceable;
-    std::map<std::string, std::string> m_models;      // by the names that were taken
     bool m_sharesNames = false;                       // with another run over the same models
     std::vector<std::pair<std::string, int>> m_lists; // of the folders: a hidden file, in which each name locks a byte
 };

@@ -87,13 +87,8 @@ CStringArray CResultNames::Make(const CString& file) {
         ++count;
         for (const CNumberedName& name : names) results.Add(name.Get(count));
     } while (std::ranges::any_of(results, isTaken));
-    for (const CString& result : results) m_results.Add(result);
+    for (const CString& result : results) AddResult(result);
     return results;
-}
-
-void CResultNames::AddResult(const CString& path) {
-    m_results.Add(path);
-    if (m_claims) m_claims->NoteModel(path);
 }
 
 CString CResultNames::GetFolder(const CString& file) const {

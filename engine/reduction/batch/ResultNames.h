@@ -37,7 +37,7 @@ public:
     /// Whether that is a result, or whatever a source is read from, also one that is still to come.
     bool IsTaken(const CString& path) { return m_results.Contains(path) || IsProtected(path); }
     /// A free name that was taken has a file now.
-    void AddResult(const CString& path);
+    void AddResult(const CString& path) { m_results.Add(path); }
 
 private:
     /// The names that a result may get.

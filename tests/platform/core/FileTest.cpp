@@ -332,9 +332,11 @@ TEST_F(SafeFile, ANameIsClaimedForAModelUntilTheWorkEnds) {
         EXPECT_TRUE(first->Take(m_path + L"2", car));
         EXPECT_FALSE(second.Take(m_path, other));
         EXPECT_TRUE(second.Take(m_path + L"3", other));
-        std::ofstream(m_target) << "of the first";
         EXPECT_TRUE(same.Take(m_path, car)) << "another run over the same models";
-        first->NoteModel(m_path);
+        {
+            const CFilesOfOneSave save([](const CString&) {});
+            CSafeFile(m_path).Commit();
+        }
         first.reset();
         EXPECT_FALSE(second.Take(m_path, other));
         EXPECT_TRUE(second.Take(m_path + L"2", other));
