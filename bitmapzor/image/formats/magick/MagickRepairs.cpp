@@ -3,6 +3,7 @@
 #include "bitmapzor/image/dib/BitField.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/io/2DParser.h"
+#include "bitmapzor/image/io/LostData.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 #include "platform/core/ByteReader.h"
 #include "platform/core/Unpacking.h"
@@ -281,6 +282,20 @@ void RoundResolution(Magick::Image& image) {
     y = std::round(y);
 }
 
+/// Pictures that hold only greys become a grey PNG, which takes no colour profile of RGB.
+void KeepProfileOfGrays(Magick::Image& image) {
+    constexpr size_t kColorsAt = 16;
+    const Magick::Blob icc = image.profile("icc");
+    const std::string_view profile(static_cast<const char*>(icc.data()), icc.length());
+    if (profile.size() < kColorsAt || !profile.substr(kColorsAt).starts_with("RGB ") || IsUsualColorProfile(profile) ||
+        !MagickCore::IdentifyImageGray(image.constImage(), CMagickErrors()))
+        return;
+    image.modifyImage();
+    MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
+    const bool hasPalette = image.constImage()->storage_class == MagickCore::PseudoClass;
+    image.defineValue("png", "color-type", hasPalette ? "3" : image.matte() ? "6" : "2");
+}
+
 void FitIntoIcon(Magick::Image& image) {
     const CSize size(int(image.columns()), int(image.rows()));
     const CSize stored = PictureLimits{.longestSide = kLongestIconSide}.GetStoredSize(size);
@@ -347,11 +362,13 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
         image.defineValue("png", "preserve-iCCP", "true"); // else all profiles go with one that is sRGB
     }
     if (IsAmongClasses(GetMagickFormatCode(format), "JPEG JPG PJPE PTIF TIFF TIF6")) RoundResolution(image);
-    if (IsAmongClasses(GetMagickFormatCode(format), "DCX PALM PCX")) image.matte(false); // or nothing else reads them
+    if (IsAmongClasses(GetMagickFormatCode(format), "DCX PALM PCX"))
+        image.matte(false);                                                       // or nothing else reads them
     if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
     if (format.starts_with("GIF")) ReserveTransparentColor(image);
     // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
     if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
+    if (format == "PNG") KeepProfileOfGrays(image);
     if (format == "PCX" || format == "DCX") {
         image.compressType(MagickCore::RLECompression); // without it other programs show noise
         ExchangeBlackAndWhite(image);

@@ -10,6 +10,7 @@
 #include "zortools/foundation/user/UserInterface.h"
 
 #include <gmock/gmock.h>
+#include <lcms2.h>
 
 namespace {
 
@@ -535,7 +536,7 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
     CUser user;
     for (const char* name :
          {"a.avs", "a.bmp", "a.cin", "a.dpx", "a.fits", "a.gif87", "a.hrz", "a.ico", "a.jp2", "a.jpg",
-          "a.mtv", "a.pam", "a.pct", "a.pcx", "a.png",  "a.ppm",   "a.sgi", "a.tga", "a.tif", "a.viff"}) {
+          "a.mtv", "a.pam", "a.pct", "a.pcx", "a.png", "a.ppm",  "a.sgi",   "a.tga", "a.tif", "a.viff"}) {
         user.messages.clear();
         ASSERT_TRUE(Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
         const Image back = Read(name);
@@ -660,6 +661,41 @@ TEST_F(ImageFileTest, TheUserHearsWhichDataOfAPhotoAFormatLoses) {
     user.messages.clear();
     EXPECT_TRUE(Save("a.tga", *drawing, FILE_PARSER_DEFAULT_OPTIONS)) << resultText;
     EXPECT_THAT(user.messages, testing::IsEmpty());
+}
+
+TEST_F(ImageFileTest, ColorProfilesCountByTheirColorsNotTheirName) {
+    const auto save = [](cmsHPROFILE profile) {
+        cmsUInt32Number size = 0;
+        cmsSaveProfileToMem(profile, nullptr, &size);
+        std::string bytes(size, '\0');
+        cmsSaveProfileToMem(profile, bytes.data(), &size);
+        return bytes;
+    };
+    const std::unique_ptr<void, decltype(&cmsCloseProfile)> profile(cmsCreate_sRGBProfile(), cmsCloseProfile);
+    const std::unique_ptr<cmsToneCurve, decltype(&cmsFreeToneCurve)> line(cmsBuildGamma(nullptr, 1), cmsFreeToneCurve),
+        curve(cmsDupToneCurve(static_cast<cmsToneCurve*>(cmsReadTag(profile.get(), cmsSigRedTRCTag))),
+              cmsFreeToneCurve);
+    const std::unique_ptr<void, decltype(&cmsCloseProfile)> gray(cmsCreateGrayProfile(cmsD50_xyY(), curve.get()),
+                                                                 cmsCloseProfile);
+    const std::string usual = save(profile.get()), usualGray = save(gray.get());
+    for (const cmsTagSignature tag : {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag})
+        ASSERT_TRUE(cmsWriteTag(profile.get(), tag, line.get()));
+    const std::string linear = save(profile.get()); // its name is still that of sRGB
+
+    const Image image = MakeGradient(16, 16);
+    for (rgbPixel& pixel : static_cast<rgbBitmap*>(image->GetLayer(0))->GetPixels())
+        pixel = {pixel.r, pixel.r, pixel.r};
+    for (const auto& [bytes, isLoss] : {std::pair(usual, false), {usualGray, false}, {linear, true}}) {
+        SetProfiles(*image, {{"icc", bytes}});
+        CUser user;
+        ASSERT_TRUE(Save("a.tga", *image, FILE_PARSER_DEFAULT_OPTIONS)) << resultText;
+        EXPECT_EQ(user.messages.size(), size_t(isLoss));
+    }
+    ASSERT_TRUE(Save("grays.png", *image)) << resultText;
+    const Image back = Read("grays.png");
+    ASSERT_TRUE(back) << resultText;
+    EXPECT_EQ(GetBytes(back->GetLayer(0)), GetBytes(image->GetLayer(0)));
+    EXPECT_THAT(GetProfiles(*back), testing::ElementsAre(testing::Field(&ImageProfile::bytes, linear)));
 }
 
 TEST_F(ImageFileTest, WhatAnotherProgramSavedMeanwhileIsReplacedOnlyWithLeave) {
