@@ -129,6 +129,7 @@ void WriteProfiles(Magick::Image& target, const CLayerBitmap& image) {
     const bool isUnknown = orientation && orientation->GetUInt() == 0;
     for (auto [name, profile] : GetProfiles(image)) {
         if (IsForOtherColors(name, profile, *target.constImage())) continue;
+        if (name == "dpx:user.data") continue; // of Cineon files, whose pixels would not lie where the header says
         if (name == "exif") RemoveExifThumbnail(profile);
         if (name == "8bim") // else ImageMagick takes the old ones out of it again
             RemovePhotoshopResources(

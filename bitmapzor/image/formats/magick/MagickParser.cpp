@@ -31,7 +31,7 @@ constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
 constexpr std::string_view kReadOneByOne = "AVS DCX GIF MTV PAM PBM PGM PNM PPM PSB PSD PTIF TIF TIF6 TIFF VIFF";
 constexpr std::string_view kQuickToReach = "PTIF TIF TIF6 TIFF"; // the others are decoded from the file's start
 constexpr std::string_view kWithTransparency =
-    "A AI AVS BGRA BMPM CMYA CUR DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PDF PDFA PNG PNG2 "
+    "A AI AVS BGRA BMPM CMYA CUR DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PDF PDFA PNG PNG2 "
     "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
 constexpr std::string_view kWithOrientation = "DPX JPEG PTIF TIF6 TIFF";
 /// Found by writing pictures and reading them again.

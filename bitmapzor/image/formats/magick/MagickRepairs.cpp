@@ -362,7 +362,7 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
         image.defineValue("png", "preserve-iCCP", "true"); // else all profiles go with one that is sRGB
     }
     if (IsAmongClasses(GetMagickFormatCode(format), "JPEG JPG PJPE PTIF TIFF TIF6")) RoundResolution(image);
-    if (IsAmongClasses(GetMagickFormatCode(format), "DCX PALM PCX"))
+    if (IsAmongClasses(GetMagickFormatCode(format), "DCX DIB PALM PCX"))
         image.matte(false);                                                       // or nothing else reads them
     if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
     if (format.starts_with("GIF")) ReserveTransparentColor(image);

@@ -324,6 +324,21 @@ TEST_F(ImageFileTest, PalettesAndInksComeBackFromFormatsWithFaultyWriters) {
     }
 }
 
+TEST_F(ImageFileTest, CineonPixelsStayInTheirPlaceBehindDataOfOthers) {
+    ASSERT_TRUE(Save("plain.cin", *MakeGradient(20, 17, 99))) << resultText;
+    constexpr size_t kPlaceAt = 4, kLengthAt = 16, kHeaderSize = 2048;
+    const std::string data(3000, 'u');
+    const Image image = Decode("user.cin", folder.Read("plain.cin")
+                                               .replace(kPlaceAt, 4, Big(uint32_t(kHeaderSize + data.size()), 4))
+                                               .replace(kLengthAt, 4, Big(uint32_t(data.size()), 4))
+                                               .insert(kHeaderSize, data));
+    ASSERT_TRUE(image && Save("saved.cin", *image)) << resultText;
+    const Image plain = Read("plain.cin"), saved = Read("saved.cin");
+    ASSERT_TRUE(plain && saved) << resultText;
+    EXPECT_EQ(GetBytes(image->GetLayer(0)), GetBytes(plain->GetLayer(0)));
+    EXPECT_LT(CompareBitmap(saved->GetLayer(0), plain->GetLayer(0)), 1);
+}
+
 /// Linear in an EXR, and multiplied by their alpha; in a PSD on white or not; in a TGA perhaps without a use for it.
 TEST_F(ImageFileTest, ColoursAndAlphaAreTakenAsTheFormatMeansThem) {
     CLayerBitmap image;
@@ -535,7 +550,7 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
     image.AddLayer(colors);
     CUser user;
     for (const char* name :
-         {"a.avs", "a.bmp", "a.cin", "a.dpx", "a.fits", "a.gif87", "a.hrz", "a.ico", "a.jp2", "a.jpg",
+         {"a.avs", "a.bmp", "a.cin", "a.dib", "a.dpx", "a.fits", "a.gif87", "a.hrz", "a.ico", "a.jp2", "a.jpg",
           "a.mtv", "a.pam", "a.pct", "a.pcx", "a.png", "a.ppm",  "a.sgi",   "a.tga", "a.tif", "a.viff"}) {
         user.messages.clear();
         ASSERT_TRUE(Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
@@ -544,6 +559,8 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
         const bool isTold = !user.messages.empty() && user.messages[0].find("- Transparency\n") != std::string::npos;
         EXPECT_EQ(isTold, !back->GetTransparency()) << name;
     }
+    constexpr size_t kBitsAt = 14;
+    EXPECT_EQ(folder.Read("a.dib")[kBitsAt], 24) << "other programs see no alpha there";
 
     folder.Write("old.jpg", "old");
     user.answer = IDNO;
