@@ -151,8 +151,10 @@ TEST_F(ImageFileTest, ChangedPhotographsHaveNoOldThumbnails) {
     exif += Directory({{513, 4, 1, {kData}}, {514, 4, 1, {9}}}, kThumbnail);
     exif.resize(kData - 8);
     ASSERT_TRUE(Save("plain.jpg", *MakeGradient(16, 16)));
-    const std::string photo = WithResources(WithExif(folder.Read("plain.jpg"), exif + "old thumb"),
-                                            Resource(1036, "old thumb") + Resource(1035, "http://a.b"));
+    exif += "old thumb";
+    const std::string photo = WithResources(WithExif(folder.Read("plain.jpg"), exif),
+                                            Resource(1036, "old thumb") + Resource(1035, "http://a.b") +
+                                                Resource(1058, Segment(exif).substr(6)));
     const Image image = Decode("photo.jpg", photo);
     ASSERT_TRUE(image && Save("saved.jpg", *image) && Save("saved.png", *image)) << resultText;
     for (const auto& [name, flags] :
