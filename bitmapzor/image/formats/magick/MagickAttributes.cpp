@@ -7,6 +7,7 @@
 #include "bitmapzor/image/layers/LayerBitmap.h"
 #include "bitmapzor/image/layers/Profiles.h"
 #include "bitmapzor/image/magick/MagickTools.h"
+#include "platform/core/ByteReader.h"
 
 #include <cmath>
 #include <optional>
@@ -73,6 +74,13 @@ std::string TakeExifSegment(std::string_view profile) {
     return header == profile.npos ? std::string(kHeader).append(profile) : std::string(profile.substr(header));
 }
 
+/// Among a JPEG's Photoshop resources may be the same profile, and ImageMagick joins the two.
+void TakeOneColorProfile(std::string& profiles) {
+    constexpr size_t kHeaderSize = 128;
+    const size_t size = CByteReader(profiles, std::endian::big).U32();
+    if (size >= kHeaderSize && size < profiles.size()) profiles.resize(size);
+}
+
 void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
     std::vector<ImageProfile> profiles;
     bool hasExif = false;
@@ -81,11 +89,12 @@ void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
         const MagickCore::StringInfo* profile = MagickCore::GetImageProfile(source, name);
         if (!profile || profile->length == 0) continue;
         profiles.push_back({name, std::string(reinterpret_cast<const char*>(profile->datum), profile->length)});
+        std::string& bytes = profiles.back().bytes;
+        if (strcasecmp(name, "icc") == 0) TakeOneColorProfile(bytes);
         if (strcasecmp(name, "exif") != 0) continue;
         hasExif = true;
-        std::string& segment = profiles.back().bytes;
-        segment = TakeExifSegment(segment);
-        ReadExifAttributes(image, segment.data(), segment.size());
+        bytes = TakeExifSegment(bytes);
+        ReadExifAttributes(image, bytes.data(), bytes.size());
     }
     if (!profiles.empty()) SetProfiles(image, profiles);
     if (hasExif) return;

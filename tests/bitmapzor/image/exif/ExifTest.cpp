@@ -179,13 +179,15 @@ TEST_F(ImageFileTest, PhotoshopResourcesTellNothingOld) {
                           "<tiff:Orientation>6</tiff:Orientation></rdf:Description></rdf:RDF></x:xmpmeta>",
                       resolution = Big(300, 2) + Big(0, 2) + Big(1, 2) + Big(1, 2);
     ASSERT_TRUE(Save("plain.jpg", *MakeGradient(16, 16)));
+    const std::string profile = std::string("ICC_PROFILE\0\1\1", 14) + colors;
     const std::string photo =
-        WithResources(folder.Read("plain.jpg"),
+        WithResources(folder.Read("plain.jpg").insert(20, "\xFF\xE2" + Big(uint32_t(profile.size() + 2), 2) + profile),
                       Resource(1005, resolution + resolution) + Resource(1028, "\x1C\x02\x78" + Big(4, 2) + "text") +
                           Resource(1039, colors) + Resource(1058, exif) + Resource(1060, xmp));
     const Image image = Decode("photo.jpg", photo);
     ASSERT_TRUE(image) << resultText;
     EXPECT_EQ(GetText(*image, 271), "abc");
+    EXPECT_TRUE(std::ranges::any_of(GetProfiles(*image), [&](const ImageProfile& p) { return p.bytes == colors; }));
     ASSERT_TRUE(image->Reverse(true, false));
     for (const uint32_t code : {ATTRIBUTE_RES_X, ATTRIBUTE_RES_Y}) image->GetCustomData().SetFloat(code, 100);
     for (const char* name : {"a.jpg", "a.tif", "a.gif", "a.png"}) {
