@@ -267,6 +267,20 @@ void PadProfile(Magick::Image& image, const std::string& name, size_t unit) {
     image.profile(name, Magick::Blob(padded.data(), padded.size()));
 }
 
+/// Pictures that hold only greys become a grey PNG, which takes no colour profile of RGB.
+void KeepProfileOfGrays(Magick::Image& image) {
+    constexpr size_t kColorsAt = 16;
+    const Magick::Blob icc = image.profile("icc");
+    const std::string_view profile(static_cast<const char*>(icc.data()), icc.length());
+    if (profile.size() < kColorsAt || !profile.substr(kColorsAt).starts_with("RGB ") || IsUsualColorProfile(profile) ||
+        !MagickCore::IdentifyImageGray(image.constImage(), CMagickErrors()))
+        return;
+    image.modifyImage();
+    MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
+    const bool hasPalette = image.constImage()->storage_class == MagickCore::PseudoClass;
+    image.defineValue("png", "color-type", hasPalette ? "3" : image.matte() ? "6" : "2");
+}
+
 /// To whole numbers, which are all that a JPEG has: by the inch, unless there are some by the centimetre. XMP data
 /// mostly count by the inch, too, and ImageMagick takes their unit for the file's.
 void RoundResolution(Magick::Image& image) {
@@ -280,20 +294,6 @@ void RoundResolution(Magick::Image& image) {
     }
     x = std::round(x);
     y = std::round(y);
-}
-
-/// Pictures that hold only greys become a grey PNG, which takes no colour profile of RGB.
-void KeepProfileOfGrays(Magick::Image& image) {
-    constexpr size_t kColorsAt = 16;
-    const Magick::Blob icc = image.profile("icc");
-    const std::string_view profile(static_cast<const char*>(icc.data()), icc.length());
-    if (profile.size() < kColorsAt || !profile.substr(kColorsAt).starts_with("RGB ") || IsUsualColorProfile(profile) ||
-        !MagickCore::IdentifyImageGray(image.constImage(), CMagickErrors()))
-        return;
-    image.modifyImage();
-    MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
-    const bool hasPalette = image.constImage()->storage_class == MagickCore::PseudoClass;
-    image.defineValue("png", "color-type", hasPalette ? "3" : image.matte() ? "6" : "2");
 }
 
 void FitIntoIcon(Magick::Image& image) {
