@@ -13,6 +13,7 @@
 namespace {
 
 bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
+bool IsTiff(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6"); }
 
 /// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
 void PutRowsInOrder(Magick::Image& image) {
@@ -110,6 +111,40 @@ std::vector<std::byte> MendDds(std::span<const std::byte> file) {
     if (in.Failed() || std::memcmp(&file[kFieldsAt], &fields, sizeof fields) == 0) return mended;
     if (mended.empty()) mended.assign(file.begin(), file.end());
     std::memcpy(&mended[kFieldsAt], &fields, sizeof fields);
+    return mended;
+}
+
+constexpr size_t kTargaKindAt = 2;
+constexpr uint8_t kTargaColors = 2, kTargaGrays = 3, kTargaRuns = 8;
+
+bool HoldsGrays(std::span<const std::byte> targa) {
+    return targa.size() > kTargaKindAt && (uint8_t(targa[kTargaKindAt]) & ~kTargaRuns) == kTargaGrays;
+}
+
+/// ImageMagick takes the grey and the alpha of a pixel for three colours of 5 bits.
+std::vector<std::byte> MendTarga(std::span<const std::byte> file) {
+    constexpr size_t kBitsAt = 16, kHeaderSize = 18;
+    CByteReader in(file);
+    const size_t nameSize = in.U8();
+    in.Seek(kBitsAt);
+    if (!HoldsGrays(file) || in.U8() != 16 || !in.Seek(kHeaderSize + nameSize)) return {};
+
+    std::vector<std::byte> mended(file.begin(), file.begin() + ptrdiff_t(in.Position()));
+    const bool isInRuns = uint8_t(file[kTargaKindAt]) & kTargaRuns;
+    mended[kTargaKindAt] = std::byte(kTargaColors | (isInRuns ? kTargaRuns : 0));
+    mended[kBitsAt] = std::byte{32};
+    while (in.BytesLeft() >= 2) {
+        size_t pixels = in.BytesLeft() / 2;
+        if (isInRuns) {
+            const uint8_t run = in.U8();
+            mended.push_back(std::byte{run});
+            pixels = run & 0x80 ? 1 : size_t(run) + 1;
+        }
+        for (; pixels > 0 && in.BytesLeft() >= 2; pixels--) {
+            const auto gray = in.Read<std::byte>(), alpha = in.Read<std::byte>();
+            mended.insert(mended.end(), {gray, gray, gray, alpha});
+        }
+    }
     return mended;
 }
 
@@ -298,16 +333,20 @@ bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
 }
 
 std::vector<std::byte> MendFile(const std::string& format, std::span<const std::byte> file) {
-    return format == "DDS" ? MendDds(file) : std::vector<std::byte>();
+    if (format == "DDS") return MendDds(file);
+    if (IsTarga(format)) return MendTarga(file);
+    return {};
 }
 
 void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, std::span<const std::byte> file) {
-    const bool isPcx = format == "PCX" || format == "DCX",
-               isTiff = IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6");
+    const bool isPcx = format == "PCX" || format == "DCX";
     for (Magick::Image& image : images) {
         if (isPcx) TakePcxPalette(image, FindPcxHeader(file, format, size_t(&image - images.data())));
-        if (isTiff) TakeWhiteAsZero(image);
-        if (IsTarga(format)) PutRowsInOrder(image), DropUnusedAlpha(image);
+        if (IsTiff(format)) TakeWhiteAsZero(image);
+        if (IsTarga(format)) PutRowsInOrder(image);
+        if (IsTarga(format) && HoldsGrays(file))
+            MagickCore::SetImageColorspace(image.image(), MagickCore::GRAYColorspace);
+        if (IsTarga(format)) DropUnusedAlpha(image);
         if (format == "DPX" && image.colorSpace() == MagickCore::RGBColorspace) // which its pixels are not
             MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
         if (format == "EXR") TakeFromExr(image);
