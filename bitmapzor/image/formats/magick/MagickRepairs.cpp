@@ -13,6 +13,7 @@
 namespace {
 
 bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
+bool IsSunRaster(const std::string& format) { return format == "RAS" || format == "SUN"; }
 bool IsTiff(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6"); }
 
 /// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
@@ -114,6 +115,11 @@ std::vector<std::byte> MendDds(std::span<const std::byte> file) {
     return mended;
 }
 
+void PutNumber(std::vector<std::byte>& file, size_t at, size_t size, uint64_t number, std::endian order) {
+    for (size_t i = 0; i < size; i++)
+        file[at + (order == std::endian::big ? size - 1 - i : i)] = std::byte(number >> (8 * i));
+}
+
 constexpr size_t kTargaKindAt = 2;
 constexpr uint8_t kTargaColors = 2, kTargaGrays = 3, kTargaRuns = 8;
 
@@ -144,6 +150,38 @@ std::vector<std::byte> MendTarga(std::span<const std::byte> file) {
             const auto gray = in.Read<std::byte>(), alpha = in.Read<std::byte>();
             mended.insert(mended.end(), {gray, gray, gray, alpha});
         }
+    }
+    return mended;
+}
+
+/// ImageMagick exchanges the two colours of a palette. Where pixels are stored in runs, it exchanges red and blue, too,
+/// and loses the last ones if rows end in a byte that only fills them.
+std::vector<std::byte> MendSunRaster(std::span<const std::byte> file) {
+    constexpr size_t kSizeAt = 4, kLengthAt = 16, kTypeAt = 20, kPaletteSizeAt = 28, kPaletteAt = 32;
+    constexpr uint32_t kPlain = 1, kInRuns = 2;
+    constexpr std::byte kRun{0x80};
+    CByteReader in(file, std::endian::big);
+    in.Seek(kSizeAt);
+    const uint64_t width = in.U32(), height = in.U32(), bits = in.U32();
+    in.Seek(kTypeAt);
+    const bool isInRuns = in.U32() == kInRuns;
+    in.Seek(kPaletteSizeAt);
+    const size_t paletteSize = in.U32();
+    const bool hasTwoColors = bits == 1 && paletteSize == 6;
+    if (!in.Skip(paletteSize) || !(isInRuns || hasTwoColors)) return {};
+
+    std::vector<std::byte> mended(file.begin(), isInRuns ? file.begin() + ptrdiff_t(in.Position()) : file.end());
+    for (size_t i = kPaletteAt; hasTwoColors && i < kPaletteAt + paletteSize; i += 2) // all reds, greens and blues
+        std::swap(mended[i], mended[i + 1]);
+    if (!isInRuns) return mended;
+    const uint64_t length = (width * bits + 15) / 16 * 2 * height, end = mended.size() + length;
+    PutNumber(mended, kLengthAt, 4, length, std::endian::big);
+    PutNumber(mended, kTypeAt, 4, kPlain, std::endian::big);
+    while (in.BytesLeft() > 0 && mended.size() < end) {
+        auto value = in.Read<std::byte>();
+        const size_t more = value == kRun ? in.U8() : 0;
+        if (more > 0) value = in.Read<std::byte>();
+        mended.insert(mended.end(), more + 1, value);
     }
     return mended;
 }
@@ -335,6 +373,7 @@ bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
 std::vector<std::byte> MendFile(const std::string& format, std::span<const std::byte> file) {
     if (format == "DDS") return MendDds(file);
     if (IsTarga(format)) return MendTarga(file);
+    if (IsSunRaster(format)) return MendSunRaster(file);
     return {};
 }
 
@@ -346,7 +385,7 @@ void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, 
         if (IsTarga(format)) PutRowsInOrder(image);
         if (IsTarga(format) && HoldsGrays(file))
             MagickCore::SetImageColorspace(image.image(), MagickCore::GRAYColorspace);
-        if (IsTarga(format)) DropUnusedAlpha(image);
+        if (IsTarga(format) || IsSunRaster(format)) DropUnusedAlpha(image);
         if (format == "DPX" && image.colorSpace() == MagickCore::RGBColorspace) // which its pixels are not
             MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
         if (format == "EXR") TakeFromExr(image);

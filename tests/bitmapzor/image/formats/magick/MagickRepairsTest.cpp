@@ -32,3 +32,42 @@ TEST_F(MagickRepairsTest, GreysOfTargaFilesKeepTheirAlpha) {
     }
     DecodeBeginnings("a.tga", files[2]);
 }
+
+TEST_F(MagickRepairsTest, SunRastersMeanTheSameInRuns) {
+    const auto makeFile = [](int bits, int type, const std::string& palette, const std::string& pixels) {
+        return Big(0x59A66A95, 4) + Big(3, 4) + Big(2, 4) + Big(bits, 4) + Big(uint32_t(pixels.size()), 4) +
+               Big(type, 4) + Big(!palette.empty(), 4) + Big(uint32_t(palette.size()), 4) + palette + pixels;
+    };
+    // Blue, green and red; rows are filled up to an even length, and 128 starts a run.
+    const std::string row = Bytes({0, 0, 255, 0, 255, 0, 128, 0, 0, 0}),
+                      rowInRuns = Bytes({0, 0, 255, 0, 255, 0, 128, 0, 128, 2, 0}),
+                      turned = Bytes({255, 0, 0, 0, 255, 0, 0, 0, 128, 0}),
+                      spaced = Bytes({0, 0, 0, 255, 0, 0, 255, 0, 0, 128, 0, 0}),
+                      spacedInRuns = Bytes({128, 2, 0, 255, 0, 0, 255, 0, 0, 128, 0, 0, 0});
+    const std::string colors = Bytes({255, 0, 0, 0, 255, 0, 0, 0, 128}); // of the palette: reds, greens, blues
+    const std::string files[] = {makeFile(24, 1, "", row + row),
+                                 makeFile(24, 2, "", rowInRuns + rowInRuns),
+                                 makeFile(24, 3, "", turned + turned),
+                                 makeFile(32, 1, "", spaced + spaced),
+                                 makeFile(32, 2, "", spacedInRuns + spacedInRuns),
+                                 makeFile(8, 2, colors, Bytes({0, 1, 2, 0, 0, 1, 2, 0}))};
+    for (const std::string& file : files) {
+        const Image image = Decode("a.ras", file);
+        ASSERT_TRUE(image) << &file - files << resultText;
+        EXPECT_FALSE(image->GetTransparency()) << &file - files;
+        for (int y = 0; y < 2; y++) {
+            const auto pixels = image->GetLayer(0)->As<rgbBitmap>();
+            EXPECT_EQ(pixels->GetLine(y)[0], (rgbPixel{255, 0, 0})) << &file - files;
+            EXPECT_EQ(pixels->GetLine(y)[1], (rgbPixel{0, 255, 0})) << &file - files;
+            EXPECT_EQ(pixels->GetLine(y)[2], (rgbPixel{0, 0, 128})) << &file - files;
+        }
+    }
+    for (const int type : {1, 2}) { // of two colours, the second is that of the bits that are set
+        const Image image = Decode("a.ras", makeFile(1, type, Bytes({255, 0, 0, 0, 0, 255}), Bytes({64, 0, 64, 0})));
+        ASSERT_TRUE(image) << type << resultText;
+        const auto pixels = image->GetLayer(0)->As<rgbBitmap>();
+        EXPECT_EQ(pixels->GetLine(1)[0], (rgbPixel{255, 0, 0})) << type;
+        EXPECT_EQ(pixels->GetLine(1)[1], (rgbPixel{0, 0, 255})) << type;
+    }
+    DecodeBeginnings("a.ras", files[4]);
+}
