@@ -186,6 +186,54 @@ std::vector<std::byte> MendSunRaster(std::span<const std::byte> file) {
     return mended;
 }
 
+/// Where a TIFF does not say how many rows lie in one piece, all do. ImageMagick then reads compressed pixels in
+/// another way, which loses palettes and inks.
+std::vector<std::byte> MendTiff(std::span<const std::byte> file) {
+    constexpr uint16_t kBigFormat = 43, kRowsInAPiece = 278, kTileWidth = 322, kWholeNumber = 4;
+    const std::endian order = !file.empty() && file[0] == std::byte{'M'} ? std::endian::big : std::endian::little;
+    CByteReader in(file, order);
+    in.Skip(2);
+    const bool isBig = in.U16() == kBigFormat;
+    const size_t placeSize = isBig ? 8 : 4, countSize = isBig ? 8 : 2, entrySize = 4 + 2 * placeSize;
+    std::vector<std::byte> mended;
+    for (size_t link = placeSize, mendedLink = link, unread = file.size();;) {
+        in.Seek(link);
+        const size_t page = isBig ? in.Read<uint64_t>() : in.U32();
+        if (page == 0 || !in.Seek(page)) return mended;
+        const size_t count = isBig ? in.Read<uint64_t>() : in.U16(), entries = in.Position();
+        if (!in.CheckCount(count, entrySize)) return mended;
+        link = entries + count * entrySize;
+        const size_t size = link + placeSize - page;
+        if (size > unread) return {}; // pages are linked in a circle, or overlap
+        unread -= size;
+        size_t place = entries; // for the new entry, since they are sorted
+        bool isSound = false;
+        for (size_t at = entries; at < link; at += entrySize) {
+            in.Seek(at);
+            const uint16_t tag = in.U16();
+            if (tag < kRowsInAPiece) place = at + entrySize;
+            isSound = isSound || tag == kRowsInAPiece || tag == kTileWidth;
+        }
+        if (link + placeSize > file.size()) return mended;
+        if (isSound) {
+            mendedLink = link;
+            continue;
+        }
+        if (mended.empty()) mended.assign(file.begin(), file.end());
+        if (mended.size() % 2 != 0) mended.push_back({});
+        const size_t copy = mended.size(), entry = copy + place - page;
+        PutNumber(mended, mendedLink, placeSize, copy, order);
+        const auto directory = file.subspan(page, size);
+        mended.insert(mended.end(), directory.begin(), directory.end());
+        mended.insert(mended.begin() + ptrdiff_t(entry), entrySize, std::byte{0xFF}); // which as a number means all
+        PutNumber(mended, copy, countSize, count + 1, order);
+        PutNumber(mended, entry, 2, kRowsInAPiece, order);
+        PutNumber(mended, entry + 2, 2, kWholeNumber, order);
+        PutNumber(mended, entry + 4, placeSize, 1, order);
+        mendedLink = mended.size() - placeSize;
+    }
+}
+
 /// ImageMagick exchanges the two colours of such pictures, and takes them for black and white, whatever the palette
 /// says. In a file without one, they are.
 void TakePcxPalette(Magick::Image& image, CByteReader header) {
@@ -373,6 +421,7 @@ bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
 std::vector<std::byte> MendFile(const std::string& format, std::span<const std::byte> file) {
     if (format == "DDS") return MendDds(file);
     if (IsTarga(format)) return MendTarga(file);
+    if (IsTiff(format)) return MendTiff(file);
     if (IsSunRaster(format)) return MendSunRaster(file);
     return {};
 }

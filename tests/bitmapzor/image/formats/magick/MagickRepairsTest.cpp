@@ -71,3 +71,33 @@ TEST_F(MagickRepairsTest, SunRastersMeanTheSameInRuns) {
     }
     DecodeBeginnings("a.ras", files[4]);
 }
+
+/// They may leave out how many rows lie in one piece, which then are all.
+TEST_F(MagickRepairsTest, TiffPagesMayLieInOnePiece) {
+    for (const bool isBigEndian : {false, true}) {
+        const auto number = isBigEndian ? Big : Little;
+        std::string file = (isBigEndian ? "MM" : "II") + number(42, 2) + number(8 + 100, 4);
+        for (const int firstColor : {1, 2}) {
+            const size_t start = file.size();
+            for (int i = 0; i < 3 * 16; i++) // a palette of reds, greens and blues: red is 1, and green is 2
+                file += number(i == 1 || i == 16 + 2 ? 0xFFFF : 0, 2);
+            file += Bytes({0, firstColor << 4, 0, 0x20}); // two rows in runs
+            const std::array<uint32_t, 3> entries[] = {{256, 1, 1}, {257, 1, 2},
+                                                       {258, 1, 4}, {259, 1, 32773},
+                                                       {262, 1, 3}, {273, 1, uint32_t(start) + 96},
+                                                       {279, 1, 4}, {320, 48, uint32_t(start)}};
+            file += number(std::size(entries), 2);
+            for (const auto& [tag, count, value] : entries)
+                file += number(tag, 2) + number(count > 1 ? 3 : 4, 2) + number(count, 4) + number(value, 4);
+            file += number(firstColor == 1 ? uint32_t(file.size()) + 4 + 100 : 0, 4);
+        }
+        for (const int page : {0, 1}) {
+            const Image image = ReadPath(folder.Write("a.tif", file), page);
+            ASSERT_TRUE(image) << isBigEndian << page << resultText;
+            const auto pixels = image->GetLayer(0)->As<rgbBitmap>();
+            EXPECT_EQ(pixels->GetLine(0)[0], page == 0 ? (rgbPixel{255, 0, 0}) : (rgbPixel{0, 255, 0})) << isBigEndian;
+            EXPECT_EQ(pixels->GetLine(1)[0], (rgbPixel{0, 255, 0})) << isBigEndian << page;
+        }
+        DecodeBeginnings("a.tif", file);
+    }
+}
