@@ -14,6 +14,7 @@ namespace {
 
 bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
 bool IsSunRaster(const std::string& format) { return format == "RAS" || format == "SUN"; }
+bool IsPict(const std::string& format) { return format == "PCT" || format == "PICT"; }
 bool IsTiff(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6"); }
 
 /// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
@@ -234,6 +235,74 @@ std::vector<std::byte> MendTiff(std::span<const std::byte> file) {
     }
 }
 
+/// Whether a PICT ends behind that many rows of runs, each with a size of one byte before it.
+bool EndsBehindRuns(CByteReader in, int rows) {
+    while (rows-- > 0) in.Skip(in.U8());
+    in.Skip(in.Position() % 2);
+    return in.U16() == 0xFF;
+}
+
+/// ImageMagick draws no pixels of one bit that have no palette. Whether a row is in runs, and whether the size before
+/// them has two bytes, it tells from the row's length, but measures and judges that otherwise than other programs. The
+/// code for drawing pixels is found by their area, which follows twice.
+std::vector<std::byte> MendPict(std::span<const std::byte> file) {
+    using namespace std::string_view_literals;
+    constexpr std::string_view kPalette =
+        "\0\0\0\0\0\0\0\0\0\x48\0\0\0\x48\0\0\0\0\0\1\0\1\0\1\0\0\0\0\0\0\0\0\0\0\0\0" // pixels of one bit
+        "\0\0\0\0\0\0\0\1\0\0\xFF\xFF\xFF\xFF\xFF\xFF\0\1\0\0\0\0\0\0"sv;              // 0 is white, 1 is black
+    constexpr int kWithShape = 1, kInFullColors = 2, kInRuns = 8, kHasFormat = 0x8000;
+    constexpr size_t kAreaSize = 8;
+    for (size_t at = 0; at < file.size(); at++) {
+        const int code = uint8_t(file[at]);
+        if ((code & ~(kWithShape | kInFullColors | kInRuns)) != 0x90) continue;
+        const bool isInFullColors = code & kInFullColors;
+        CByteReader in(file, std::endian::big);
+        in.Seek(at + 1);
+        if (isInFullColors) in.Skip(4);
+        const size_t lengthAt = in.Position();
+        const int row = in.U16(), top = in.U16(), left = in.U16(), height = in.U16() - top, width = in.U16() - left;
+        const size_t areaEnd = in.Position();
+        int bits = 1, components = 1;
+        if (row & kHasFormat) {
+            in.Skip(18);
+            bits = in.U16(), components = in.U16();
+            in.Skip(14);
+            if (!isInFullColors) in.Skip(6), in.Skip(8 * (in.U16() + size_t(1)));
+        }
+        if (height <= 0 || width <= 0 || in.BytesLeft() < kAreaSize ||
+            !std::ranges::equal(in.Bytes(kAreaSize), file.subspan(areaEnd - kAreaSize, kAreaSize)))
+            continue;
+        in.Skip(10);
+        if (code & kWithShape) in.Skip(in.U16() - size_t(2));
+        if (in.BytesLeft() == 0) return {};
+
+        const int length = isInFullColors ? width * bits / 8 : row & ~kHasFormat;
+        const int ownLength = bits == 32 ? components * width : length;
+        if (isInFullColors && ownLength < 8 && (ownLength != length || EndsBehindRuns(in, height)))
+            throw std::runtime_error(""); // it would take runs for pixels
+        bool isLong = length > 250;
+        if (isLong != (ownLength > 200)) isLong = file[in.Position()] == std::byte{0}; // both are found
+        std::vector<std::byte> mended(file.begin(), file.end());
+        if (!isInFullColors) { // the length that is stated serves for nothing else
+            const bool isPlain = length < 8 && !EndsBehindRuns(in, height);
+            const int stated = isPlain ? length : isLong ? std::max(length, 201) : std::clamp(length, 8, 200);
+            PutNumber(mended, lengthAt, 2, uint64_t(kHasFormat | stated), std::endian::big);
+            const auto palette = std::as_bytes(std::span(kPalette));
+            if (!(row & kHasFormat)) mended.insert(mended.begin() + ptrdiff_t(areaEnd), palette.begin(), palette.end());
+        } else if (isLong != (ownLength > 200)) {
+            mended.resize(in.Position());
+            for (int y = 0; y < height; y++) {
+                const auto runs = in.Bytes(isLong ? in.U16() : in.U8());
+                if (!isLong) mended.push_back({});
+                mended.push_back(std::byte(runs.size()));
+                mended.insert(mended.end(), runs.begin(), runs.end());
+            }
+        }
+        return mended;
+    }
+    return {};
+}
+
 /// ImageMagick exchanges the two colours of such pictures, and takes them for black and white, whatever the palette
 /// says. In a file without one, they are.
 void TakePcxPalette(Magick::Image& image, CByteReader header) {
@@ -402,12 +471,29 @@ void RoundResolution(Magick::Image& image) {
     y = std::round(y);
 }
 
-void FitIntoIcon(Magick::Image& image) {
+void FitInto(Magick::Image& image, CSize largest) {
     const CSize size(int(image.columns()), int(image.rows()));
-    const CSize stored = PictureLimits{.longestSide = kLongestIconSide}.GetStoredSize(size);
+    const CSize stored = PictureLimits{.largest = largest}.GetStoredSize(size);
     if (stored != size)
         Transform(image, MagickCore::ResizeImage, size_t(stored.cx), size_t(stored.cy), MagickCore::UndefinedFilter,
                   1.);
+}
+
+void PrepareForPict(Magick::Image& image) {
+    FitInto(image, kLargestPict);
+    image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
+    PadProfile(image, "iptc", 2);                         // or all behind it is read from the wrong place
+    if (image.constImage()->x_resolution < 1) {           // without one it is refused
+        image.resolutionUnits(MagickCore::PixelsPerInchResolution);
+        image.density(Magick::Geometry(72, 72));
+    }
+    // How runs are stored depends on the length of a row, which others measure otherwise. Where that matters, a palette
+    // or alpha is left out, or an alpha that shows nothing added.
+    const auto isSound = [](size_t ours, size_t theirs) { return ours >= 8 && (ours > 200) == (theirs > 250); };
+    const size_t width = image.columns();
+    if (image.matte() || !isSound(width, width)) DropPalette(image);
+    if (image.classType() == MagickCore::DirectClass && !isSound((image.matte() ? 4 : 3) * width, 4 * width))
+        image.matte(!image.matte());
 }
 
 }
@@ -422,6 +508,7 @@ std::vector<std::byte> MendFile(const std::string& format, std::span<const std::
     if (format == "DDS") return MendDds(file);
     if (IsTarga(format)) return MendTarga(file);
     if (IsTiff(format)) return MendTiff(file);
+    if (IsPict(format)) return MendPict(file);
     if (IsSunRaster(format)) return MendSunRaster(file);
     return {};
 }
@@ -457,11 +544,8 @@ void KeepOrientation(Magick::Image& image) {
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
         image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
-    if (IsAmongClasses(GetMagickFormatCode(format), "CUR ICO ICON")) FitIntoIcon(image);
-    if (format == "PCT" || format == "PICT") {
-        image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
-        PadProfile(image, "iptc", 2);                         // or all behind it is read from the wrong place
-    }
+    if (IsAmongClasses(GetMagickFormatCode(format), "CUR ICO ICON")) FitInto(image, kLargestIcon);
+    if (IsPict(format)) PrepareForPict(image);
     if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6")) {
         if (image.compressType() == MagickCore::JPEGCompression)
             image.compressType(MagickCore::LZWCompression);            // a photo must not lose more than it has already
