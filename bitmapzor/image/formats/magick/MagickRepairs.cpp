@@ -14,6 +14,9 @@
 namespace {
 
 bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
+bool IsSunRaster(const std::string& format) { return format == "RAS" || format == "SUN"; }
+bool IsPict(const std::string& format) { return format == "PCT" || format == "PICT"; }
+bool IsTiff(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6"); }
 
 /// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
 void PutRowsInOrder(Magick::Image& image) {
@@ -112,6 +115,193 @@ std::vector<std::byte> MendDds(std::span<const std::byte> file) {
     if (mended.empty()) mended.assign(file.begin(), file.end());
     std::memcpy(&mended[kFieldsAt], &fields, sizeof fields);
     return mended;
+}
+
+void PutNumber(std::vector<std::byte>& file, size_t at, size_t size, uint64_t number, std::endian order) {
+    for (size_t i = 0; i < size; i++)
+        file[at + (order == std::endian::big ? size - 1 - i : i)] = std::byte(number >> (8 * i));
+}
+
+constexpr size_t kTargaKindAt = 2;
+constexpr uint8_t kTargaColors = 2, kTargaGrays = 3, kTargaRuns = 8;
+
+bool HoldsGrays(std::span<const std::byte> targa) {
+    return targa.size() > kTargaKindAt && (uint8_t(targa[kTargaKindAt]) & ~kTargaRuns) == kTargaGrays;
+}
+
+/// ImageMagick takes the grey and the alpha of a pixel for three colours of 5 bits.
+std::vector<std::byte> MendTarga(std::span<const std::byte> file) {
+    constexpr size_t kBitsAt = 16, kHeaderSize = 18;
+    CByteReader in(file);
+    const size_t nameSize = in.U8();
+    in.Seek(kBitsAt);
+    if (!HoldsGrays(file) || in.U8() != 16 || !in.Seek(kHeaderSize + nameSize)) return {};
+
+    std::vector<std::byte> mended(file.begin(), file.begin() + ptrdiff_t(in.Position()));
+    const bool isInRuns = uint8_t(file[kTargaKindAt]) & kTargaRuns;
+    mended[kTargaKindAt] = std::byte(kTargaColors | (isInRuns ? kTargaRuns : 0));
+    mended[kBitsAt] = std::byte{32};
+    while (in.BytesLeft() >= 2) {
+        size_t pixels = in.BytesLeft() / 2;
+        if (isInRuns) {
+            const uint8_t run = in.U8();
+            mended.push_back(std::byte{run});
+            pixels = run & 0x80 ? 1 : size_t(run) + 1;
+        }
+        for (; pixels > 0 && in.BytesLeft() >= 2; pixels--) {
+            const auto gray = in.Read<std::byte>(), alpha = in.Read<std::byte>();
+            mended.insert(mended.end(), {gray, gray, gray, alpha});
+        }
+    }
+    return mended;
+}
+
+/// ImageMagick exchanges the two colours of a palette. Where pixels are stored in runs, it exchanges red and blue, too,
+/// and loses the last ones if rows end in a byte that only fills them.
+std::vector<std::byte> MendSunRaster(std::span<const std::byte> file) {
+    constexpr size_t kSizeAt = 4, kLengthAt = 16, kTypeAt = 20, kPaletteSizeAt = 28, kPaletteAt = 32;
+    constexpr uint32_t kPlain = 1, kInRuns = 2;
+    constexpr std::byte kRun{0x80};
+    CByteReader in(file, std::endian::big);
+    in.Seek(kSizeAt);
+    const uint64_t width = in.U32(), height = in.U32(), bits = in.U32();
+    in.Seek(kTypeAt);
+    const bool isInRuns = in.U32() == kInRuns;
+    in.Seek(kPaletteSizeAt);
+    const size_t paletteSize = in.U32();
+    const bool hasTwoColors = bits == 1 && paletteSize == 6;
+    if (!in.Skip(paletteSize) || !(isInRuns || hasTwoColors)) return {};
+
+    std::vector<std::byte> mended(file.begin(), isInRuns ? file.begin() + ptrdiff_t(in.Position()) : file.end());
+    for (size_t i = kPaletteAt; hasTwoColors && i < kPaletteAt + paletteSize; i += 2) // all reds, greens and blues
+        std::swap(mended[i], mended[i + 1]);
+    if (!isInRuns) return mended;
+    const uint64_t length = (width * bits + 15) / 16 * 2 * height, end = mended.size() + length;
+    PutNumber(mended, kLengthAt, 4, length, std::endian::big);
+    PutNumber(mended, kTypeAt, 4, kPlain, std::endian::big);
+    while (in.BytesLeft() > 0 && mended.size() < end) {
+        auto value = in.Read<std::byte>();
+        const size_t more = value == kRun ? in.U8() : 0;
+        if (more > 0) value = in.Read<std::byte>();
+        mended.insert(mended.end(), more + 1, value);
+    }
+    return mended;
+}
+
+/// Where a TIFF does not say how many rows lie in one piece, all do. ImageMagick then reads compressed pixels in
+/// another way, which loses palettes and inks.
+std::vector<std::byte> MendTiff(std::span<const std::byte> file) {
+    constexpr uint16_t kBigFormat = 43, kRowsInAPiece = 278, kTileWidth = 322, kWholeNumber = 4;
+    const std::endian order = !file.empty() && file[0] == std::byte{'M'} ? std::endian::big : std::endian::little;
+    CByteReader in(file, order);
+    in.Skip(2);
+    const bool isBig = in.U16() == kBigFormat;
+    const size_t placeSize = isBig ? 8 : 4, countSize = isBig ? 8 : 2, entrySize = 4 + 2 * placeSize;
+    std::vector<std::byte> mended;
+    for (size_t link = placeSize, mendedLink = link, unread = file.size();;) {
+        in.Seek(link);
+        const size_t page = isBig ? in.Read<uint64_t>() : in.U32();
+        if (page == 0 || !in.Seek(page)) return mended;
+        const size_t count = isBig ? in.Read<uint64_t>() : in.U16(), entries = in.Position();
+        if (!in.CheckCount(count, entrySize)) return mended;
+        link = entries + count * entrySize;
+        const size_t size = link + placeSize - page;
+        if (size > unread) return {}; // pages are linked in a circle, or overlap
+        unread -= size;
+        size_t place = entries; // for the new entry, since they are sorted
+        bool isSound = false;
+        for (size_t at = entries; at < link; at += entrySize) {
+            in.Seek(at);
+            const uint16_t tag = in.U16();
+            if (tag < kRowsInAPiece) place = at + entrySize;
+            isSound = isSound || tag == kRowsInAPiece || tag == kTileWidth;
+        }
+        if (link + placeSize > file.size()) return mended;
+        if (isSound) {
+            mendedLink = link;
+            continue;
+        }
+        if (mended.empty()) mended.assign(file.begin(), file.end());
+        if (mended.size() % 2 != 0) mended.push_back({});
+        const size_t copy = mended.size(), entry = copy + place - page;
+        PutNumber(mended, mendedLink, placeSize, copy, order);
+        const auto directory = file.subspan(page, size);
+        mended.insert(mended.end(), directory.begin(), directory.end());
+        mended.insert(mended.begin() + ptrdiff_t(entry), entrySize, std::byte{0xFF}); // which as a number means all
+        PutNumber(mended, copy, countSize, count + 1, order);
+        PutNumber(mended, entry, 2, kRowsInAPiece, order);
+        PutNumber(mended, entry + 2, 2, kWholeNumber, order);
+        PutNumber(mended, entry + 4, placeSize, 1, order);
+        mendedLink = mended.size() - placeSize;
+    }
+}
+
+/// Whether a PICT ends behind that many rows of runs, each with a size of one byte before it.
+bool EndsBehindRuns(CByteReader in, int rows) {
+    while (rows-- > 0) in.Skip(in.U8());
+    in.Skip(in.Position() % 2);
+    return in.U16() == 0xFF;
+}
+
+/// ImageMagick draws no pixels of one bit that have no palette. Whether a row is in runs, and whether the size before
+/// them has two bytes, it tells from the row's length, but measures and judges that otherwise than other programs. The
+/// code for drawing pixels is found by their area, which follows twice.
+std::vector<std::byte> MendPict(std::span<const std::byte> file) {
+    using namespace std::string_view_literals;
+    constexpr std::string_view kPalette =
+        "\0\0\0\0\0\0\0\0\0\x48\0\0\0\x48\0\0\0\0\0\1\0\1\0\1\0\0\0\0\0\0\0\0\0\0\0\0" // pixels of one bit
+        "\0\0\0\0\0\0\0\1\0\0\xFF\xFF\xFF\xFF\xFF\xFF\0\1\0\0\0\0\0\0"sv;              // 0 is white, 1 is black
+    constexpr int kWithShape = 1, kInFullColors = 2, kInRuns = 8, kHasFormat = 0x8000;
+    constexpr size_t kAreaSize = 8;
+    for (size_t at = 0; at < file.size(); at++) {
+        const int code = uint8_t(file[at]);
+        if ((code & ~(kWithShape | kInFullColors | kInRuns)) != 0x90) continue;
+        const bool isInFullColors = code & kInFullColors;
+        CByteReader in(file, std::endian::big);
+        in.Seek(at + 1);
+        if (isInFullColors) in.Skip(4);
+        const size_t lengthAt = in.Position();
+        const int row = in.U16(), top = in.U16(), left = in.U16(), height = in.U16() - top, width = in.U16() - left;
+        const size_t areaEnd = in.Position();
+        int bits = 1, components = 1;
+        if (row & kHasFormat) {
+            in.Skip(18);
+            bits = in.U16(), components = in.U16();
+            in.Skip(14);
+            if (!isInFullColors) in.Skip(6), in.Skip(8 * (in.U16() + size_t(1)));
+        }
+        if (height <= 0 || width <= 0 || in.BytesLeft() < kAreaSize ||
+            !std::ranges::equal(in.Bytes(kAreaSize), file.subspan(areaEnd - kAreaSize, kAreaSize)))
+            continue;
+        in.Skip(10);
+        if (code & kWithShape) in.Skip(in.U16() - size_t(2));
+        if (in.BytesLeft() == 0) return {};
+
+        const int length = isInFullColors ? width * bits / 8 : row & ~kHasFormat;
+        const int ownLength = bits == 32 ? components * width : length;
+        if (isInFullColors && ownLength < 8 && (ownLength != length || EndsBehindRuns(in, height)))
+            throw std::runtime_error(""); // it would take runs for pixels
+        bool isLong = length > 250;
+        if (isLong != (ownLength > 200)) isLong = file[in.Position()] == std::byte{0}; // both are found
+        std::vector<std::byte> mended(file.begin(), file.end());
+        if (!isInFullColors) { // the length that is stated serves for nothing else
+            const bool isPlain = length < 8 && !EndsBehindRuns(in, height);
+            const int stated = isPlain ? length : isLong ? std::max(length, 201) : std::clamp(length, 8, 200);
+            PutNumber(mended, lengthAt, 2, uint64_t(kHasFormat | stated), std::endian::big);
+            const auto palette = std::as_bytes(std::span(kPalette));
+            if (!(row & kHasFormat)) mended.insert(mended.begin() + ptrdiff_t(areaEnd), palette.begin(), palette.end());
+        } else if (isLong != (ownLength > 200)) {
+            mended.resize(in.Position());
+            for (int y = 0; y < height; y++) {
+                const auto runs = in.Bytes(isLong ? in.U16() : in.U8());
+                if (!isLong) mended.push_back({});
+                mended.push_back(std::byte(runs.size()));
+                mended.insert(mended.end(), runs.begin(), runs.end());
+            }
+        }
+        return mended;
+    }
+    return {};
 }
 
 /// ImageMagick exchanges the two colours of such pictures, and takes them for black and white, whatever the palette
@@ -296,12 +486,29 @@ void RoundResolution(Magick::Image& image) {
     y = std::round(y);
 }
 
-void FitIntoIcon(Magick::Image& image) {
+void FitInto(Magick::Image& image, CSize largest) {
     const CSize size(int(image.columns()), int(image.rows()));
-    const CSize stored = PictureLimits{.longestSide = kLongestIconSide}.GetStoredSize(size);
+    const CSize stored = PictureLimits{.largest = largest}.GetStoredSize(size);
     if (stored != size)
         Transform(image, MagickCore::ResizeImage, size_t(stored.cx), size_t(stored.cy), MagickCore::UndefinedFilter,
                   1.);
+}
+
+void PrepareForPict(Magick::Image& image) {
+    FitInto(image, kLargestPict);
+    image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
+    PadProfile(image, "iptc", 2);                         // or all behind it is read from the wrong place
+    if (image.constImage()->x_resolution < 1) {           // without one it is refused
+        image.resolutionUnits(MagickCore::PixelsPerInchResolution);
+        image.density(Magick::Geometry(72, 72));
+    }
+    // How runs are stored depends on the length of a row, which others measure otherwise. Where that matters, a palette
+    // or alpha is left out, or an alpha that shows nothing added.
+    const auto isSound = [](size_t ours, size_t theirs) { return ours >= 8 && (ours > 200) == (theirs > 250); };
+    const size_t width = image.columns();
+    if (image.matte() || !isSound(width, width)) DropPalette(image);
+    if (image.classType() == MagickCore::DirectClass && !isSound((image.matte() ? 4 : 3) * width, 4 * width))
+        image.matte(!image.matte());
 }
 
 }
@@ -313,16 +520,23 @@ bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
 }
 
 std::vector<std::byte> MendFile(const std::string& format, std::span<const std::byte> file) {
-    return format == "DDS" ? MendDds(file) : std::vector<std::byte>();
+    if (format == "DDS") return MendDds(file);
+    if (IsTarga(format)) return MendTarga(file);
+    if (IsTiff(format)) return MendTiff(file);
+    if (IsPict(format)) return MendPict(file);
+    if (IsSunRaster(format)) return MendSunRaster(file);
+    return {};
 }
 
 void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, std::span<const std::byte> file) {
-    const bool isPcx = format == "PCX" || format == "DCX",
-               isTiff = IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6");
+    const bool isPcx = format == "PCX" || format == "DCX";
     for (Magick::Image& image : images) {
         if (isPcx) TakePcxPalette(image, FindPcxHeader(file, format, size_t(&image - images.data())));
-        if (isTiff) TakeWhiteAsZero(image);
-        if (IsTarga(format)) PutRowsInOrder(image), DropUnusedAlpha(image);
+        if (IsTiff(format)) TakeWhiteAsZero(image);
+        if (IsTarga(format)) PutRowsInOrder(image);
+        if (IsTarga(format) && HoldsGrays(file))
+            MagickCore::SetImageColorspace(image.image(), MagickCore::GRAYColorspace);
+        if (IsTarga(format) || IsSunRaster(format)) DropUnusedAlpha(image);
         if (format == "DPX" && image.colorSpace() == MagickCore::RGBColorspace) // which its pixels are not
             MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
         if (format == "EXR") TakeFromExr(image);
@@ -345,11 +559,8 @@ void KeepOrientation(Magick::Image& image) {
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
         image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
-    if (IsAmongClasses(GetMagickFormatCode(format), "CUR ICO ICON")) FitIntoIcon(image);
-    if (format == "PCT" || format == "PICT") {
-        image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
-        PadProfile(image, "iptc", 2);                         // or all behind it is read from the wrong place
-    }
+    if (IsAmongClasses(GetMagickFormatCode(format), "CUR ICO ICON")) FitInto(image, kLargestIcon);
+    if (IsPict(format)) PrepareForPict(image);
     if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6")) {
         if (image.compressType() == MagickCore::JPEGCompression)
             image.compressType(MagickCore::LZWCompression);            // a photo must not lose more than it has already
