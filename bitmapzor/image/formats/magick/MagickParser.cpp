@@ -413,8 +413,8 @@ CString CMagickParser::GetParametersInfo() {
 BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
     const Bitmap* first = image.GetLayerByType(BITMAP_PICTURE_TYPES);
     BitmapType type = GetLimits().colors;
-    if (IsAmongClasses(GetIoMgr().GetClass(), "PCT PICT") && image.GetWidth() == 1)
-        return EXPORT_IMPOSSIBLE; // ImageMagick stores such rows in runs, which nothing reads
+    if (IsAmongClasses(GetIoMgr().GetClass(), "PCT PICT") && image.GetWidth() < kNarrowestPict)
+        return EXPORT_IMPOSSIBLE;
     neededLayers = type & (BITMAP_MONOCHROME | BITMAP_G8) ? 0 : int(kUsedWhenPresent | BITMAP_ALPHA);
     if (type == BITMAP_NONE) type = first ? first->GetType() : BITMAP_RGB;
     convertTo = int(LAYERS_NEED_ONE | type);

@@ -236,74 +236,6 @@ std::vector<std::byte> MendTiff(std::span<const std::byte> file) {
     }
 }
 
-/// Whether a PICT ends behind that many rows of runs, each with a size of one byte before it.
-bool EndsBehindRuns(CByteReader in, int rows) {
-    while (rows-- > 0) in.Skip(in.U8());
-    in.Skip(in.Position() % 2);
-    return in.U16() == 0xFF;
-}
-
-/// ImageMagick draws no pixels of one bit that have no palette. Whether a row is in runs, and whether the size before
-/// them has two bytes, it tells from the row's length, but measures and judges that otherwise than other programs. The
-/// code for drawing pixels is found by their area, which follows twice.
-std::vector<std::byte> MendPict(std::span<const std::byte> file) {
-    using namespace std::string_view_literals;
-    constexpr std::string_view kPalette =
-        "\0\0\0\0\0\0\0\0\0\x48\0\0\0\x48\0\0\0\0\0\1\0\1\0\1\0\0\0\0\0\0\0\0\0\0\0\0" // pixels of one bit
-        "\0\0\0\0\0\0\0\1\0\0\xFF\xFF\xFF\xFF\xFF\xFF\0\1\0\0\0\0\0\0"sv;              // 0 is white, 1 is black
-    constexpr int kWithShape = 1, kInFullColors = 2, kInRuns = 8, kHasFormat = 0x8000;
-    constexpr size_t kAreaSize = 8;
-    for (size_t at = 0; at < file.size(); at++) {
-        const int code = uint8_t(file[at]);
-        if ((code & ~(kWithShape | kInFullColors | kInRuns)) != 0x90) continue;
-        const bool isInFullColors = code & kInFullColors;
-        CByteReader in(file, std::endian::big);
-        in.Seek(at + 1);
-        if (isInFullColors) in.Skip(4);
-        const size_t lengthAt = in.Position();
-        const int row = in.U16(), top = in.U16(), left = in.U16(), height = in.U16() - top, width = in.U16() - left;
-        const size_t areaEnd = in.Position();
-        int bits = 1, components = 1;
-        if (row & kHasFormat) {
-            in.Skip(18);
-            bits = in.U16(), components = in.U16();
-            in.Skip(14);
-            if (!isInFullColors) in.Skip(6), in.Skip(8 * (in.U16() + size_t(1)));
-        }
-        if (height <= 0 || width <= 0 || in.BytesLeft() < kAreaSize ||
-            !std::ranges::equal(in.Bytes(kAreaSize), file.subspan(areaEnd - kAreaSize, kAreaSize)))
-            continue;
-        in.Skip(10);
-        if (code & kWithShape) in.Skip(in.U16() - size_t(2));
-        if (in.BytesLeft() == 0) return {};
-
-        const int length = isInFullColors ? width * bits / 8 : row & ~kHasFormat;
-        const int ownLength = bits == 32 ? components * width : length;
-        if (isInFullColors && ownLength < 8 && (ownLength != length || EndsBehindRuns(in, height)))
-            throw std::runtime_error(""); // it would take runs for pixels
-        bool isLong = length > 250;
-        if (isLong != (ownLength > 200)) isLong = file[in.Position()] == std::byte{0}; // both are found
-        std::vector<std::byte> mended(file.begin(), file.end());
-        if (!isInFullColors) { // the length that is stated serves for nothing else
-            const bool isPlain = length < 8 && !EndsBehindRuns(in, height);
-            const int stated = isPlain ? length : isLong ? std::max(length, 201) : std::clamp(length, 8, 200);
-            PutNumber(mended, lengthAt, 2, uint64_t(kHasFormat | stated), std::endian::big);
-            const auto palette = std::as_bytes(std::span(kPalette));
-            if (!(row & kHasFormat)) mended.insert(mended.begin() + ptrdiff_t(areaEnd), palette.begin(), palette.end());
-        } else if (isLong != (ownLength > 200)) {
-            mended.resize(in.Position());
-            for (int y = 0; y < height; y++) {
-                const auto runs = in.Bytes(isLong ? in.U16() : in.U8());
-                if (!isLong) mended.push_back({});
-                mended.push_back(std::byte(runs.size()));
-                mended.insert(mended.end(), runs.begin(), runs.end());
-            }
-        }
-        return mended;
-    }
-    return {};
-}
-
 /// ImageMagick exchanges the two colours of such pictures, and takes them for black and white, whatever the palette
 /// says. In a file without one, they are.
 void TakePcxPalette(Magick::Image& image, CByteReader header) {
@@ -504,7 +436,7 @@ void PrepareForPict(Magick::Image& image) {
     }
     // How runs are stored depends on the length of a row, which others measure otherwise. Where that matters, a palette
     // or alpha is left out, or an alpha that shows nothing added.
-    const auto isSound = [](size_t ours, size_t theirs) { return ours >= 8 && (ours > 200) == (theirs > 250); };
+    const auto isSound = [](size_t ours, size_t theirs) { return (ours > 200) == (theirs > 250); };
     const size_t width = image.columns();
     if (image.matte() || !isSound(width, width)) DropPalette(image);
     if (image.classType() == MagickCore::DirectClass && !isSound((image.matte() ? 4 : 3) * width, 4 * width))
@@ -523,7 +455,6 @@ std::vector<std::byte> MendFile(const std::string& format, std::span<const std::
     if (format == "DDS") return MendDds(file);
     if (IsTarga(format)) return MendTarga(file);
     if (IsTiff(format)) return MendTiff(file);
-    if (IsPict(format)) return MendPict(file);
     if (IsSunRaster(format)) return MendSunRaster(file);
     return {};
 }
@@ -531,6 +462,7 @@ std::vector<std::byte> MendFile(const std::string& format, std::span<const std::
 void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, std::span<const std::byte> file) {
     const bool isPcx = format == "PCX" || format == "DCX";
     for (Magick::Image& image : images) {
+        if (IsPict(format) && int(image.columns()) < kNarrowestPict) throw std::runtime_error("");
         if (isPcx) TakePcxPalette(image, FindPcxHeader(file, format, size_t(&image - images.data())));
         if (IsTiff(format)) TakeWhiteAsZero(image);
         if (IsTarga(format)) PutRowsInOrder(image);

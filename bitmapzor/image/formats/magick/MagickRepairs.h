@@ -18,6 +18,8 @@ void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, 
 inline constexpr CSize kLargestIcon(256, 256);
 /// Of wider ones, other programs cannot read the colours.
 inline constexpr CSize kLargestPict(4095, 0);
+/// Short rows lie there as they are, but ImageMagick takes and writes them for runs.
+inline constexpr int kNarrowestPict = 8;
 
 /// Changes what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format);

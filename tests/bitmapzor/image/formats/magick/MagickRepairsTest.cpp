@@ -103,47 +103,9 @@ TEST_F(MagickRepairsTest, TiffPagesMayLieInOnePiece) {
     }
 }
 
-TEST_F(MagickRepairsTest, PictRowsAreReadAsOthersStoreThem) {
-    const auto makeFile = [](int width, int code, int rowSize, const std::string& format, const std::string& row) {
-        const std::string area = Big(0, 4) + Big(1, 2) + Big(width, 2);
-        return std::string(514, '\0') + area + Big(0x1102FF, 4) + Big(code, 2) + Big(0xFF, code == 0x9A ? 4 : 0) +
-               Big(rowSize, 2) + area + format + area + area + Big(0, 2) + row + Big(0, row.size() % 2) + Big(0xFF, 2);
-    };
-    const auto makeFormat = [](int bits, int components) {
-        return std::string(18, '\0') + Big(bits, 2) + Big(components, 2) + Big(8, 2) + std::string(12, '\0');
-    };
-    const std::string colors = makeFormat(8, 1) + Big(0, 4) + Big(0, 2) + Big(1, 2) + std::string(8, '\0') + Big(1, 2) +
-                               Big(0xFFFF, 2) + Big(0, 4); // black and red
-    const std::string files[] = {
-        makeFile(5, 0x90, 0x8006, colors, Bytes({1, 1, 1, 1, 1, 0})),
-        makeFile(5, 0x98, 0x8005, colors, Bytes({2, 252, 1})), // as ImageMagick stores such rows
-        makeFile(220, 0x98, 0x80DC, colors, Bytes({4, 129, 1, 165, 1})),
-        makeFile(220, 0x98, 0x80DC, colors, Bytes({0, 4, 129, 1, 165, 1})),
-        makeFile(64, 0x9A, 0x8100, makeFormat(32, 3), Bytes({0, 6, 193, 255, 193, 0, 193, 0})),
-        makeFile(64, 0x9A, 0x8100, makeFormat(32, 3), Bytes({6, 193, 255, 193, 0, 193, 0})),
-        makeFile(60, 0x9A, 0x80F0, makeFormat(32, 4), Bytes({8, 197, 255, 197, 255, 197, 0, 197, 0}))};
-    for (const std::string& file : files) {
-        const Image image = Decode("a.pct", file);
-        ASSERT_TRUE(image) << &file - files << resultText;
-        for (const int x : {0, image->GetWidth() - 1})
-            EXPECT_EQ(GetColor(*image, x, 0), (rgbPixel{255, 0, 0})) << &file - files;
-    }
-    EXPECT_FALSE(Decode("a.pct", makeFile(2, 0x9A, 0x8008, makeFormat(32, 3), Bytes({4, 255, 255, 253, 0}))));
-
-    const Image bits = Decode("a.pct", makeFile(10, 0x90, 2, "", Bytes({0x80, 0x40})));
-    ASSERT_TRUE(bits) << resultText;
-    EXPECT_EQ(GetColor(*bits, 0, 0), (rgbPixel{0, 0, 0}));
-    EXPECT_EQ(GetColor(*bits, 1, 0), (rgbPixel{255, 255, 255}));
-    EXPECT_EQ(GetColor(*bits, 9, 0), (rgbPixel{0, 0, 0}));
-    DecodeBeginnings("a.pct", files[2]);
-    DecodeBeginnings("a.pct", files[4]);
-}
-
-/// Others take a row for one in runs from 8 bytes on, and for one whose runs have a size of two bytes from 251 on. They
-/// count four bytes for each full colour.
 TEST_F(MagickRepairsTest, PictFilesOfEveryWidthAreSound) {
     constexpr size_t kCodeAt = 565, kLastColorAt = 619;
-    for (const int width : {2, 5, 8, 55, 64, 100, 220, 300}) {
+    for (const int width : {8, 55, 64, 100, 220, 300}) {
         for (const BitmapType type : {BITMAP_RGB, BITMAP_RGBA, BITMAP_INDEXED}) {
             CLayerBitmap image;
             image.AddLayer(MakeGradient(width, 3)->GetLayer(0)->CopyAsType(type));
@@ -152,7 +114,6 @@ TEST_F(MagickRepairsTest, PictFilesOfEveryWidthAreSound) {
             const bool hasPalette = file[kCodeAt] == '\x98';
             const size_t runs = hasPalette ? 646 + 8 * size_t(uint8_t(file[kLastColorAt])) : 634;
             const int rowSize = hasPalette ? width : 4 * width;
-            EXPECT_GE(rowSize, 8) << type;
             CByteReader in(file, std::endian::big);
             in.Seek(runs);
             for (int y = 0; y < 3; y++) in.Skip(rowSize > 250 ? in.U16() : in.U8());
@@ -168,6 +129,22 @@ TEST_F(MagickRepairsTest, PictFilesOfEveryWidthAreSound) {
         return folder.Read("large.pct").substr(518, 4);
     };
     EXPECT_EQ(getStoredSize(8190, 4), Big(2, 2) + Big(4095, 2)); // of wider ones others cannot read the colours
-    EXPECT_EQ(getStoredSize(4, 5000), Big(5000, 2) + Big(4, 2));
-    EXPECT_FALSE(Save("line.pct", *MakeGradient(1, 9)));
+    EXPECT_EQ(getStoredSize(8, 5000), Big(5000, 2) + Big(8, 2));
+    EXPECT_FALSE(Save("line.pct", *MakeGradient(7, 9)));
+}
+
+TEST_F(MagickRepairsTest, NarrowPictFilesAreRefused) {
+    const auto makeFile = [](int width) {
+        const std::string area = Big(0, 4) + Big(1, 2) + Big(width, 2), noSize(18, '\0');
+        const std::string format = noSize + Big(8, 2) + Big(1, 2) + Big(8, 2) + std::string(12, '\0');
+        const std::string colors =
+            Big(0, 6) + Big(1, 2) + std::string(8, '\0') + Big(1, 2) + Big(0xFFFF, 2) + Big(0, 4);
+        const std::string row = width < 8 ? std::string(6, 1) : Bytes({2, 1 - width, 1, 0});
+        return std::string(514, '\0') + area + Big(0x1102FF, 4) + Big(0x98, 2) + Big(0x8000 | width, 2) + area +
+               format + colors + area + area + Big(0, 2) + row + Big(0xFF, 2);
+    };
+    EXPECT_FALSE(Decode("a.pct", makeFile(6)));
+    const Image image = Decode("a.pct", makeFile(8));
+    ASSERT_TRUE(image) << resultText;
+    EXPECT_EQ(GetColor(*image, 7, 0), (rgbPixel{255, 0, 0}));
 }
