@@ -134,6 +134,24 @@ TEST_F(WavefrontIo, RefusesWhatIsNoModel) {
     }
 }
 
+TEST_F(WavefrontIo, TellsWhenTheLastLineHasNoEnd) {
+    const std::string whole = kTriangle + "f 1 2 3\n";
+    const std::pair<std::string, bool> cases[] = {
+        {whole, false},
+        {whole + "# End of File", false},
+        {whole + std::string(" \0", 2), false},
+        {"v 0 0 0\rv 1 0 0\rv 0 1 0\rf 1 2 3\r", false},
+        {whole + "f 1 2 3\r", true}, // where "\n" should follow
+        {whole + "f 1 2", true},
+        {whole + "# End of", true},
+        {kTriangle + "v 1", true},
+    };
+    for (const auto& [text, isTold] : cases) {
+        ReadText(text);
+        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning).Find(L"cut short") >= 0, isTold) << text;
+    }
+}
+
 TEST_F(WavefrontIo, ReadsWhatCornersAndPointsCarry) {
     const CRef<C3DScene> scene = ReadText("v 0 0 0 1 0 0\nv 1 0 0 0 1 0\nv 0 1 0 0 0 1\nv 1 1 0\n"
                                           "vt 9 9\nvt 0.25 0.5\nvt 1 0 0\nvt 0 1\nvn 0 0 1\nvn 0 1 0\n"
