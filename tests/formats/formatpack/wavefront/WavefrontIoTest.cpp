@@ -366,6 +366,19 @@ TEST_F(WavefrontIo, WritesWhatItRead) {
         << "the library lies elsewhere";
 }
 
+TEST_F(WavefrontIo, ColorsOfOtherPointsLeaveTexturesAsTheyAre) {
+    folder.Write("model.mtl", "newmtl a\nmap_Kd a.png\nnewmtl b\nmap_Kd missing.png\n"); // without a colour
+    folder.Write("a.png", "");
+    const CRef<C3DScene> scene = ReadText("mtllib model.mtl\n" + kTriangle +
+                                          "v 0 0 1 1 0 0\nv 1 0 1 1 0 0\nv 0 1 1 1 0 0\n"
+                                          "g A\nusemtl a\nf 1 2 3\ng B\nusemtl b\nf 1 2 3\ng C\nf 4 5 6\n");
+    ASSERT_TRUE(scene && Save(*scene, folder.File("copy.obj")));
+    const std::string text = folder.Read("copy.obj");
+    EXPECT_THAT(text, testing::HasSubstr("v 1 0 0 1 1 1\n"));
+    EXPECT_THAT(text, testing::HasSubstr("v 1 0 0 0.8 0.8 0.8\n"));
+    EXPECT_THAT(text, testing::HasSubstr("v 1 0 1 1 0 0\n"));
+}
+
 TEST_F(WavefrontIo, TakesAnotherLibraryThanWhatIsInTheWay) {
     const CRef<C3DScene> scene(C3DScene::Create());
     AddNode(*scene, L"Square", MakeSquare());
