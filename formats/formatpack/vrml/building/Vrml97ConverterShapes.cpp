@@ -31,7 +31,7 @@ void CVrml97Converter::ConvertShape(C3DSceneNode& node, Place shape, bool isName
         if (C3DBaseObject* mesh = ConvertFaceSet(geometry, material)) node.SetObject(mesh);
     } else if (C3DBaseObject* mesh =
                    m_scene.CreatePrimitive(*geometry.node, m_world.GetReals(geometry),
-                                           {isShown("side"), isShown("top"), isShown("bottom")}, material)) {
+                                           {isShown("side"), isShown("top"), isShown("bottom")}, {&material, 1})) {
         node.SetObject(mesh);
     } else {
         m_scene.LeaveOut(*geometry.node);
