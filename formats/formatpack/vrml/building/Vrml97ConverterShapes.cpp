@@ -43,6 +43,7 @@ bool IsGreyPicture(const CString& path) {
     const std::wstring_view kind = GetPictureExtension({header, sizeof header});
     return kind == L".png" ? !(header[kPngColorType] & kPngColorBit) : kind == L".jpg" && IsGreyJpeg(file);
 }
+
 }
 
 CVrml97Place CVrml97Converter::GetPart(Place owner, std::string_view field, std::string_view className) {

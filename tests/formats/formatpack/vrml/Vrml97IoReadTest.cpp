@@ -275,6 +275,30 @@ TEST_F(Vrml97, OnlyGreyPicturesShowOtherColorsToo) {
     }
 }
 
+TEST_F(Vrml97, TellsOfShapesThatScriptsMake) {
+    const std::string script = "DEF S Script { eventOut MFNode made url \"javascript:\" } ";
+    const std::pair<std::string, bool> cases[] = {
+        {script + "DEF G Group { } ROUTE S.made TO G.addChildren", true},
+        {script + "DEF G Transform { children" + kBox + "} ROUTE S.made TO G.set_translation", false},
+        {script + "Shape { geometry IndexedFaceSet { coord DEF C Coordinate { } } } ROUTE S.made TO C.set_point", true},
+        {script + "DEF C Coordinate { point [0 0 0, 1 0 0, 1 1 0] } ROUTE S.made TO C.set_point", false},
+        {script + "DEF T TextureCoordinate { } ROUTE S.made TO T.point", false},
+        {"DEF I CoordinateInterpolator { } DEF C Coordinate { } ROUTE I.value_changed TO C.point", false},
+        {"PROTO P [] { DEF G Group { } " + script + "ROUTE S.made TO G.children }", false},
+        {"PROTO P [] { DEF G Group { } " + script + "ROUTE S.made TO G.children } P { }", true},
+        {"PROTO P [ eventOut MFNode out ] { Script { eventOut MFNode made IS out } } DEF S P { } DEF G Group { }"
+         "ROUTE S.out TO G.children",
+         true},
+        {"DEF G Group { } Script { directOutput TRUE field SFNode g USE G url \"javascript: function initialize() { "
+         "Browser.createVrmlFromURL(new MFString('a.wrl'), g, 'addChildren'); }\" }",
+         true},
+    };
+    for (const auto& [text, isTold] : cases) {
+        ASSERT_TRUE(ReadText(kHeader + kBox + text)) << text << GetLog();
+        EXPECT_EQ(GetLog().find("Shapes that scripts make") != std::string::npos, isTold) << text;
+    }
+}
+
 TEST_F(Vrml97, AppearanceBecomesAMaterial) {
     ASSERT_TRUE(ReadText(kHeader + R"(Shape { geometry Box { } appearance Appearance {
         material DEF Red Material { diffuseColor 1 0 0 transparency 0.5 }
