@@ -495,6 +495,18 @@ TEST(Reduction, AKeptSeamMakesNoGroove) {
     EXPECT_LT(getMeanRadius(OPTIMIZE_PROTECT_UV), 1);
 }
 
+TEST(Reduction, AProtectedFrontierHoldsMoreFirmly) {
+    CTestMesh mesh = MakeBall(24);
+    for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(mesh.GetCentre(f).z > 0);
+    const auto countPoints = [&](OPTIMIZE_MODE level) { // that are left of the frontier
+        const auto ball = mesh.Make();
+        ball->SetOptimizeMode(level, true);
+        Reduce(*ball, 0.1);
+        return std::ranges::count_if(GetPoints(*ball), [](const CPoint& p) { return std::abs(p.z) < 1e-5f; });
+    };
+    EXPECT_GT(countPoints(OPTIMIZE_PROTECT_MATERIALS), countPoints(OPTIMIZE_KEEP_MATERIALS));
+}
+
 TEST(Reduction, AThinRingIsNotPinched) {
     constexpr int kAround = 60, kAcross = 4;
     CTestMesh mesh = MakeBall(12);
