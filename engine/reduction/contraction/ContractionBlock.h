@@ -87,6 +87,7 @@ private:
         // From Admit:
         float costAmongObjects = 0;    ///< without sizeFactor, which is for the order within a mesh
         float movement = 0;            ///< see CContraction
+        bool pinches = false;          ///< see CContractionStep
         std::vector<CLocated> located; ///< where the kept point moves; from MoveValues
     };
     struct CHeir { ///< a channel value at one of the two points, and what takes its place

@@ -104,6 +104,8 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
         return false;
     }
     pair.movement = GetMovement(pair, pinches, !followed || verdict == EVerdict::Flipped);
+    // The last four faces of a part may become two, and a pair may pinch only together with its image.
+    pair.pinches = pinches || pair.moving.size() == 2 || mirror == EMirror::Image;
     return true;
 }
 

@@ -178,7 +178,7 @@ public:
     int GetSymetricPairsNumber() const;
     int GetEdgesNumber() const;       ///< before the reduction
     int GetMergedFacesNumber() const; ///< that went before the reduction, see C3DExtObject::SetMerged
-    /// At how many edges the last result touches itself, or the level at hand, where meshes were closed and didn't.
+    /// At how many edges more than before the last result touches itself, or the level at hand, in closed meshes.
     size_t CountNewTouchingEdges() const;
 
     // Progress
