@@ -13,6 +13,7 @@ struct CContractionRules {
     bool autoStop = false;      ///< keep refusing when nothing else is left
     float highestError = 3e38f; ///< contract nothing that brings more, see GetError
     size_t manyFaces = 0;       ///< while the mesh has more, it holds out longer against pinches
+    size_t leastFaces = 1;      ///< that have to stay
 
     /// Above this cost no edge can stay within the highest error.
     float GetHighestCost() const { return highestError + CPlacement::kHighestSurcharge; }

@@ -75,7 +75,7 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
 
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
-    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) >= m_facesLeft) {
+    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) + m_rules.leastFaces > m_facesLeft) {
         edge = CEdge::StruckOff(); // something of the mesh has to stay
         return false;
     }

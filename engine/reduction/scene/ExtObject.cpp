@@ -280,6 +280,11 @@ void C3DExtObject::BeginReduction(CWorkMesh work) {
     rules.preventFlip = IsKept(OPTIMIZE_PREVENT_FLIP);
     rules.autoStop = IsKept(OPTIMIZE_AUTO_STOP);
     rules.manyFaces = work.faces.size() / 5;
+    const CSceneOptimizer* const optimizer = GetOptimizer();
+    if (work.isClosed && (!optimizer || optimizer->HasSingleMesh())) { // it may be meant for printing
+        constexpr size_t kFewestOfSolid = 4;
+        rules.leastFaces = kFewestOfSolid - std::min(work.idleFaces, kFewestOfSolid - 1);
+    }
     if (m_constraintRatio != -1) rules.highestError = float(m_constraintRatio * work.scale * work.scale);
     m_reduction = std::make_unique<CMeshReduction>(std::move(work), rules);
 }

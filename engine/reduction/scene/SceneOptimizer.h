@@ -98,6 +98,8 @@ public:
     unsigned SaveFlags() const { return m_flags & SCENEOPTIMIZER_USER_FLAGS; }
     void LoadFlags(unsigned saved) { m_flags |= saved & SCENEOPTIMIZER_USER_FLAGS; }
     bool CanOptimizeNode(const C3DSceneNode* node) const;
+    /// Whether the scene, when it was set, showed one mesh once and no other.
+    bool HasSingleMesh() const { return m_hasSingleMesh; }
 
     // Settings; see C3DExtObject. True when an object changed.
 
@@ -226,6 +228,7 @@ private:
     unsigned m_flags = 0;
     CProgressWindows m_windows;
     C3DScene* m_scene = nullptr; ///< owned as the flag says
+    bool m_hasSingleMesh = false;
     CRef<C3DScene> m_multiresolution;
     std::optional<CSceneShares> m_shares; ///< among its objects
     double m_ratio = 1;

@@ -480,6 +480,14 @@ TEST(Reduction, ABallKeepsItsVolume) {
     EXPECT_NEAR(GetVolume(*ball) / before, 1, 0.01);
 }
 
+TEST(Reduction, ASmallSolidStaysOne) {
+    const auto box = MakeBall(1).Make();
+    const double before = GetVolume(*box);
+    Reduce(*box, 0.1);
+    EXPECT_EQ(box->GetFaceNbr(), 4);
+    EXPECT_GT(GetVolume(*box), before / 10);
+}
+
 TEST(Reduction, AKeptSeamMakesNoGroove) {
     CTestMesh mesh = MakeBall(24);
     mesh.texture = [&](const CPoint& p, int f) { return CUVWPoint(p.x + (mesh.GetCentre(size_t(f)).z > 0), p.y, 0); };
