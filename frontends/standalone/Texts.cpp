@@ -24,7 +24,7 @@ Where results go
 
 What is protected (protect: firmly; fix: unmoved; free, drop: not at all)
   --borders HOW             open edges: protect, fix or free [protect]
-  --materials HOW           edges between materials: keep, fix or free [keep]
+  --materials HOW           material edges: keep, protect, fix or free [keep]
   --textures HOW            textures, seams: keep, protect, fix or drop [keep]
   --colors HOW              vertex colors: keep, protect, fix or drop [keep]
   --normals HOW             hard edges: keep, protect, fix or drop [keep]
@@ -76,7 +76,7 @@ Où vont les résultats
 
 Ce qui est protégé (protect : plus ; fix : immobile ; free, drop : pas du tout)
   --borders X               bords ouverts : protect, fix ou free [protect]
-  --materials X             limites des matériaux : keep, fix ou free [keep]
+  --materials X             matériaux : keep, protect, fix ou free [keep]
   --textures X              textures : keep, protect, fix ou drop [keep]
   --colors X                couleurs : keep, protect, fix ou drop [keep]
   --normals X               arêtes vives : keep, protect, fix ou drop [keep]

@@ -24,7 +24,12 @@ void CSceneOptimizer::SetScene(C3DScene& scene, bool owned) {
     m_scene = &scene;
     C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
     scene.ConvertToType(nullptr, &creator);
-    for (const auto& [object, node, instances] : GetObjects()) object->SetOptimizer(*this, node);
+    int meshes = 0;
+    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(m_scene)) {
+        object->SetOptimizer(*this, node);
+        if (object->GetFaceNbr() > 0) meshes += instances;
+    }
+    m_hasSingleMesh = meshes == 1;
 }
 
 void CSceneOptimizer::DeleteScene() {
