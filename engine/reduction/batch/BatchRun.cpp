@@ -106,8 +106,7 @@ void CBatchRun::Run() {
         }
     }
     if (!m_replacedUnsigned.IsEmpty())
-        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_UNSIGNED_REPLACED,
-             Join(m_replacedUnsigned, L", ", kReadableLength));
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_UNSIGNED_REPLACED, Join(m_replacedUnsigned, L", "));
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
@@ -230,7 +229,8 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
         written.Add(path);
         return true;
     };
-    const bool replacesOthers = IsModelOfOthers(result) && !fileIsSameFile(result, file);
+    const bool replacesOthers =
+        !(m_host.flags & BATCH_MAY_REPLACE) && IsModelOfOthers(result) && !fileIsSameFile(result, file);
     CString reason;
     const bool isSaved = m_host.save(false, !m_settings.hiddenNodes, result, options, scene, reason, m_host.userData);
     if (isSaved && replacesOthers && TellsItsMaker(result))

@@ -323,6 +323,14 @@ TEST_F(ProgramTest, TellsOnceOfReplacedModelsThatMayBeOthers) {
         EXPECT_EQ(run(), warning + ", " + van + "\n");
         EXPECT_EQ(Run({"car.obj", car, "--ratio", "1", "-y"}).errors, "") << "the user has named it";
     }
+    std::vector<std::string> command{"--to", "lods", "--format", "3ds", "--ratio", "1"};
+    for (int i = 0; i < 20; ++i) {
+        const std::string name = "a model with a long name " + std::to_string(i);
+        folder.Write(name + ".obj", MakeField(1));
+        folder.Write("lods/" + name + ".3ds", "by hand");
+        command.push_back(name + ".obj");
+    }
+    EXPECT_THAT(Run(command).errors, HasSubstr("name 19.3ds\n")) << "each is named";
 }
 
 TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
