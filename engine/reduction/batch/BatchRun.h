@@ -3,6 +3,8 @@
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/ResultNames.h"
 
+#include <span>
+
 class CSceneOptimizer;
 
 /// Reduces the files of a host, one after the other, each to every level.
@@ -19,10 +21,17 @@ public:
     void Run();
 
 private:
+    struct CLevelFile {
+        double level;
+        CString name;
+    };
+
     CBatchSources GetSources(std::optional<CBatchSources> found);
     void ReduceFile(const CString& file);
     C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file, const CStringArray& results);
+    void MakeResults(C3DScene& scene, const CString& file, std::span<const CLevelFile> results, bool isReduced,
+                     double begin, double end);
     bool Prepare(CSceneOptimizer& optimizer, const CString& file);
     void TellWarnings(const CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
     void Save(C3DScene* scene, const CString& file, const CString& result);
