@@ -141,6 +141,15 @@ void CBatchRun::ReduceFile(const CString& file) {
             return TellFailure(NameBoth(file, results[0]),
                                FormatString(TEXT_NO_FOLDER, folder, FromUtf8(failure.message())));
     }
+    m_settings.hiddenNodes = m_hiddenNodes;
+    CSceneExportOptions options(0);
+    InitExportOptions(options, m_settings, results[0]);
+    const CString warning = LeaveOutHidden(*scene, file, results[0], options);
+    m_leavesOutHidden = !warning.IsEmpty();
+    if (m_leavesOutHidden) {
+        m_settings.hiddenNodes = false;
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
+    }
     ReduceScene(*scene, file, results);
 }
 
@@ -149,7 +158,7 @@ C3DScene* CBatchRun::Load(const CString& file, CString& reason) {
     reporter.SetProgressCallback(m_host.progress, m_host.userData);
     const CProgressReporter::CProgressPart part(reporter, 0, kLoading);
     const CProgressReporter::CRelay relay(reporter);
-    return m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+    return m_host.load(!m_hiddenNodes, file, reason, m_host.userData);
 }
 
 void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringArray& results) {
@@ -243,6 +252,7 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
     Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SAVING_FILE, result);
     CSceneExportOptions options(0);
     InitExportOptions(options, m_settings, result);
+    if (m_leavesOutHidden) options.m_flags &= ~unsigned(EXPORT_HIDDEN_OBJECTS);
     CStringArray written{result};
     options.m_claimName = [&](const CString& path) {
         if (m_names.IsTaken(path)) return false;

@@ -41,7 +41,9 @@ private:
     void Tell(OmbrevaxProgressInfo::ELine kind, unsigned text, const Arguments&... arguments);
 
     const _BatchOmbrevaxOptions m_host;
-    const CBatchSettings m_settings;
+    CBatchSettings m_settings;
+    const bool m_hiddenNodes = m_settings.hiddenNodes; ///< as asked for; the settings have it for the file at hand
+    bool m_leavesOutHidden = false;                    ///< the results of that file can't hide objects
     bool m_cancelled = false; ///< perhaps while the sources are searched
     CBatchSources m_sources;
     CResultNames m_names;
