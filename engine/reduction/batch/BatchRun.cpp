@@ -178,13 +178,14 @@ void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringA
         C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_COPY_POINTS);
         const bool needsCopy = m_settings.MergesBefore() && !reduced.empty();
         const CRef<C3DScene> copy(needsCopy ? scene.Copy(0, nullptr, &creator) : nullptr);
-        MakeResults(copy ? *copy : scene, file, converted, false, 0, share);
+        if (!MakeResults(copy ? *copy : scene, file, converted, false, 0, share)) return;
     }
-    if (!reduced.empty() && !IsCancelled()) MakeResults(scene, file, reduced, true, share, 1);
+    if (!reduced.empty()) MakeResults(scene, file, reduced, true, share, 1);
 }
 
-/// The work goes from one share of what follows the loading to another.
-void CBatchRun::MakeResults(C3DScene& scene, const CString& file, std::span<const CLevelFile> results, bool isReduced,
+/// The work goes from one share of what follows the loading to another. False when the user cancelled, or merging has
+/// left nothing.
+bool CBatchRun::MakeResults(C3DScene& scene, const CString& file, std::span<const CLevelFile> results, bool isReduced,
                             double begin, double end) {
     CSceneOptimizer optimizer;
     optimizer.SetProgressCallback(m_host.progress, m_host.userData);
@@ -194,10 +195,12 @@ void CBatchRun::MakeResults(C3DScene& scene, const CString& file, std::span<cons
     if (isReduced || merging > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
     {
         const CSceneOptimizer::CProgressPart part(optimizer, 0, merging);
-        const int before = scene.GetFaceNbr();
+        const int64_t before = CountTriangles(scene, m_settings.hiddenNodes);
         m_cancelled = !MergeBefore(optimizer, m_settings, isReduced);
-        if (!m_cancelled && before > 0 && scene.GetFaceNbr() == 0)
-            return TellFailure(file, LoadStringW(TEXT_ALL_MERGED));
+        if (!m_cancelled && before > 0 && CountTriangles(scene, m_settings.hiddenNodes) == 0) {
+            TellFailure(file, LoadStringW(TEXT_ALL_MERGED));
+            return false;
+        }
     }
     for (size_t i = 0; i < results.size() && !IsCancelled(); ++i) {
         const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / double(results.size())),
@@ -206,14 +209,15 @@ void CBatchRun::MakeResults(C3DScene& scene, const CString& file, std::span<cons
         unsigned state = 0;
         if (isReduced) {
             if (i > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
-            if (i == 0 && !Prepare(optimizer, file)) return;
+            if (i == 0 && !Prepare(optimizer, file)) return false;
             optimizer.Optimize(level, m_cancelled, m_settings.sizeMode | SIZE_OF_SCENE);
-            if (m_cancelled) return;
+            if (m_cancelled) return false;
             TellWarnings(optimizer, scene, level, result);
             if (i + 1 == results.size()) state = GETSCENE_APPLY; // frees what the reduction needed before the last save
         }
         Save(optimizer.GetScene(state), file, result);
     }
+    return !IsCancelled();
 }
 
 /// False when the user cancelled.

@@ -30,7 +30,7 @@ private:
     void ReduceFile(const CString& file);
     C3DScene* Load(const CString& file, CString& reason);
     void ReduceScene(C3DScene& scene, const CString& file, const CStringArray& results);
-    void MakeResults(C3DScene& scene, const CString& file, std::span<const CLevelFile> results, bool isReduced,
+    bool MakeResults(C3DScene& scene, const CString& file, std::span<const CLevelFile> results, bool isReduced,
                      double begin, double end);
     bool Prepare(CSceneOptimizer& optimizer, const CString& file);
     void TellWarnings(const CSceneOptimizer& optimizer, const C3DScene& scene, double level, const CString& result);
