@@ -115,11 +115,8 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
             options.m_losses.Note(ELoss::OfScene, channel->GetTypeString());
 }
 
-void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide) {
-    for (const auto& [node, object] : WalkGeometry(scene)) {
-        ReportLostChannels(*object, types, options);
-        if (!canHide && node->IsFlagSet(NODE_HIDDEN)) options.m_losses.Note(ELoss::OfScene, TEXT_HIDING);
-    }
+void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options) {
+    for (const auto& [node, object] : WalkGeometry(scene)) ReportLostChannels(*object, types, options);
 }
 
 CRGBColor GetSeenColor(const C3DMaterial& material) {

@@ -151,7 +151,8 @@ size_t CountTouchingEdges(const C3DPointList& points, const C3DFaceList& faces, 
 }
 
 std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>>
-FindSharedBorder(const C3DScene& scene, const std::function<bool(const C3DGeomObject&, int)>& isFrozen) {
+FindSharedBorder(const C3DScene& scene, bool withHidden,
+                 const std::function<bool(const C3DGeomObject&, int)>& isFrozen) {
     C3DTPoint<float> min, max;
     if (scene.GetNodeNbr(nullptr, OBJECT_POLYGON) < 2 || !scene.GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS))
         return {};
@@ -166,6 +167,7 @@ FindSharedBorder(const C3DScene& scene, const std::function<bool(const C3DGeomOb
     std::vector<CPlacedEdge> edges;
     for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
         if (!object->GetPointList() || !object->GetFaceList()) continue;
+        if (node->IsFlagSet(NODE_HIDDEN) && !withHidden) continue;
         C4x4TMatrix<float> toScene;
         node->GetNodeTM(0, toScene);
         const auto getCell = [&](uint32_t point) {

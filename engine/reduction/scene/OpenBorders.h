@@ -23,4 +23,5 @@ size_t CountTouchingEdges(const C3DPointList& points, const C3DFaceList& faces, 
 /// Two nodes whose meshes have an open edge at the same place in the scene, where a reduction may part them: not where
 /// both are frozen.
 std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>>
-FindSharedBorder(const C3DScene& scene, const std::function<bool(const C3DGeomObject&, int point)>& isFrozen);
+FindSharedBorder(const C3DScene& scene, bool withHidden,
+                 const std::function<bool(const C3DGeomObject&, int point)>& isFrozen);

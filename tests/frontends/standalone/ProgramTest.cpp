@@ -333,6 +333,14 @@ TEST_F(ProgramTest, TellsOnceOfReplacedModelsThatMayBeOthers) {
         EXPECT_EQ(run(), warning + ", " + van + "\n");
         EXPECT_EQ(Run({"car.obj", car, "--ratio", "1", "-y"}).errors, "") << "the user has named it";
     }
+    std::vector<std::string> command{"--to", "lods", "--format", "3ds", "--ratio", "1"};
+    for (int i = 0; i < 20; ++i) {
+        const std::string name = "a model with a long name " + std::to_string(i);
+        folder.Write(name + ".obj", MakeField(1));
+        folder.Write("lods/" + name + ".3ds", "by hand");
+        command.push_back(name + ".obj");
+    }
+    EXPECT_THAT(Run(command).errors, HasSubstr("name 19.3ds\n")) << "each is named";
 }
 
 TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
@@ -487,6 +495,41 @@ TEST_F(ProgramTest, SaysWhenMergingLeavesNoFace) {
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(result.errors, HasSubstr("failed: a.obj: joining its points has left no face"));
     EXPECT_FALSE(exists(folder.Path() / "b.obj"));
+}
+
+TEST_F(ProgramTest, ShowsNothingThatItsModelHides) {
+    const std::string start = "#VRML V2.0 utf8\nShape { geometry Box {} }\n";
+    const auto write = [&](const std::string& choice, bool hasBox = true) {
+        folder.Write("world.wrl", (hasBox ? start : start.substr(0, start.find('\n') + 1)) + "Switch { whichChoice " +
+                                      choice +
+                                      " choice [ Shape { geometry Sphere {} } Shape { geometry Cone {} } ] }\n");
+    };
+    const auto convert = [&](std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), "world.wrl");
+        return Run(arguments);
+    };
+    write("-1");
+    const std::string counts = ": faces ([0-9]+) -> ", warning = "world.wrl: Hidden objects left out: 2\\. ";
+    for (const std::string format : {"obj", "x", "stl", "ply", "wrl"}) {
+        const Result result = convert({"small." + format, "--ratio", "1"});
+        EXPECT_THAT(result.output, ContainsRegex(counts + "12,")) << format;
+        EXPECT_THAT(result.errors, ContainsRegex(warning)) << format;
+        EXPECT_THAT(result.errors, Not(HasSubstr("visible now"))) << format;
+    }
+    EXPECT_THAT(convert({"small.obj", "--faces", "8"}).output, ContainsRegex(counts + "8,")) << "none go to the hidden";
+    for (const std::string format : {"3ds", "lwo", "skp"}) {
+        const Result result = convert({"small." + format, "--ratio", "1"});
+        EXPECT_THAT(result.output, Not(ContainsRegex(counts + "12,"))) << format;
+        EXPECT_THAT(result.errors, Not(HasSubstr("idden"))) << format;
+    }
+    const auto keepsAll = [](const Result& result) {
+        std::smatch faces;
+        return std::regex_search(result.output, faces, std::regex("faces ([0-9]+) -> ([0-9]+),")) &&
+               faces[1] == faces[2] && result.errors.find("visible now") != std::string::npos;
+    };
+    EXPECT_TRUE(keepsAll(convert({"world.wrl", "--ratio", "1"}))) << "they would be lost for good";
+    write("-1", false);
+    EXPECT_TRUE(keepsAll(convert({"small.obj", "--ratio", "1"}))) << "nothing would be left";
 }
 
 TEST_F(ProgramTest, CopiesThePicturesThatAResultNames) {
