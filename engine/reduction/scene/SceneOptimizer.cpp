@@ -24,12 +24,14 @@ void CSceneOptimizer::SetScene(C3DScene& scene, bool owned) {
     m_scene = &scene;
     C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
     scene.ConvertToType(nullptr, &creator);
-    int meshes = 0;
-    for (const auto& [object, node, instances] : FindObjects<C3DExtObject>(m_scene)) {
-        object->SetOptimizer(*this, node);
-        if (object->GetFaceNbr() > 0) meshes += instances;
-    }
-    m_hasSingleMesh = meshes == 1;
+    m_meshes = m_shownMeshes = 0;
+    const auto count = [&](size_t, const C3DSceneNode* node) {
+        if (node->GetGeomObject()->GetFaceNbr() == 0) return;
+        ++m_meshes;
+        m_shownMeshes += !node->IsFlagSet(NODE_HIDDEN);
+    };
+    for (const CEntry& entry : FindObjects<C3DExtObject>(m_scene, true, count))
+        entry.object->SetOptimizer(*this, entry.node);
 }
 
 void CSceneOptimizer::DeleteScene() {

@@ -98,8 +98,8 @@ public:
     unsigned SaveFlags() const { return m_flags & SCENEOPTIMIZER_USER_FLAGS; }
     void LoadFlags(unsigned saved) { m_flags |= saved & SCENEOPTIMIZER_USER_FLAGS; }
     bool CanOptimizeNode(const C3DSceneNode* node) const;
-    /// Whether the scene, when it was set, showed one mesh once and no other.
-    bool HasSingleMesh() const { return m_hasSingleMesh; }
+    /// Whether the scene, when it was set, had one mesh once and no other, apart from hidden ones that don't count.
+    bool HasSingleMesh() const { return (IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES) ? m_meshes : m_shownMeshes) == 1; }
 
     // Settings; see C3DExtObject. True when an object changed.
 
@@ -227,8 +227,8 @@ private:
     const std::shared_ptr<CSceneOptimizer> m_self{this, [](CSceneOptimizer*) {}}; ///< tells objects that it still lives
     unsigned m_flags = 0;
     CProgressWindows m_windows;
-    C3DScene* m_scene = nullptr; ///< owned as the flag says
-    bool m_hasSingleMesh = false;
+    C3DScene* m_scene = nullptr;         ///< owned as the flag says
+    int m_meshes = 0, m_shownMeshes = 0; ///< nodes with one when the scene was set
     CRef<C3DScene> m_multiresolution;
     std::optional<CSceneShares> m_shares; ///< among its objects
     double m_ratio = 1;
