@@ -16,10 +16,10 @@ for format in 3ds c4d ma skp x xsi; do
     usr/bin/ombrevax statue.$format $format.obj --ratio 1
 done
 
-# The example of the README, as it stands there, in a project of its own.
-for kind in cpp cmake; do sed -n "/^\`\`\`$kind\$/,/^\`\`\`\$/{/^\`\`\`/!p}" "$top/README.md" >example.$kind; done
-mv example.cpp reduce.cpp
-mv example.cmake CMakeLists.txt
+# The examples of the README, as they stand there, in a project of their own.
+awk '/^```/ { file = /^```c/ ? ++count "." substr($0, 4) : ""; next } file { print >file }' "$top/README.md"
+mv 1.cpp reduce.cpp
+mv 2.cmake CMakeLists.txt
 compiler=$1
 shift
 cmake -B example -DCMAKE_PREFIX_PATH="$folder/usr" -DCMAKE_CXX_COMPILER="$compiler" \
@@ -29,6 +29,11 @@ example/reduce
 before=$(grep -c '^f ' statue.obj) after=$(grep -c '^f ' small.obj)
 echo "The example left $after of $before faces."
 ((after > 0 && after * 5 < before))
+cp 3.cpp reduce.cpp
+cmake --build example >/dev/null
+corners=$(example/reduce | wc -l)
+echo "The one in memory left $corners corners."
+((corners == 6))
 
 # The same with our sources as a part of that project: its program needs the formats, which it does not link.
 mkdir around

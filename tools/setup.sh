@@ -22,7 +22,7 @@ need() {
 
 server_packages=(g++ cmake ninja-build pkg-config zlib1g-dev libzip-dev libpugixml-dev libdw-dev)
 desktop_packages=(
-    libmagick++-6.q16-dev libmagickcore-6.q16-6-extra libturbojpeg0-dev ghostscript
+    libmagick++-6.q16-dev libmagickcore-6.q16-6-extra libturbojpeg0-dev liblcms2-dev ghostscript
     libavformat-dev libavcodec-dev libswscale-dev libsane-dev
 
     qt6-base-dev qt6-svg-dev qt6-qpa-plugins qt6-wayland qt6-translations-l10n fonts-dejavu-core libcups2-dev

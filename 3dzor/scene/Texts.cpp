@@ -112,6 +112,8 @@ constexpr TextEntry kTexts[] = {
      L"Les noms d'objets et de matériaux sont coupés à la longueur du format, le premier de %s en %s"},
     {TEXT_NUMBERS_CUT, L"Coordinates such as %.40s were cut off where the number ends; decimals need a point",
      L"Des coordonnées comme %.40s ont été coupées où finit le nombre ; les décimales demandent un point"},
+    {TEXT_MAY_BE_CUT, L"The file may be cut short, as its last line has no end",
+     L"Le fichier est peut-être tronqué, car sa dernière ligne n'a pas de fin"},
     {TEXT_SAVING_SETTINGS, L"%s Saving Settings", L"Options d'enregistrement %s"},
     {TEXT_FACE_NORMALS, L"face normals", L"normales des faces"},
     {TEXT_POINT_NORMALS, L"point normals", L"normales des points"},
@@ -160,6 +162,9 @@ constexpr TextEntry kTexts[] = {
     {TEXT_WEIGHTS, L"weights", L"poids"},
     {TEXT_READ_WITHOUT, L"Lost already when the old file was read: %s",
      L"Perdu dès la lecture de l'ancien fichier : %s"},
+    {TEXT_OBJECTS_STAY,
+     L"An update of a file changes only the meshes of its objects; those that differ otherwise now: %d, such as %s",
+     L"Une mise à jour ne change que les maillages des objets du fichier ; ceux qui diffèrent autrement : %d, dont %s"},
 };
 
 const CTextTable g_texts(kTexts);

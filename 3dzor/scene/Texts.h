@@ -73,6 +73,7 @@ enum CommonText : unsigned {
     TEXT_OBJECT = 9210,
     TEXT_NAMES_CUT,          ///< the first name, before and after
     TEXT_NUMBERS_CUT = 9234, ///< the first
+    TEXT_MAY_BE_CUT,
     TEXT_SAVING_SETTINGS = 9253,
     TEXT_CURVE = 9325,
     TEXT_DEFAULT_MATERIAL,
@@ -104,4 +105,5 @@ enum CommonText : unsigned {
     TEXT_COPY_WRITTEN_ANEW, ///< what it lacks
     TEXT_WEIGHTS,
     TEXT_READ_WITHOUT, ///< sentences
+    TEXT_OBJECTS_STAY, ///< number, the first name
 };

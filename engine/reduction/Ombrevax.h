@@ -32,6 +32,7 @@ enum _BATCH_FLAGS : unsigned {
     BATCH_WITHOUT_WIZARD = 0x40, ///< runs at once with the settings it is given
     BATCH_OWNS_SCENES = 0x80,    ///< loaded scenes pass to the run, which releases them
     BATCH_NAMES_OPTIONS = 0x100, ///< messages may name options of the command line
+    BATCH_MAY_REPLACE = 0x200,   ///< the user knows which files there are in the place of results
 };
 
 /// Reads a file into a new scene of engine objects, or returns null and says why. What it says beside a scene are

@@ -64,9 +64,15 @@ std::vector<CRGBColor> GetPointColors(C3DGeomObject& object, const C3DScene& sce
     object.DisconnectBorderFaces(CHANNEL_VC);
     const C3DFaceList& mesh = *object.GetFaceList();
     std::vector<CRGBColor> colors(size_t(object.GetPointNbr()), {255, 255, 255});
-    for (size_t face = 0; face < size_t(mesh.GetSize()); face++)
-        if (const C3DMaterial* material = scene.GetMaterialByID(mesh.GetMaterials()[face]))
-            for (const int point : mesh.GetCorners(face)) colors[size_t(point)] = material->GetDiffuseColor();
+    std::map<uint32_t, CRGBColor> ofMaterials;
+    for (size_t face = 0; face < size_t(mesh.GetSize()); face++) {
+        const C3DMaterial* const material = scene.GetMaterialByID(mesh.GetMaterials()[face]);
+        if (!material) continue;
+        const auto [color, isNew] = ofMaterials.try_emplace(material->GetMaterialID(), material->GetDiffuseColor());
+        if (isNew && material->IsFlagSet(MATERIAL_UNTINTED) && material->GetDiffuseMaps())
+            color->second = GetTint(*material, scene); // textures are multiplied by it
+        for (const int point : mesh.GetCorners(face)) colors[size_t(point)] = color->second;
+    }
 
     const CVCChannel* const channel = GetColorChannel(object);
     if (!channel) return colors;
@@ -109,11 +115,8 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
             options.m_losses.Note(ELoss::OfScene, channel->GetTypeString());
 }
 
-void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options, bool canHide) {
-    for (const auto& [node, object] : WalkGeometry(scene)) {
-        ReportLostChannels(*object, types, options);
-        if (!canHide && node->IsFlagSet(NODE_HIDDEN)) options.m_losses.Note(ELoss::OfScene, TEXT_HIDING);
-    }
+void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options) {
+    for (const auto& [node, object] : WalkGeometry(scene)) ReportLostChannels(*object, types, options);
 }
 
 CRGBColor GetSeenColor(const C3DMaterial& material) {

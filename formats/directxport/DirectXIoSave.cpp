@@ -189,13 +189,13 @@ void CDirectXIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_REMOVE_CURVES | EXPORT_GLOBAL_COORDINATES | EXPORT_TRIANGULATE |
                             EXPORT_GLOBAL_CHANNELS | EXPORT_UNIQUE_NAMES;
     options.m_defaultFlags = EXPORT_GENERATE_UV | EXPORT_DISCONNECT_SEAMS;
+    options.m_cannotHide = true;
 }
 
 bool CDirectXIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
     SetScene(scene);
     ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
-    ReportLosses(*scene, CHANNEL_NONE, options);
     const CSceneWriter writer(*scene, options);
     if (writer.GetResult().frames.empty()) return Fail(IO_NOTHING_TO_SAVE, options);
     SaveBlocks(fileName, [&](const BlockSink& sink) { SaveXScene(writer.GetResult(), sink); });

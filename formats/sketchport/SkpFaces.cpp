@@ -1,6 +1,7 @@
 #include "formats/sketchport/SkpFaces.h"
 
 #include "3dzor/mesh/channels/DependentChannels.h"
+#include "3dzor/mesh/collections/ElementKinds.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/EdgeGraph.h"
 #include "3dzor/mesh/math/PolygonHoles.h"
@@ -103,6 +104,27 @@ void ApplySharpEdgesToSides(C3DGeomObject& object, std::vector<C3DEdge> sharpEdg
     SetValues(*channel->GetNormalVectorList(), normals);
 }
 
+/// Marks the ends of hidden edges with bits that the ends of no drawn edge have in common.
+void MarkHiddenEdges(C3DPointList& points, std::span<const C3DEdge> hiddenEdges, std::vector<C3DEdge> drawnEdges) {
+    points.AddDataChunk(kHiddenEdges, new CHiddenEdgeMethods);
+    const std::span<uint32_t> marks = points.GetDataChunks().GetDataChunk(kHiddenEdges)->Elements<uint32_t>();
+    std::vector<uint32_t> taken(marks.size()); // by the other ends of drawn edges
+    for (size_t i = drawnEdges.size(); i-- > 0;) drawnEdges.emplace_back(drawnEdges[i].second, drawnEdges[i].first);
+    std::ranges::sort(drawnEdges);
+    const auto mark = [&](int point, uint32_t bit) {
+        if ((marks[point] | taken[point]) & bit) return;
+        marks[point] |= bit;
+        for (const C3DEdge& edge : std::ranges::equal_range(drawnEdges, point, {}, &C3DEdge::first))
+            taken[edge.second] |= bit;
+    };
+    for (const auto& [first, second] : hiddenEdges) {
+        const uint32_t free = ~(taken[first] | taken[second]), known = free & (marks[first] | marks[second]);
+        const uint32_t bits = known ? known : free;
+        mark(first, bits & -bits);
+        mark(second, bits & -bits);
+    }
+}
+
 class CMeshBuilder {
 public:
     CMeshBuilder(const skp::Model& model, const CSkpInheritanceManager& inheritance, CSkpMaterials& materials,
@@ -117,6 +139,10 @@ private:
     struct Look {
         unsigned material, backMaterial;
     };
+    int GetPoint(skp::Index vertex) {
+        const auto& [x, y, z] = m_model.vertices[vertex];
+        return m_shape.GetIndex(float(x), float(y), float(z));
+    }
     std::vector<int> AddUVs(const skp::Face& face, skp::Side sideInFile, skp::Side side);
 
     const skp::Model& m_model;
@@ -134,6 +160,7 @@ private:
     };
     std::unordered_map<skp::Index, CSmoothEdge> m_smoothEdges;
     bool m_hasOppositeSides = false; // along one of them
+    std::vector<skp::Index> m_hiddenEdges, m_drawnEdges;
 };
 
 /// One index for each corner; none for a side without texture.
@@ -157,22 +184,23 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
     if (steps > m_stepsLeft) return m_warnings.Count(TEXT_TOO_MANY_HOLES);
     m_stepsLeft -= steps;
 
-    const auto getPoint = [&](skp::Index vertex) {
-        const auto& [x, y, z] = m_model.vertices[vertex];
-        return m_shape.GetIndex(float(x), float(y), float(z));
-    };
     const bool isTurned = m_inheritance.GetMaterial(face, skp::FRONT) == skp::kNone && face.backMaterial != skp::kNone;
     std::vector<int> points;
     points.reserve(face.corners.size());
     for (const skp::EdgeUse& corner : face.corners) {
-        points.push_back(getPoint(m_model.GetStart(corner)));
-        if (m_model.edges[corner.edge].smooth) {
+        points.push_back(GetPoint(m_model.GetStart(corner)));
+        const skp::Edge& edge = m_model.edges[corner.edge];
+        if (m_inheritance.IsHidden(edge))
+            m_hiddenEdges.push_back(corner.edge);
+        else if (!edge.smooth)
+            m_drawnEdges.push_back(corner.edge);
+        if (edge.smooth) {
             const bool isReversed = corner.reversed != isTurned;
             const auto [entry, isFirst] = m_smoothEdges.try_emplace(corner.edge, CSmoothEdge{isReversed});
             m_hasOppositeSides |= !isFirst && entry->second.reversed == isReversed;
             if (++entry->second.faces <= 2) continue; // where a third one begins, the shading would run round a corner
         }
-        m_sharpEdges.emplace_back(points.back(), getPoint(m_model.GetEnd(corner)));
+        m_sharpEdges.emplace_back(points.back(), GetPoint(m_model.GetEnd(corner)));
     }
     const skp::Side frontInFile = isTurned ? skp::BACK : skp::FRONT, backInFile = isTurned ? skp::FRONT : skp::BACK;
     const std::vector<int> frontUVs = AddUVs(face, frontInFile, skp::FRONT);
@@ -205,6 +233,15 @@ C3DObject* CMeshBuilder::Finish() {
     auto* object = new C3DObject(points, faces, nullptr);
     object->SetFaceMode(FACE_MODE_TWO_SIDED);
     m_shape.Fill(*points, *faces);
+    if (!m_hiddenEdges.empty()) {
+        const auto getEnds = [&](std::span<const skp::Index> edges) {
+            std::vector<C3DEdge> ends;
+            for (const skp::Index edge : edges)
+                ends.emplace_back(GetPoint(m_model.edges[edge].start), GetPoint(m_model.edges[edge].end));
+            return ends;
+        };
+        MarkHiddenEdges(*points, getEnds(m_hiddenEdges), getEnds(m_drawnEdges));
+    }
     for (unsigned face = 0; face < m_looks.size(); face++) {
         const Look& look = m_looks[face];
         faces->GetMaterials()[face] = look.material;

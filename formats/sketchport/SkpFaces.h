@@ -1,11 +1,16 @@
 #pragma once
 
+#include "platform/core/Numbers.h"
 #include "platform/skp/Model.h"
 
 class C3DObject;
 class CSkpInheritanceManager;
 class CSkpMaterials;
 class CWarnings;
+
+/// Of the points of a mesh: which of its edges are hidden, see `CHiddenEdgeMethods`. Meshes keep no more of an edge
+/// than its points, and so does a reduction.
+constexpr uint32_t kHiddenEdges = "HDED"_4cc;
 
 /// One mesh of the faces, which the caller owns. A face with holes, or one that touches itself, becomes triangles. One
 /// that is painted on its back alone is turned round, since most formats know no backs. Equal points and equal texture

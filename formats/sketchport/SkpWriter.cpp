@@ -33,6 +33,7 @@ skp::Vector Transform(const C3DTPoint<float>& p, const skp::Transformation& t) {
 /// The corners of one face, with their normals if it has some, and texture coordinates on the sides that have some.
 struct Corners {
     std::vector<skp::Vector> positions, normals;
+    std::vector<uint32_t> hiddenEdges; // the marks of the points, if those have some
     std::array<std::vector<skp::UV>, 2> uvs;
 
     Corners Pick(const CPolygonTriangulator::Triangle& triangle) const {
@@ -40,6 +41,7 @@ struct Corners {
         for (const int i : triangle) {
             picked.positions.push_back(positions[i]);
             if (!normals.empty()) picked.normals.push_back(normals[i]);
+            if (!hiddenEdges.empty()) picked.hiddenEdges.push_back(hiddenEdges[i]);
             for (const skp::Side side : {skp::FRONT, skp::BACK})
                 if (!uvs[side].empty()) picked.uvs[side].push_back(uvs[side][i]);
         }
@@ -239,6 +241,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
     using Input = skp::CGeometryInput;
     const C3DFaceList& faces = *object.GetFaceList();
     const CSpecNormalChannel* const normals = object.GetChannels()->GetSpecNormalChannel();
+    const CDataChunk& pointData = object.GetPointList()->GetDataChunks();
     CPolygonTriangulator triangulator;
     Corners corners;
     for (const int face : GetFaceOrder(faces)) {
@@ -251,6 +254,10 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
         const Paint& front = GetSUMaterial(faces.GetMaterials()[face], object);
         const Paint& back = GetSUMaterial(faces.GetBackFaceMaterial(face), object);
         GetNormals(normals, face, indices.size(), corners.normals);
+        corners.hiddenEdges.clear();
+        for (const int point : indices)
+            if (const void* mark = pointData.GetData(kHiddenEdges, uint32_t(point)))
+                corners.hiddenEdges.push_back(*static_cast<const uint32_t*>(mark));
         GetUVs(front.channel, face, indices.size(), corners.uvs[skp::FRONT]);
         GetUVs(back.channel, face, indices.size(), corners.uvs[skp::BACK]);
 
@@ -258,7 +265,7 @@ void CSkpWriter::WriteFaces(const C3DGeomObject& object, std::span<const skp::Ve
         const auto add = [&](const Corners& part) {
             const Input::Result result = input.AddFace(
                 part.positions, {{{front.material, part.uvs[skp::FRONT]}, {back.material, part.uvs[skp::BACK]}}},
-                hidden, part.normals);
+                hidden, part.normals, part.hiddenEdges);
             isWritten |= result == Input::ADDED || result == Input::ADDED_UNMAPPED;
             isMapped &= result != Input::ADDED_UNMAPPED;
             return result;

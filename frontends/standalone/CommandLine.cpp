@@ -28,11 +28,18 @@ struct CValue {
 
     /// Whoever is refused learns what the option takes.
     [[noreturn]] void Refuse(const CString& taken) const {
-        throw CUsageError(FormatString(TEXT_WRONG_VALUE, option, text, taken));
+        throw CUsageError(FormatString(TEXT_WRONG_VALUE, option, IsCut() ? text + L' ' + next : text, taken));
+    }
+    /// Whether a blank stands in a number or between two, as in "5 000" and "0.5 0.1".
+    bool IsCut() const {
+        const auto isNumber = [](const CString& word) {
+            return !word.IsEmpty() && word.Str().find_first_not_of(L"0123456789.,") == std::wstring::npos;
+        };
+        return isNumber(text) && isNumber(next) && !fileExists(next);
     }
     double GetNumber(double min, double max, unsigned takenWithoutMax = TEXT_TAKES_NUMBER_FROM) const {
         const auto number = ParseDouble(ToUtf8(text));
-        if (number && *number >= min && *number <= max) return *number;
+        if (number && *number >= min && *number <= max && !IsCut()) return *number;
         Refuse(max < kAnyNumber ? FormatString(TEXT_TAKES_NUMBER, int(min), int(max))
                                 : FormatString(takenWithoutMax, int(min)));
     }
@@ -82,7 +89,7 @@ void SetShares(CCommandLine& line, const CValue& value) {
     for (const CString& part : value.GetList()) line.settings.levels.push_back(ParseDouble(ToUtf8(part)).value_or(-1));
     const std::vector<double>& levels = line.settings.levels;
     // A 0 among others is half of a number with a decimal comma, which may also be written without it.
-    const bool isWrong = levels.empty() || value.text.Find(L',') == 0 ||
+    const bool isWrong = levels.empty() || value.IsCut() || value.text.Find(L',') == 0 ||
                          (levels.size() > 1 && std::ranges::count(levels, 0) > 0) ||
                          !std::ranges::all_of(levels, [](double share) { return share >= 0 && share <= 1; });
     if (isWrong) value.Refuse(LoadStringW(TEXT_TAKES_SHARES));
@@ -91,7 +98,7 @@ void SetShares(CCommandLine& line, const CValue& value) {
 void SetCounts(CCommandLine& line, const CValue& value, unsigned elements) {
     line.settings.sizeMode = elements | SIZE_BY_COUNT;
     line.settings.levels.clear();
-    bool isWrong = false;
+    bool isWrong = value.IsCut();
     for (const CString& part : value.GetList()) {
         const double count = ParseDouble(ToUtf8(part)).value_or(0);
         isWrong = isWrong || !(count >= 1 && count <= INT_MAX) || count != std::floor(count) || IsGrouped(part, L'.');
@@ -102,6 +109,12 @@ void SetCounts(CCommandLine& line, const CValue& value, unsigned elements) {
     isWrong =
         isWrong || levels.empty() || (IsGrouped(value.text, L',') && !std::ranges::is_sorted(levels, std::greater()));
     if (isWrong) value.Refuse(LoadStringW(TEXT_TAKES_COUNTS));
+}
+
+void SetFolder(CCommandLine& line, const CString& folder, bool besideEach) {
+    if (!line.settings.folder.IsEmpty() && line.settings.besideEach != besideEach) Fail(TEXT_TWO_FOLDERS);
+    line.settings.folder = folder;
+    line.settings.besideEach = besideEach;
 }
 
 /// keep: neighbours move to the feature, not it to them; protect: it resists moving sideways, too; fix: it does not
@@ -160,16 +173,15 @@ constexpr COption kOptions[] = {
          if (value.text.IsEmpty()) Fail(TEXT_NEEDS_VALUE, value.option);
          const bool isFolder = fileIsSlashTerminated(value.text) || fileIsDirectory(value.text, true);
          if (!isFolder && fileFindParser(value.text, FILE_WRITABLE)) value.Refuse(LoadStringW(TEXT_TAKES_FOLDER));
-         line.settings.folder = value.text;
-         fileSlashTerminate(line.settings.folder);
-         line.settings.besideEach = false;
+         CString folder = value.text;
+         fileSlashTerminate(folder);
+         SetFolder(line, folder, false);
      }},
     {L"--beside", true,
      [](CCommandLine& line, const CValue& value) {
          if (value.text.IsEmpty() || !fileIsPathRelative(value.text) || value.text.Find(L"..") >= 0)
              value.Refuse(LoadStringW(TEXT_TAKES_FOLDER_NAME));
-         line.settings.folder = value.text;
-         line.settings.besideEach = true;
+         SetFolder(line, value.text, true);
      }},
     {L"-y", false, [](CCommandLine& line, const CValue&) { line.replaces = true; }},
     {L"--format", true, [](CCommandLine& line, const CValue& value) { line.settings.extension = GetExtension(value); }},
@@ -300,32 +312,36 @@ CString ReadArguments(CCommandLine& line, std::span<char*> arguments) {
     return size;
 }
 
+/// As the shell takes it for one word.
+CString QuoteForShell(CString name) {
+    if (name.Str().find_first_of(L" \t\n'\"\\$`&|;<>()*?[]{}#~!") == std::wstring::npos) return name;
+    name.Replace(L"'", L"'\\''");
+    return L'\'' + name + L'\'';
+}
+
 /// Where the results go when the last name is the result's, as in "model.obj small.stl".
 void TakeResultName(CCommandLine& line) {
     CBatchSettings& settings = line.settings;
     if (!settings.folder.IsEmpty()) return;
     if (line.files.GetSize() < 2) Fail(TEXT_NAME_RESULT);
     const CString result = line.files.back();
-    if (fileIsSlashTerminated(result) || fileIsDirectory(result, true)) {
-        settings.folder = result;
-        fileSlashTerminate(settings.folder);
-    } else {
-        if (line.files.GetSize() > 2 || fileIsDirectory(line.files[0], true)) Fail(TEXT_NEEDS_FOLDER);
-        settings.folder = fileStripName(result);
-        const bool hasFormat = fileFindParser(result, 0) != 0; // "part-1.5" has none
-        const bool hasThat = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
-        if (hasFormat && !hasThat && !settings.extension.IsEmpty())
-            Fail(TEXT_CONTRADICTS_FORMAT, result, settings.extension.Mid(1));
-        settings.name = fileStripPath(result, hasFormat);
-        if (hasThat) settings.extension = fileGetExtension(result); // "part.STL" is another file than "part.stl"
-        if (settings.extension.IsEmpty()) {
-            if (fileGetExtension(result).IsEmpty()) Fail(TEXT_NAMES_NO_FORMAT, result);
-            settings.extension = GetExtension({{}, fileGetExtension(result)});
-        }
-        // With an extension that --format adds it is no file that the user asked to replace.
-        settings.replacesNamed = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
-        if (settings.replacesNamed && settings.levels.size() == 1) line.namedResult = result;
+    // It may be the last that "scans/*" stands for, and full of models.
+    if (fileIsDirectory(result, false)) Fail(TEXT_IS_FOLDER, QuoteForShell(result));
+    if (line.files.GetSize() > 2 || fileIsDirectory(line.files[0], true)) Fail(TEXT_NEEDS_FOLDER);
+    settings.folder = fileStripName(result);
+    const bool hasFormat = fileFindParser(result, 0) != 0; // "part-1.5" has none
+    const bool hasThat = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
+    if (hasFormat && !hasThat && !settings.extension.IsEmpty())
+        Fail(TEXT_CONTRADICTS_FORMAT, result, settings.extension.Mid(1));
+    settings.name = fileStripPath(result, hasFormat);
+    if (hasThat) settings.extension = fileGetExtension(result); // "part.STL" is another file than "part.stl"
+    if (settings.extension.IsEmpty()) {
+        if (fileGetExtension(result).IsEmpty()) Fail(TEXT_NAMES_NO_FORMAT, result, QuoteForShell(result));
+        settings.extension = GetExtension({{}, fileGetExtension(result)});
     }
+    // With an extension that --format adds it is no file that the user asked to replace.
+    settings.replacesNamed = fileGetExtension(result).CompareNoCase(settings.extension) == 0;
+    if (settings.replacesNamed && settings.levels.size() == 1) line.namedResult = result;
     line.files.pop_back();
 }
 

@@ -24,7 +24,7 @@ Where results go
 
 What is protected (protect: firmly; fix: unmoved; free, drop: not at all)
   --borders HOW             open edges: protect, fix or free [protect]
-  --materials HOW           edges between materials: keep, fix or free [keep]
+  --materials HOW           material edges: keep, protect, fix or free [keep]
   --textures HOW            textures, seams: keep, protect, fix or drop [keep]
   --colors HOW              vertex colors: keep, protect, fix or drop [keep]
   --normals HOW             hard edges: keep, protect, fix or drop [keep]
@@ -76,7 +76,7 @@ Où vont les résultats
 
 Ce qui est protégé (protect : plus ; fix : immobile ; free, drop : pas du tout)
   --borders X               bords ouverts : protect, fix ou free [protect]
-  --materials X             limites des matériaux : keep, fix ou free [keep]
+  --materials X             matériaux : keep, protect, fix ou free [keep]
   --textures X              textures : keep, protect, fix ou drop [keep]
   --colors X                couleurs : keep, protect, fix ou drop [keep]
   --normals X               arêtes vives : keep, protect, fix ou drop [keep]
@@ -124,8 +124,8 @@ Ecrit : %s
      L"dites ce qui doit rester : --ratio 0.1, --faces 5000 ou, pour convertir seulement, --ratio 1"},
     {TEXT_UNKNOWN_NAME, L"there is no object or material called \"%s\"; there are %s",
      L"aucun objet ou matériau ne s'appelle « %s » ; il y a %s"},
-    {TEXT_NAMES_NO_FORMAT, L"%s names no format: add an extension such as .obj, or a / for a folder",
-     L"%s n'indique aucun format : ajoutez une extension comme .obj, ou un / pour un dossier"},
+    {TEXT_NAMES_NO_FORMAT, L"%s names no format: add an extension such as .obj or, for a folder, write --to %s",
+     L"%s n'indique aucun format : ajoutez une extension comme .obj ou, pour un dossier, écrivez --to %s"},
     {TEXT_TAKES_SHARES, L"shares from 0 to 1 with a decimal point, such as 0.1 or, for two results, 0.5,0.1",
      L"des parts de 0 à 1 avec un point décimal, comme 0.1 ou, pour deux résultats, 0.5,0.1"},
     {TEXT_TAKES_COUNTS,
@@ -162,6 +162,10 @@ Ecrit : %s
      L"« %s » contient un tiret long ou un espace, comme parfois le texte des pages web ; tapez %s"},
     {TEXT_TAKES_NUMBER_FROM_OR_NO, L"a number from %d up, with a decimal point, or \"no\"",
      L"un nombre à partir de %d, avec un point décimal, ou « no »"},
+    {TEXT_IS_FOLDER, L"the last name is a folder; if the results are to go there, write --to %s",
+     L"le dernier nom est un dossier ; si les résultats doivent y aller, écrivez --to %s"},
+    {TEXT_TWO_FOLDERS, L"--to and --beside both say where the results go; give one of them",
+     L"--to et --beside disent tous deux où vont les résultats ; n'en donnez qu'un"},
 };
 
 const CTextTable g_texts(kTexts);

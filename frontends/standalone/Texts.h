@@ -31,4 +31,6 @@ enum : unsigned {
     TEXT_LIST_IS_CUT,
     TEXT_TYPE_PLAIN,
     TEXT_TAKES_NUMBER_FROM_OR_NO,
+    TEXT_IS_FOLDER,
+    TEXT_TWO_FOLDERS,
 };

@@ -88,7 +88,7 @@ EExitStatus Run(std::span<char*> arguments) {
         if (!MayReplaceResult(line)) return kSomeFailed;
         return CModelHost(line).Run() ? kAllWritten : kSomeFailed;
     } catch (const CUsageError& error) {
-        std::fprintf(stderr, "ombrevax: %s\n", error.what());
+        std::fprintf(stderr, "ombrevax: %s\n", ToTerminalText(FromUtf8(error.what())).c_str());
         return kWrongUsage;
     }
 }

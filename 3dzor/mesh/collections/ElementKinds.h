@@ -35,6 +35,11 @@ class CMaxFaceMethods2 : public CWordMethods<2, 0, "MXD2"_4cc, "MXDT"_4cc> {
     DECLARE_SERIAL(CMaxFaceMethods2)
 };
 
+/// Bits by which a point is the end of hidden edges: both ends of each have one in common. Block 'HDED'.
+class CHiddenEdgeMethods : public CWordMethods<1, 0, "HDED"_4cc> {
+    DECLARE_SERIAL(CHiddenEdgeMethods)
+};
+
 /// How face lists store their property records: the flags, and in lists with materials the material's id.
 class CFacePropertyMethods : public CWordMethods<1, 0, "FACE"_4cc> {
     DECLARE_SERIAL(CFacePropertyMethods)

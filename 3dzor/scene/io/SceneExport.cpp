@@ -166,6 +166,7 @@ private:
     bool UsesSeveralSets(const C3DGeomObject& object) const;
     void UnifyChannels();
     void KeepShownCoordinates();
+    void ShowHidden();
     void Concatenate();
     bool FitsLimits();
     void MatchMaterials();
@@ -350,12 +351,15 @@ void CExportPreparation::KeepShownCoordinates() {
     }
 }
 
-void CExportPreparation::Concatenate() {
-    // Hidden objects that are still here are wanted, and in one object with others they can't stay hidden.
-    for (const auto& [node, object] : WalkNodes(m_scene)) {
+/// Hidden objects that are still here are wanted, also where they can't stay hidden.
+void CExportPreparation::ShowHidden() {
+    for (const auto& [node, object] : WalkGeometry(m_scene)) {
         if (node->IsFlagSet(NODE_HIDDEN)) m_losses.Note(ELoss::OfScene, TEXT_HIDING);
         node->SetFlag(NODE_HIDDEN, false);
     }
+}
+
+void CExportPreparation::Concatenate() {
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) KeepShownCoordinates();
     if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
     const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
@@ -482,6 +486,7 @@ bool CExportPreparation::Run() {
         !ApplyTextureTransforms(m_scene, IsSet(EXPORT_GLOBAL_CHANNELS), m_options.m_extrasFormat))
         m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) UnifyChannels();
+    if (m_options.ShowsHidden()) ShowHidden();
     if (IsSet(EXPORT_CONCATENATE)) Concatenate();
     if (IsSet(EXPORT_DISCONNECT_SEAMS))
         for (const auto& [node, object] : WalkObjects())

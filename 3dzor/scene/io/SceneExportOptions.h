@@ -59,6 +59,8 @@ public:
     void InitFromData(const CCustomData& data);
     /// Writes the flags and the texture folder into the record, for storing.
     CCustomData& SaveToData();
+    /// Whether the file would show hidden objects, if it has them.
+    bool ShowsHidden() const { return m_cannotHide || (m_flags | m_forcedFlags) & EXPORT_CONCATENATE; }
 
     unsigned m_format = 0; ///< class of the file's format; 0 leaves the scene lying as it does
     _UNIT_MODE m_unit{};   ///< length unit of the file; 0 keeps the scene's
@@ -79,6 +81,7 @@ public:
     bool m_keepsTextureTransforms = false;
     bool m_keepsSubdivision = false; ///< the writer says which faces are shown smoother
     bool m_keepsWeights = false;
+    bool m_cannotHide = false; ///< the format has no place to say that an object is hidden
     /// The writer adds `GetNodePlace` to the points of each node, or stores it beside them, without any rounding.
     bool m_addsFarOrigin = false;
     bool m_texturesBesideFile = false;

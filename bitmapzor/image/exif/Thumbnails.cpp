@@ -33,20 +33,30 @@ void RemoveExifThumbnail(std::string& segment) {
     segment.replace(start + offset, size, isLast ? 0 : size, '\0');
 }
 
-void RemovePhotoshopThumbnail(std::string& resources) {
-    constexpr uint16_t kOldThumbnail = 1033, kThumbnail = 1036;
+void RemovePhotoshopResources(std::string& resources, std::initializer_list<PhotoshopResource> which) {
     std::string kept;
     CByteReader in(resources, std::endian::big);
     while (in.BytesLeft()) {
         const size_t start = in.Position();
         const bool isKnown = in.Text(4) == "8BIM";
-        const uint16_t id = in.U16();
+        const auto id = in.Read<PhotoshopResource>();
         in.Skip(in.U8() | 1u); // the name, padded
         const uint32_t size = in.U32();
         in.Skip(size);
         in.Skip(std::min<size_t>(size % 2, in.BytesLeft()));
-        if (in.Failed() || !isKnown) return;
-        if (id != kOldThumbnail && id != kThumbnail) kept.append(resources, start, in.Position() - start);
+        if (in.Failed() || !isKnown) { // nobody finds any behind this
+            kept.append(resources, start);
+            break;
+        }
+        if (std::ranges::find(which, id) == which.end()) kept.append(resources, start, in.Position() - start);
     }
     resources = std::move(kept);
+}
+
+size_t FindXmpOrientation(std::string_view xmp) {
+    constexpr std::string_view kName = "tiff:Orientation";
+    const size_t name = xmp.find(kName);
+    if (name == xmp.npos) return name;
+    const size_t value = xmp.find_first_not_of("=\"'> \t\r\n", name + kName.size());
+    return value != xmp.npos && xmp[value] >= '1' && xmp[value] <= '8' ? value : xmp.npos;
 }

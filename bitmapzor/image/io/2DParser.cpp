@@ -11,9 +11,9 @@
 
 CSize PictureLimits::GetStoredSize(CSize picture) const {
     if (size != CSize()) return size;
-    const int longest = std::max(picture.cx, picture.cy);
-    if (longestSide == 0 || longest <= longestSide) return picture;
-    const auto shrink = [&](int side) { return std::max(int(std::lround(double(side) * longestSide / longest)), 1); };
+    const auto getShare = [](int most, int side) { return most == 0 || side <= most ? 1 : double(most) / side; };
+    const double share = std::min(getShare(largest.cx, picture.cx), getShare(largest.cy, picture.cy));
+    const auto shrink = [=](int side) { return std::max(int(std::lround(side * share)), 1); };
     return {shrink(picture.cx), shrink(picture.cy)};
 }
 

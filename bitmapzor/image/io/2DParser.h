@@ -30,7 +30,7 @@ enum PictureData : unsigned {
 struct PictureLimits {
     BitmapType colors = BITMAP_NONE;
     CSize size{};
-    int longestSide = 0; ///< of larger pictures, which are made smaller; 0 where there is no limit
+    CSize largest{}; ///< of larger pictures, which are made smaller; 0 where there is no limit
     bool halfTransparency = true;
     bool orientation = false; ///< which photographs have that were taken on the side
     unsigned data = 0;        ///< a mask of PictureData

@@ -4,16 +4,13 @@
 #include "bitmapzor/image/io/Texts.h"
 #include "bitmapzor/image/layers/Profiles.h"
 
+#include <lcms2.h>
+#include <memory>
+
 namespace {
 
 bool HasAny(const CLayerBitmap& image, std::initializer_list<uint16_t> exifTags) {
     return std::ranges::any_of(exifTags, [&](uint16_t tag) { return image.HasImageAttribute(ExifAttribute(tag)); });
-}
-
-/// Pictures without a profile are taken for sRGB, so that one is no loss.
-bool IsUsualColorProfile(std::string_view profile) {
-    using namespace std::string_view_literals;
-    return profile.find("sRGB"sv) != profile.npos || profile.find("s\0R\0G\0B"sv) != profile.npos;
 }
 
 /// Whether it has more than the version of its kind, which programs leave in every file.
@@ -31,6 +28,30 @@ bool IsXmpOfPhotographer(std::string_view xmp) {
     return std::ranges::any_of(kTexts, [=](std::string_view text) { return xmp.find(text) != xmp.npos; });
 }
 
+}
+
+bool IsUsualColorProfile(std::string_view profile) {
+    constexpr int kSteps = 6, kNearly = 3;
+    using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
+    const Profile given(cmsOpenProfileFromMem(profile.data(), cmsUInt32Number(profile.size())), cmsCloseProfile),
+        usual(cmsCreate_sRGBProfile(), cmsCloseProfile);
+    if (!given) return true;
+    const bool isGray = cmsGetColorSpace(given.get()) == cmsSigGrayData;
+    const std::unique_ptr<void, decltype(&cmsDeleteTransform)> transform(
+        cmsCreateTransform(given.get(), isGray ? TYPE_GRAY_8 : TYPE_RGB_8, usual.get(), TYPE_RGB_8,
+                           INTENT_RELATIVE_COLORIMETRIC, 0),
+        cmsDeleteTransform);
+    if (!transform) return false; // of inks
+    for (int i = 0; i < kSteps * kSteps * kSteps; i++) {
+        const int levels[] = {i % kSteps, i / kSteps % kSteps, i / kSteps / kSteps};
+        uint8_t color[3], shown[3];
+        std::ranges::transform(levels, color, [](int level) { return uint8_t(level * 255 / (kSteps - 1)); });
+        if (isGray) color[1] = color[2] = color[0];
+        cmsDoTransform(transform.get(), color, shown, 1);
+        for (int c = 0; c < 3; c++)
+            if (std::abs(color[c] - shown[c]) > kNearly) return false;
+    }
+    return true;
 }
 
 std::vector<unsigned> ListLostData(const CLayerBitmap& image, unsigned kept) {

@@ -59,8 +59,15 @@ bool ResetOrientation(Bytes& file) {
         orientation = std::byte(1);
         changed = true;
     };
-    for (const Segment& segment : ListSegments(file))
-        if (segment.marker == kExif) VisitExifEntries(std::span(file).subspan(segment.start, segment.size), reset);
+    for (const Segment& segment : ListSegments(file)) {
+        if (segment.marker != kExif && segment.marker != kPhotoshop) continue;
+        const auto bytes = std::span(file).subspan(segment.start, segment.size);
+        if (segment.marker == kExif) VisitExifEntries(bytes, reset);
+        const size_t digit = FindXmpOrientation(CByteReader(bytes).Text(bytes.size()));
+        if (digit == std::string_view::npos || bytes[digit] == std::byte('1')) continue;
+        bytes[digit] = std::byte('1');
+        changed = true;
+    }
     return changed;
 }
 
@@ -68,6 +75,7 @@ void RemoveThumbnails(Bytes& file) {
     constexpr std::string_view kPhotoshopHeader("Photoshop 3.0\0", 14);
     constexpr size_t kLengthAt = 2, kDataAt = 4;
     const std::vector<Segment> segments = ListSegments(file);
+    const bool hasExif = VisitExifEntries(file, [](const ExifEntry&) {});
     for (const Segment& segment : std::views::reverse(segments)) { // so that the others keep their places
         const auto segmentBytes = std::span(file).subspan(segment.start, segment.size);
         std::string data(CByteReader(segmentBytes.subspan(kDataAt)).Text(segment.size - kDataAt));
@@ -75,7 +83,8 @@ void RemoveThumbnails(Bytes& file) {
             RemoveExifThumbnail(data);
         } else if (segment.marker == kPhotoshop && data.starts_with(kPhotoshopHeader)) {
             std::string resources = data.substr(kPhotoshopHeader.size());
-            RemovePhotoshopThumbnail(resources);
+            RemovePhotoshopResources(resources, {PHOTOSHOP_OLD_THUMBNAIL, PHOTOSHOP_THUMBNAIL});
+            if (hasExif) RemovePhotoshopResources(resources, {PHOTOSHOP_EXIF}); // a copy
             data.replace(kPhotoshopHeader.size(), data.npos, resources);
         }
         const size_t length = data.size() + kDataAt - kLengthAt;

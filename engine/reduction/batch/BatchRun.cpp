@@ -6,6 +6,7 @@
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/batch/ModelFiles.h"
 #include "engine/reduction/batch/ScenePreparation.h"
+#include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "engine/reduction/scene/SceneOptimizer.h"
 #include "zortools/foundation/files/FileSystem.h"
 #include "zortools/foundation/filetypes/RegisteredFile.h"
@@ -44,13 +45,14 @@ void InitExportOptions(CSceneExportOptions& options, const CBatchSettings& setti
 /// For a failure to write: several models may have results of one name, which are numbered then.
 CString NameBoth(const CString& file, const CString& result) { return file == result ? file : file + L" -> " + result; }
 
-/// Levels before that one hold the whole model, for which nothing needs to be prepared.
-size_t FindFirstReduced(const C3DScene& scene, const CBatchSettings& settings) {
-    const double all = settings.sizeMode & SIZE_BY_RATIO ? 1
-                       : settings.sizeMode & SIZE_POINTS ? scene.GetPointNbr()
-                                                         : double(CountTriangles(scene, settings.hiddenNodes));
-    const auto isReduced = [&](double level) { return level < all; };
-    return size_t(std::ranges::find_if(settings.levels, isReduced) - settings.levels.begin());
+/// As levels are counted: the least one that holds the whole model.
+double CountAll(const C3DScene& scene, const CBatchSettings& settings) {
+    if (settings.sizeMode & SIZE_BY_RATIO) return 1;
+    if (!(settings.sizeMode & SIZE_POINTS)) return double(CountTriangles(scene, settings.hiddenNodes));
+    double points = 0;
+    for (const auto& [node, mesh] : WalkGeometry(scene))
+        if (!node->IsFlagSet(NODE_HIDDEN) || settings.hiddenNodes) points += mesh->GetPointNbr();
+    return points;
 }
 
 struct CElements {
@@ -106,14 +108,14 @@ void CBatchRun::Run() {
         }
     }
     if (!m_replacedUnsigned.IsEmpty())
-        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_UNSIGNED_REPLACED,
-             Join(m_replacedUnsigned, L", ", kReadableLength));
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_UNSIGNED_REPLACED, Join(m_replacedUnsigned, L", "));
 }
 
 void CBatchRun::ReduceFile(const CString& file) {
     Tell(OmbrevaxProgressInfo::LineInfo, TEXT_LOADING_FILE, file);
     CString reason;
     C3DScene* const scene = Load(file, reason);
+    const CRef<C3DScene> owned(m_host.flags & BATCH_OWNS_SCENES ? scene : nullptr);
     if (!scene) {
         m_names.Skip(file);
         if (!IsCancelled()) TellFailure(file, reason);
@@ -139,6 +141,15 @@ void CBatchRun::ReduceFile(const CString& file) {
             return TellFailure(NameBoth(file, results[0]),
                                FormatString(TEXT_NO_FOLDER, folder, FromUtf8(failure.message())));
     }
+    m_settings.hiddenNodes = m_hiddenNodes;
+    CSceneExportOptions options(0);
+    InitExportOptions(options, m_settings, results[0]);
+    const CString warning = LeaveOutHidden(*scene, file, results[0], options);
+    m_leavesOutHidden = !warning.IsEmpty();
+    if (m_leavesOutHidden) {
+        m_settings.hiddenNodes = false;
+        Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, file, warning);
+    }
     ReduceScene(*scene, file, results);
 }
 
@@ -147,45 +158,66 @@ C3DScene* CBatchRun::Load(const CString& file, CString& reason) {
     reporter.SetProgressCallback(m_host.progress, m_host.userData);
     const CProgressReporter::CProgressPart part(reporter, 0, kLoading);
     const CProgressReporter::CRelay relay(reporter);
-    return m_host.load(!m_settings.hiddenNodes, file, reason, m_host.userData);
+    return m_host.load(!m_hiddenNodes, file, reason, m_host.userData);
 }
 
 void CBatchRun::ReduceScene(C3DScene& scene, const CString& file, const CStringArray& results) {
-    CSceneOptimizer optimizer;
-    optimizer.SetProgressCallback(m_host.progress, m_host.userData);
-    optimizer.SetScene(scene, m_host.flags & BATCH_OWNS_SCENES);
-    const std::vector<double>& levels = m_settings.levels;
-    const size_t firstReduced = FindFirstReduced(scene, m_settings);
-    const bool isReduced = firstReduced < levels.size();
+    std::vector<CLevelFile> files;
+    for (size_t i = 0; i < m_settings.levels.size(); ++i) files.push_back({m_settings.levels[i], results[int(i)]});
+    const auto reduced = std::ranges::stable_partition(
+        files, [all = CountAll(scene, m_settings)](const CLevelFile& wanted) { return wanted.level >= all; });
+    const std::span converted(files.begin(), reduced.begin());
     const bool changesNothing =
-        !isReduced && !m_settings.MergesBefore() && m_settings.GetExportFlags() == EXPORT_HIDDEN_OBJECTS;
+        reduced.empty() && !m_settings.MergesBefore() && m_settings.GetExportFlags() == EXPORT_HIDDEN_OBJECTS;
     if (changesNothing && m_settings.sizeMode & SIZE_BY_COUNT && fileIsSameFile(results[0], file))
         return Tell(OmbrevaxProgressInfo::LineWarning, TEXT_LIGHT_ENOUGH, file);
-    const CSceneOptimizer::CProgressPart ofFile(optimizer, kLoading, 1);
+
+    // Those that are only converted come first: a reduction joins torn seams and drops doubled faces before it begins.
+    const double share = double(converted.size()) / double(files.size());
+    if (!converted.empty()) {
+        C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_COPY_POINTS);
+        const bool needsCopy = m_settings.MergesBefore() && !reduced.empty();
+        const CRef<C3DScene> copy(needsCopy ? scene.Copy(0, nullptr, &creator) : nullptr);
+        if (!MakeResults(copy ? *copy : scene, file, converted, false, 0, share)) return;
+    }
+    if (!reduced.empty()) MakeResults(scene, file, reduced, true, share, 1);
+}
+
+/// The work goes from one share of what follows the loading to another. False when the user cancelled, or merging has
+/// left nothing.
+bool CBatchRun::MakeResults(C3DScene& scene, const CString& file, std::span<const CLevelFile> results, bool isReduced,
+                            double begin, double end) {
+    CSceneOptimizer optimizer;
+    optimizer.SetProgressCallback(m_host.progress, m_host.userData);
+    optimizer.SetScene(scene, false);
+    const CSceneOptimizer::CProgressPart ofFile(optimizer, kLoading, 1), ofResults(optimizer, begin, end);
     const double merging = m_settings.MergesBefore() ? kMerging : 0;
     if (isReduced || merging > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
     {
         const CSceneOptimizer::CProgressPart part(optimizer, 0, merging);
-        const int before = scene.GetFaceNbr();
+        const int64_t before = CountTriangles(scene, m_settings.hiddenNodes);
         m_cancelled = !MergeBefore(optimizer, m_settings, isReduced);
-        if (!m_cancelled && before > 0 && scene.GetFaceNbr() == 0)
-            return TellFailure(file, LoadStringW(TEXT_ALL_MERGED));
+        if (!m_cancelled && before > 0 && CountTriangles(scene, m_settings.hiddenNodes) == 0) {
+            TellFailure(file, LoadStringW(TEXT_ALL_MERGED));
+            return false;
+        }
     }
-    for (size_t i = 0; i < levels.size() && !IsCancelled(); ++i) {
-        const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / double(levels.size())),
-                                                  std::lerp(merging, 1, double(i + 1) / double(levels.size())));
-        const CString& result = results[int(i)];
+    for (size_t i = 0; i < results.size() && !IsCancelled(); ++i) {
+        const CSceneOptimizer::CProgressPart part(optimizer, std::lerp(merging, 1, double(i) / double(results.size())),
+                                                  std::lerp(merging, 1, double(i + 1) / double(results.size())));
+        const auto& [level, result] = results[i];
         unsigned state = 0;
-        if (i >= firstReduced) {
+        if (isReduced) {
             if (i > 0) Tell(OmbrevaxProgressInfo::LineInfo, TEXT_REDUCING_FILE, file);
-            if (i == firstReduced && !Prepare(optimizer, file)) return;
-            optimizer.Optimize(levels[i], m_cancelled, m_settings.sizeMode | SIZE_OF_SCENE);
-            if (m_cancelled) return;
-            TellWarnings(optimizer, scene, levels[i], result);
-            if (i + 1 == levels.size()) state = GETSCENE_APPLY; // frees what the reduction needed before the last save
+            if (i == 0 && !Prepare(optimizer, file)) return false;
+            optimizer.Optimize(level, m_cancelled, m_settings.sizeMode | SIZE_OF_SCENE);
+            if (m_cancelled) return false;
+            TellWarnings(optimizer, scene, level, result);
+            if (i + 1 == results.size()) state = GETSCENE_APPLY; // frees what the reduction needed before the last save
         }
         Save(optimizer.GetScene(state), file, result);
     }
+    return !IsCancelled();
 }
 
 /// False when the user cancelled.
@@ -224,13 +256,15 @@ void CBatchRun::Save(C3DScene* scene, const CString& file, const CString& result
     Tell(OmbrevaxProgressInfo::LineInfo, TEXT_SAVING_FILE, result);
     CSceneExportOptions options(0);
     InitExportOptions(options, m_settings, result);
+    if (m_leavesOutHidden) options.m_flags &= ~unsigned(EXPORT_HIDDEN_OBJECTS);
     CStringArray written{result};
     options.m_claimName = [&](const CString& path) {
         if (m_names.IsTaken(path)) return false;
         written.Add(path);
         return true;
     };
-    const bool replacesOthers = IsModelOfOthers(result) && !fileIsSameFile(result, file);
+    const bool replacesOthers =
+        !(m_host.flags & BATCH_MAY_REPLACE) && IsModelOfOthers(result) && !fileIsSameFile(result, file);
     CString reason;
     const bool isSaved = m_host.save(false, !m_settings.hiddenNodes, result, options, scene, reason, m_host.userData);
     if (isSaved && replacesOthers && TellsItsMaker(result))

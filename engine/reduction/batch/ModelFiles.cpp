@@ -3,6 +3,7 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/exchange/BridgeIo.h"
 #include "3dzor/scene/io/3DIo.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/reduction/Texts.h"
 #include "engine/reduction/scene/OmbrevaxObjectCreator.h"
 #include "platform/core/File.h"
@@ -37,7 +38,9 @@ CString GetExtensionsOfContent(std::string_view start) {
         {0, "QC4D", L".c4d"},
         {0, "Caligari", L".cob|.scn"},
         {0, "AC10", L".dwg"},
-        {0, "<!", L".html"},
+        {0, "<!DOCTYPE html", L".html"},
+        {0, "<!DOCTYPE HTML", L".html"},
+        {0, "<!doctype html", L".html"},
         {0, "<html", L".html"},
         {8, "LWO", L".lwo|.lwb|.lw|.lwm"},
         {0, "LWSC", L".lws"},
@@ -218,6 +221,25 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
         options.CutLog(0);
     }
     return true;
+}
+
+CString LeaveOutHidden(const C3DScene& scene, const CString& source, const CString& fileName,
+                       CSceneExportOptions& options) {
+    if (!(options.m_flags & EXPORT_HIDDEN_OBJECTS) || fileIsSameFile(fileName, source)) return {};
+    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
+             FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
+    if (!io.PrepareSaving()) return {};
+    CSceneExportOptions ofFormat(options.m_flags);
+    io.GetParser()->SaveDefaultOptions(ofFormat);
+    if (!ofFormat.ShowsHidden()) return {};
+    const bool hasCurves = !((ofFormat.m_flags | ofFormat.m_forcedFlags) & EXPORT_REMOVE_CURVES);
+    int hidden = 0, shown = 0;
+    for (const auto& [node, object] : WalkGeometry(scene, hasCurves ? OBJECT_GEOMETRY : OBJECT_POLYGON | OBJECT_PATCH))
+        if (object->GetKindOf() != OBJECT_POLYGON || object->GetFaceNbr() > 0)
+            ++(node->IsFlagSet(NODE_HIDDEN) ? hidden : shown);
+    if (shown == 0 || hidden == 0) return {};
+    options.m_flags &= ~unsigned(EXPORT_HIDDEN_OBJECTS);
+    return FormatString(TEXT_HIDDEN_LEFT_OUT, hidden);
 }
 
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags) {

@@ -45,6 +45,12 @@ CRef<C3DScene> ReadModel(const CString& fileName, CIoOptions& log, CString& reas
 bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& options, CString& reason,
                 CWnd* askingWindow = nullptr);
 
+/// Where the file would show the objects that the model hides, since its format can't hide any, takes the wish for them
+/// from the options and returns the warning about it. Not where the file is the model's own, which would lose them, nor
+/// where the model shows nothing else.
+CString LeaveOutHidden(const C3DScene& scene, const CString& source, const CString& fileName,
+                       CSceneExportOptions& options);
+
 /// The remarks that `WriteModel` would leave, such as what gets lost, found by a trial in another place.
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags);
 

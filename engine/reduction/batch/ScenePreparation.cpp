@@ -171,7 +171,7 @@ CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& s
         optimizer.GetInitialRemovableFacesNumber() == 0)
         warnings.Add(LoadStringW(TEXT_ALL_FROZEN));
     if (scene && !(settings.optimizeMode & OPTIMIZE_EXCLUDE_BORDERS))
-        if (const auto nodes = FindSharedBorder(*scene, isFrozen))
+        if (const auto nodes = FindSharedBorder(*scene, settings.hiddenNodes, isFrozen))
             warnings.Add(FormatString(namesOptions ? TEXT_SHARED_BORDER_OPTION : TEXT_SHARED_BORDER,
                                       nodes->first->GetName(), nodes->second->GetName()));
     if (const CString names = ListWithoutSymetry(optimizer); !names.IsEmpty())

@@ -321,6 +321,7 @@ void CContractionBlock::ContractPair(CPair& pair, bool follows) {
     m_log.contractions.push_back({removedNode.index, keptNode.index, target.x, target.y, target.z, pair.movement, moved,
                                   follows, uint32_t(pair.collapsing.size())});
     m_log.facesRemoved += pair.collapsing.size();
+    m_log.pinches |= pair.pinches;
     m_facesLeft -= pair.collapsing.size();
 
     kept.x = target.x, kept.y = target.y, kept.z = target.z;

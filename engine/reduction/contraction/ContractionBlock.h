@@ -13,6 +13,7 @@ struct CContractionRules {
     bool autoStop = false;      ///< keep refusing when nothing else is left
     float highestError = 3e38f; ///< contract nothing that brings more, see GetError
     size_t manyFaces = 0;       ///< while the mesh has more, it holds out longer against pinches
+    size_t leastFaces = 1;      ///< that have to stay
 
     /// Above this cost no edge can stay within the highest error.
     float GetHighestCost() const { return highestError + CPlacement::kHighestSurcharge; }
@@ -87,6 +88,7 @@ private:
         // From Admit:
         float costAmongObjects = 0;    ///< without sizeFactor, which is for the order within a mesh
         float movement = 0;            ///< see CContraction
+        bool pinches = false;          ///< see CContractionStep
         std::vector<CLocated> located; ///< where the kept point moves; from MoveValues
     };
     struct CHeir { ///< a channel value at one of the two points, and what takes its place

@@ -75,7 +75,7 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
 
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
-    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) >= m_facesLeft) {
+    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) + m_rules.leastFaces > m_facesLeft) {
         edge = CEdge::StruckOff(); // something of the mesh has to stay
         return false;
     }
@@ -104,6 +104,8 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
         return false;
     }
     pair.movement = GetMovement(pair, pinches, !followed || verdict == EVerdict::Flipped);
+    // The last four faces of a part may become two, and a pair may pinch only together with its image.
+    pair.pinches = pinches || pair.moving.size() == 2 || mirror == EMirror::Image;
     return true;
 }
 

@@ -5,12 +5,14 @@ void CContractionStep::Clear() {
     values.clear();
     order.clear();
     facesRemoved = 0;
+    pinches = false;
 }
 
 void CContractionLog::Append(std::vector<CContractionStep> steps) {
     for (const CContractionStep& step : steps) {
         m_end.contractions += step.contractions.size();
         m_end.facesRemoved += step.facesRemoved;
+        m_hasPinched |= step.pinches;
     }
     if (steps.size() == 1) steps[0].order = CLargeArray<uint64_t>(); // it is in order
     m_rounds.push_back(std::move(steps));

@@ -32,6 +32,7 @@ struct CContractionStep {
     CLargeArray<CValueChange> values; ///< in the contractions' order
     CLargeArray<uint64_t> order;      ///< for each contraction, where it belongs among those of other steps
     size_t facesRemoved = 0;
+    bool pinches = false; ///< one of them may have made the surface touch itself, or folded it flat
 
     void Clear(); ///< keeps the memory
 };
@@ -48,6 +49,8 @@ public:
     /// Adds steps that were done side by side. They are put in one order when that is asked for.
     void Append(std::vector<CContractionStep> steps);
     const CLevel& GetEnd() const { return m_end; }
+    /// Whether any contraction may have made the surface touch itself.
+    bool HasPinched() const { return m_hasPinched; }
     /// The first level at which so many faces, or points, are gone; the end when there are never so many.
     CLevel FindLevel(size_t removed, bool countPoints);
     /// Puts all of the log in its final order.
@@ -63,6 +66,7 @@ private:
 
     std::vector<CRound> m_rounds;
     CLevel m_end;
+    bool m_hasPinched = false;
 };
 
 template <class Visitor> void CContractionLog::ForEach(const CLevel& level, Visitor visit) const {

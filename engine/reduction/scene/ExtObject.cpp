@@ -280,6 +280,11 @@ void C3DExtObject::BeginReduction(CWorkMesh work) {
     rules.preventFlip = IsKept(OPTIMIZE_PREVENT_FLIP);
     rules.autoStop = IsKept(OPTIMIZE_AUTO_STOP);
     rules.manyFaces = work.faces.size() / 5;
+    const CSceneOptimizer* const optimizer = GetOptimizer();
+    if (work.isClosed && (!optimizer || optimizer->HasSingleMesh())) { // it may be meant for printing
+        constexpr size_t kFewestOfSolid = 4;
+        rules.leastFaces = kFewestOfSolid - std::min(work.idleFaces, kFewestOfSolid - 1);
+    }
     if (m_constraintRatio != -1) rules.highestError = float(m_constraintRatio * work.scale * work.scale);
     m_reduction = std::make_unique<CMeshReduction>(std::move(work), rules);
 }
@@ -419,7 +424,12 @@ void C3DExtObject::SetResult(const CResult& result) {
 }
 
 size_t C3DExtObject::CountNewTouchingEdges() const {
-    return m_reduction && m_reduction->GetMesh().isClosed ? CountTouchingEdges(*this) : 0;
+    if (!m_reduction || !m_reduction->GetMesh().isClosed || m_result.level.contractions == 0) return 0;
+    // Faces that can't change take no part in a reduction, which may touch them unseen.
+    const bool isPinched = m_reduction->GetLog().HasPinched() || m_reduction->GetMesh().idleFaces > 0;
+    const size_t touching = CountTouchingEdges(*m_result.parts.points, *m_result.parts.faces, isPinched);
+    if (touching == 0) return 0;
+    return touching - std::min(touching, CountTouchingEdges(*m_triangles.points, *m_triangles.faces));
 }
 
 int C3DExtObject::GetInitialRemovableFacesNumber() { return Prepare() ? m_removableFaces : 0; }

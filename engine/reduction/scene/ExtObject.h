@@ -89,7 +89,7 @@ public:
     CMovementCurve GetMovementCurve();
     /// What may go, 0 when the node is not to be reduced.
     int GetInitialRemovableFacesNumber();
-    /// At how many edges the result touches itself, if the mesh was closed before and didn't.
+    /// At how many edges more than before the result touches itself, if the mesh was closed.
     size_t CountNewTouchingEdges() const;
     int GetInitialRemovablePointsNumber();
     int GetRemovedFacesNumber() const { return int(m_result.level.facesRemoved); }

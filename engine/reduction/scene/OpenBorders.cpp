@@ -2,11 +2,13 @@
 
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
+#include "3dzor/mesh/points/EqualPoints.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 #include <span>
 #include <utility>
 #include <vector>
@@ -111,26 +113,46 @@ bool AlignTornSeams(C3DGeomObject& object, const std::function<bool(int)>& isFro
     return true;
 }
 
-size_t CountTouchingEdges(const C3DGeomObject& object) {
-    // The higher ends of all edges, sorted by the lower ones.
-    std::vector<uint32_t> starts(size_t(object.GetPointNbr()) + 2);
-    ForEachEdge(object, [&](uint32_t from, uint32_t to) { ++starts[std::min(from, to) + 2]; });
+size_t CountTouchingEdges(const C3DPointList& points, const C3DFaceList& faces, bool isPinched) {
+    const CUIntArray places = FindEqualPoints(points.GetPoints());
+    if (!isPinched && std::ranges::equal(places, std::views::iota(size_t(0), places.size()))) return 0;
+    struct CSide { // of a face, at its edge's lower end
+        uint32_t end;
+        uint32_t face; ///< the same for triangles with the same corners
+        auto operator<=>(const CSide&) const = default;
+    };
+    const auto forEachSide = [&](auto visit) {
+        for (uint32_t face = 0, count = uint32_t(faces.GetSize()); face < count; ++face) {
+            const std::span<const int> corners = faces.GetCorners(face);
+            if (corners.empty() || !faces.IsValid(face)) continue;
+            const auto at = [&](size_t i) { return places[size_t(corners[i % corners.size()])]; };
+            const bool isTriangle = corners.size() == 3;
+            if (isTriangle && (at(0) == at(1) || at(1) == at(2) || at(2) == at(0))) continue;
+            for (size_t i = 0; i < corners.size(); ++i)
+                visit(std::min(at(i), at(i + 1)), CSide{std::max(at(i), at(i + 1)), isTriangle ? at(i + 2) : ~face});
+        }
+    };
+    std::vector<uint32_t> starts(places.size() + 2);
+    forEachSide([&](uint32_t point, const CSide&) { ++starts[point + 2]; });
     std::partial_sum(starts.begin(), starts.end(), starts.begin());
-    std::vector<uint32_t> ends(starts.back());
-    ForEachEdge(object,
-                [&](uint32_t from, uint32_t to) { ends[starts[std::min(from, to) + 1]++] = std::max(from, to); });
+    std::vector<CSide> sides(starts.back());
+    forEachSide([&](uint32_t point, const CSide& side) { sides[starts[point + 1]++] = side; });
 
     size_t touching = 0;
-    for (size_t point = 0; point + 2 < starts.size(); ++point) {
-        const auto own = std::span(ends).subspan(starts[point], starts[point + 1] - starts[point]);
+    for (size_t point = 0; point < places.size(); ++point) {
+        const auto own = std::span(sides).subspan(starts[point], starts[point + 1] - starts[point]);
         std::ranges::sort(own);
-        for (size_t i = 2; i < own.size(); ++i) touching += own[i] == own[i - 2] && (i == 2 || own[i] != own[i - 3]);
+        for (size_t i = 0, next; i < own.size(); i = next) {
+            for (next = i + 1; next < own.size() && own[next].end == own[i].end;) ++next;
+            touching += next - i > 2 || (next - i == 2 && own[i] == own[i + 1]);
+        }
     }
     return touching;
 }
 
 std::optional<std::pair<const C3DSceneNode*, const C3DSceneNode*>>
-FindSharedBorder(const C3DScene& scene, const std::function<bool(const C3DGeomObject&, int)>& isFrozen) {
+FindSharedBorder(const C3DScene& scene, bool withHidden,
+                 const std::function<bool(const C3DGeomObject&, int)>& isFrozen) {
     C3DTPoint<float> min, max;
     if (scene.GetNodeNbr(nullptr, OBJECT_POLYGON) < 2 || !scene.GetRoot()->GetBoundingBox(0, min, max, BOX_POINTS))
         return {};
@@ -145,6 +167,7 @@ FindSharedBorder(const C3DScene& scene, const std::function<bool(const C3DGeomOb
     std::vector<CPlacedEdge> edges;
     for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
         if (!object->GetPointList() || !object->GetFaceList()) continue;
+        if (node->IsFlagSet(NODE_HIDDEN) && !withHidden) continue;
         C4x4TMatrix<float> toScene;
         node->GetNodeTM(0, toScene);
         const auto getCell = [&](uint32_t point) {

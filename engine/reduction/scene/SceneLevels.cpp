@@ -20,6 +20,16 @@ int GetInfo(const CMultiresolutionObject& levels, _MultiresolutionInfo what) {
     return what == MRINFO_MIN_FACES || what == MRINFO_MAX_FACES || what == MRINFO_CURRENT_FACES ? faces : points;
 }
 
+/// The object at full detail, which itself stays at its level.
+CRef<CMultiresolutionObject> MakeFullCopy(const CMultiresolutionObject& levels) {
+    struct CCreator : C3DObjectCreator {
+        C3DObject* GetNewPolygonalObject() override { return new CMultiresolutionObject; }
+    } creator;
+    CRef<CMultiresolutionObject> copy(dynamic_cast<CMultiresolutionObject*>(levels.Copy(0, &creator)));
+    copy->SetObjectRatio(1, 0, SIZE_FACES | SIZE_BY_RATIO);
+    return copy;
+}
+
 }
 
 C3DScene* CSceneOptimizer::ComputeLevels() {
@@ -178,8 +188,15 @@ int CSceneOptimizer::GetMultiresolutionInfo(_MultiresolutionInfo what, const C3D
 size_t CSceneOptimizer::CountNewTouchingEdges() const {
     size_t touching = 0;
     for (const CEntry& entry : GetObjects()) touching += entry.object->CountNewTouchingEdges();
-    for (const CLevelEntry& entry : GetLevelObjects())
-        if (entry.object->WasClosed()) touching += CountTouchingEdges(*entry.object);
+    const auto count = [](const C3DGeomObject& object) {
+        return CountTouchingEdges(*object.GetPointList(), *object.GetFaceList());
+    };
+    for (const CLevelEntry& entry : GetLevelObjects()) {
+        const CMultiresolutionObject& object = *entry.object;
+        const size_t atLevel = object.WasClosed() && object.IsReduced() ? count(object) : 0;
+        if (atLevel == 0) continue;
+        touching += atLevel - std::min(atLevel, count(*MakeFullCopy(object)));
+    }
     return touching;
 }
 

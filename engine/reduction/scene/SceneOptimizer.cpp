@@ -24,7 +24,14 @@ void CSceneOptimizer::SetScene(C3DScene& scene, bool owned) {
     m_scene = &scene;
     C3DOmbrevaxObjectCreator creator(OBJECTCREATOR_SHARE_POINTS);
     scene.ConvertToType(nullptr, &creator);
-    for (const auto& [object, node, instances] : GetObjects()) object->SetOptimizer(*this, node);
+    m_meshes = m_shownMeshes = 0;
+    const auto count = [&](size_t, const C3DSceneNode* node) {
+        if (node->GetGeomObject()->GetFaceNbr() == 0) return;
+        ++m_meshes;
+        m_shownMeshes += !node->IsFlagSet(NODE_HIDDEN);
+    };
+    for (const CEntry& entry : FindObjects<C3DExtObject>(m_scene, true, count))
+        entry.object->SetOptimizer(*this, entry.node);
 }
 
 void CSceneOptimizer::DeleteScene() {

@@ -98,6 +98,8 @@ public:
     unsigned SaveFlags() const { return m_flags & SCENEOPTIMIZER_USER_FLAGS; }
     void LoadFlags(unsigned saved) { m_flags |= saved & SCENEOPTIMIZER_USER_FLAGS; }
     bool CanOptimizeNode(const C3DSceneNode* node) const;
+    /// Whether the scene, when it was set, had one mesh once and no other, apart from hidden ones that don't count.
+    bool HasSingleMesh() const { return (IsFlagSet(SCENEOPTIMIZER_HIDDEN_NODES) ? m_meshes : m_shownMeshes) == 1; }
 
     // Settings; see C3DExtObject. True when an object changed.
 
@@ -178,7 +180,7 @@ public:
     int GetSymetricPairsNumber() const;
     int GetEdgesNumber() const;       ///< before the reduction
     int GetMergedFacesNumber() const; ///< that went before the reduction, see C3DExtObject::SetMerged
-    /// At how many edges the last result touches itself, or the level at hand, where meshes were closed and didn't.
+    /// At how many edges more than before the last result touches itself, or the level at hand, in closed meshes.
     size_t CountNewTouchingEdges() const;
 
     // Progress
@@ -225,7 +227,8 @@ private:
     const std::shared_ptr<CSceneOptimizer> m_self{this, [](CSceneOptimizer*) {}}; ///< tells objects that it still lives
     unsigned m_flags = 0;
     CProgressWindows m_windows;
-    C3DScene* m_scene = nullptr; ///< owned as the flag says
+    C3DScene* m_scene = nullptr;         ///< owned as the flag says
+    int m_meshes = 0, m_shownMeshes = 0; ///< nodes with one when the scene was set
     CRef<C3DScene> m_multiresolution;
     std::optional<CSceneShares> m_shares; ///< among its objects
     double m_ratio = 1;

@@ -553,6 +553,7 @@ private:
     /// Where only the shading changes, walls need be high only for the points that have nothing else to hold them.
     double GetWallHeight(uint8_t features, uint32_t index) const {
         const CWorkPoint& point = m_mesh.points[index];
+        if (features & m_protected & Frontier) return 8; // higher ones would cost the rest its shape
         if (features & (Border | Frontier) || point.GetFactor() == MOVE_FACTOR_END) return 4;
         if (features & m_protected) return 1;
         if (features == Seam && m_tear[index] > 0) return kLooseHeight;

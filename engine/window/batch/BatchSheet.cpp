@@ -76,6 +76,7 @@ bool CBatchSheet::Execute() {
         options.settings->Copy(m_plan.settings.GetRecord(), CCustomData::overwritePresent);
         options.settings->RemoveCustom(kProposedFolderKey);
         record = m_plan.GetRunSettings().GetRecord();
+        options.flags |= BATCH_MAY_REPLACE; // the last page has asked
     }
     options.settings = &record;
     if (options.progress || options.flags & BATCH_WITHOUT_LIST)

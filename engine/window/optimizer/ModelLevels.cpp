@@ -29,6 +29,11 @@ CModelSize Measure(const C3DScene& scene, bool withHidden) {
     return size;
 }
 
+bool HoldsAll(const CLevel& level, const CModelSize& model) {
+    const int64_t all = level.sizeMode & SIZE_BY_RATIO ? 1 : level.sizeMode & SIZE_FACES ? model.faces : model.points;
+    return level.size >= double(all);
+}
+
 /// The channel types that the scene has and such a mode leaves out.
 unsigned FindDropped(const C3DScene& scene, unsigned optimizeMode) {
     const std::vector<C3DGeomObject*> meshes = GetMeshes(scene);
@@ -162,12 +167,7 @@ int CModelLevels::CountSymetricEdges(const CLevelRecipe& recipe) const {
     return optimizer.GetSymetricPairsNumber();
 }
 
-bool CModelLevels::IsFull(const CLevel& level) const {
-    const int64_t full = level.sizeMode & SIZE_BY_RATIO ? 1
-                         : level.sizeMode & SIZE_FACES  ? m_fullSize.faces
-                                                        : m_fullSize.points;
-    return level.size >= double(full);
-}
+bool CModelLevels::IsFull(const CLevel& level) const { return HoldsAll(level, m_fullSize); }
 
 C3DScene& CModelLevels::ShowLevel(const CLevel& level) {
     m_optimizer.SetMultiresolutionRatio(level.size, int(level.size), level.sizeMode | SIZE_OF_SCENE);
@@ -197,4 +197,22 @@ CRef<C3DScene> CModelLevels::MakeResult(const CLevel& level) {
     // A model that is not reduced keeps its polygons and seams.
     C3DOmbrevaxObjectCreator plain(OBJECTCREATOR_PLAIN);
     return CRef((m_mergedModel ? m_mergedModel : m_model)->Copy(0, nullptr, &plain));
+}
+
+CRef<C3DScene> CModelLevels::MakeVisibleResult(CLevelRecipe recipe, const CLevel& level,
+                                               CSceneOptimizer& optimizer) const {
+    recipe.settings.hiddenNodes = false;
+    CReductionSettings settings;
+    CRef<C3DScene> result = CopyModel(recipe, settings);
+    optimizer.SetProgressCallback(nullptr, nullptr);
+    optimizer.SetScene(*result, false);
+    const bool isReduced = !HoldsAll(level, m_visibleSize);
+    MergeBefore(optimizer, settings, isReduced);
+    if (isReduced) {
+        ApplySettings(optimizer, settings);
+        bool isCancelled = false;
+        optimizer.Optimize(level.size, isCancelled, level.sizeMode | SIZE_OF_SCENE);
+    }
+    optimizer.GetScene(isReduced ? unsigned(GETSCENE_APPLY) : 0);
+    return result;
 }

@@ -358,9 +358,10 @@ bool COptimizerWnd::Save() {
     else
         m_saveDialog = new CSaveResultDlg(m_file, suffix,
                                           C3DIo::Foresee(m_file, levels.ShowLevel(m_level)) == ESaving::Update, this);
+    CSceneOptimizer ofVisible;
     CRef<C3DScene> result;
-    CString file, reason, losses;
-    CSceneExportOptions options(m_recipe.settings.GetExportFlags());
+    CString file, reason, losses, ofHidden;
+    CSceneExportOptions options;
     bool isSaved = false;
     try {
         do {
@@ -370,7 +371,10 @@ bool COptimizerWnd::Save() {
             }
             file = m_saveDialog->GetFile();
             const CExWaitCursor wait;
-            if (!result) result = levels.MakeResult(m_level);
+            options.m_flags = m_recipe.settings.GetExportFlags();
+            ofHidden = LeaveOutHidden(levels.GetModel(), m_file, file, options);
+            result = ofHidden.IsEmpty() ? levels.MakeResult(m_level)
+                                        : levels.MakeVisibleResult(m_recipe, m_level, ofVisible);
         } while (!AcceptsLosses(file, *result, options, losses));
         const CExWaitCursor wait(!m_saveDialog->WantsOptions());
         fileCreateDirectory(fileStripName(file), true);
@@ -383,13 +387,15 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    TellRemarks(file, options, losses);
+    const CString ofResult = GetWarningOfResult(ofHidden.IsEmpty() ? levels.GetOptimizer() : ofVisible);
+    TellRemarks(file, options, Join({ofHidden, ofResult}, L"\n"), losses);
     levels.ShowLevel(m_level).MoveToFile(CFileNameSpec(file, 0));
     return true;
 }
 
-void COptimizerWnd::TellRemarks(const CString& file, const CSceneExportOptions& options, const CString& losses) {
-    CString remarks = Join({GetWarningOfResult(m_sheet->GetOptimizer()), GetRemarks(options)}, L"\n");
+void COptimizerWnd::TellRemarks(const CString& file, const CSceneExportOptions& options, const CString& ofResult,
+                                const CString& losses) {
+    CString remarks = Join({ofResult, GetRemarks(options)}, L"\n");
     if (losses.Find(remarks) >= 0) remarks.Empty();
     const int64_t asked = int64_t(m_level.size);
     if (m_level.sizeMode == (SIZE_POINTS | SIZE_BY_COUNT) && options.m_writtenPoints > asked)

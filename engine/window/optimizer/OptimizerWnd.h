@@ -75,7 +75,8 @@ private:
     void Apply();
     bool Save();
     /// Of a save, but for the losses that the user has accepted.
-    void TellRemarks(const CString& file, const CSceneExportOptions& options, const CString& losses);
+    void TellRemarks(const CString& file, const CSceneExportOptions& options, const CString& ofResult,
+                     const CString& losses);
     bool AcceptsLosses(const CString& file, C3DScene& result, CSceneExportOptions& options, CString& losses);
 
     CRef<C3DScene> m_scene; // until the sheet has it

@@ -55,6 +55,7 @@ void CVrml97Io::LoadDefaultOptions(CSceneImportOptions& options) {
 
 C3DScene* CVrml97Io::Read(const CString& fileName, CSceneImportOptions& options) {
     return ReadScene(fileName, VRML_97, options, [&](std::unique_ptr<CVrmlFile> file, CVrmlScene& scene) {
+        scene.Get().SetFilename(CFileNameSpec(fileName, 0)); // pictures are looked for beside it
         CVrml97World world(scene);
         const CVrml97Document& document = world.Load(fileName, *file);
         file.reset();

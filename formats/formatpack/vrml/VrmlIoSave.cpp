@@ -131,7 +131,6 @@ void CWriter::WriteSmallNode(std::string_view className, std::string_view field,
 void CWriter::WriteScene() {
     ReportOtherTextures(m_scene, m_options);
     ReportIgnoredAlpha(m_scene, m_options);
-    ReportLosses(m_scene, CHANNEL_NONE, m_options);
     WriteLine("#VRML V1.0 ascii");
     WriteNodeBegin("Scene", false);
     WriteSmallNode("Info", "string", '"' + std::string(kVrmlMark) + '"');
@@ -392,7 +391,7 @@ void CVrmlBaseIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_forcedFlags = EXPORT_GLOBAL_COORDINATES | EXPORT_GLOBAL_CHANNELS | EXPORT_SUBDIVIDE_PATCHES |
                             EXPORT_REMOVE_VERTEX_COLORS | EXPORT_REMOVE_NORMALS;
     options.m_defaultFlags = EXPORT_GENERATE_UV;
-    options.m_addsFarOrigin = true;
+    options.m_addsFarOrigin = options.m_cannotHide = true;
 }
 
 bool CVrmlIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {

@@ -88,6 +88,13 @@ PerKind<int64_t> ReadCorner(CWavefrontText& text) {
     return numbers;
 }
 
+/// Whether the last line says something and has no end, as in a file that is cut short.
+bool IsLastLineOpen(std::string_view text) {
+    const std::string_view last = text.substr(text.rfind('\n') + 1);
+    return std::ranges::any_of(last, [](unsigned char c) { return c > ' '; }) &&
+           last != "# End of File"; // as some programs write it
+}
+
 /// Whether the statement is a face; then its first corner comes next.
 bool IsFace(CWavefrontText& text) { return text.Is("f") && text.NextWord() && text.IsAtInteger(); }
 
@@ -209,7 +216,7 @@ private:
 class CReader {
 public:
     /// The text must stay until ReadNumbers has returned.
-    explicit CReader(std::string_view text) {
+    explicit CReader(std::string_view text) : m_isLastLineOpen(IsLastLineOpen(text)) {
         CutIntoBlocks(text);
         ForEachBlock([](Block& block) { CSurvey{block}; });
         for (Block& block : m_blocks)
@@ -244,6 +251,7 @@ private:
     void ReadFromOrigin(Block& block);
     void ReadFace(CWavefrontText& text, const Run& run, size_t face, const PerKind<size_t>& read) const;
 
+    bool m_isLastLineOpen;
     std::vector<Block> m_blocks;
     PerKind<size_t> m_counts{};
     std::deque<Mesh> m_meshes;
@@ -441,6 +449,7 @@ void CReader::ReportLosses(CSceneImportOptions& options, const std::set<CString>
     for (const CString& library : missingLibraries)
         warnings.Add(TEXT_PARTS_LEFT_OUT, FormatString(TEXT_MISSING_LIBRARY, library));
     warnings.Report();
+    if (m_isLastLineOpen && m_counts[POINT] > 0) warnings.Add(TEXT_MAY_BE_CUT);
     const auto cut = std::ranges::find_if(m_blocks, [](const Block& block) { return !block.cutNumber.empty(); });
     if (cut != m_blocks.end()) warnings.AddFailure(TEXT_NUMBERS_CUT, FromUtf8(cut->cutNumber));
 }

@@ -228,11 +228,10 @@ void CWavefrontIo::SaveDefaultOptions(CSceneExportOptions& options) {
     options.m_objectNameRule = options.m_materialNameRule = NAME_RULE_NO_SPACES | NAME_RULE_NOT_EMPTY;
     options.m_extrasFormat = kWavefrontClass;
     options.m_namedPictures = ~1u;
-    options.m_addsFarOrigin = true;
+    options.m_addsFarOrigin = options.m_cannotHide = true;
 }
 
 bool CWavefrontIo::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) {
-    ReportLosses(*scene, CHANNEL_NONE, options);
     if (!std::ranges::all_of(GetMaterials(*scene), HasOneTextureChannel))
         options.m_losses.Note(ELoss::OfMaterials, TEXT_OTHER_PLACES);
     ReportSecondCoordinates(*scene, options);

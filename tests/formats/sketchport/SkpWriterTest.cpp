@@ -33,6 +33,15 @@ protected:
                skp::ReadModel(folder.Read("out.skp"), model).outcome == skp::ReadResult::DONE;
     }
 
+    /// The edges of `model` that are drawn.
+    auto GetLines() const {
+        std::set<std::pair<skp::Vector, skp::Vector>> lines;
+        for (const skp::Edge& edge : model.edges)
+            if (!edge.smooth && !edge.hidden)
+                lines.insert(std::minmax(model.vertices[edge.start], model.vertices[edge.end]));
+        return lines;
+    }
+
     CRef<C3DScene> scene{C3DScene::Create()};
     CSceneExportOptions options{EXPORT_HIDDEN_OBJECTS};
 };
@@ -181,12 +190,6 @@ TEST_F(SkpWriterTest, BothSidesOfFacesKeepTheirPaint) {
 }
 
 TEST_F(SkpWriterTest, OnlyCreasesAndJointsShowLines) {
-    const auto getLines = [&] {
-        std::set<std::pair<skp::Vector, skp::Vector>> lines;
-        for (const skp::Edge& edge : model.edges)
-            if (!edge.smooth) lines.insert(std::minmax(model.vertices[edge.start], model.vertices[edge.end]));
-        return lines;
-    };
     skp::CGeometryInput input(model, top);
     const auto addBoard = [&](skp::Vector from, skp::Vector to) {
         const skp::Vector across{0, 10, 0};
@@ -219,15 +222,50 @@ TEST_F(SkpWriterTest, OnlyCreasesAndJointsShowLines) {
         edge.smooth |= start.x == end.x && (start.x == 20 || start.x == 40 || start.x == 310);
         edge.smooth |= start.y == end.y && start.y == 10 && start.x >= 300;
     }
-    auto lines = getLines();
+    auto lines = GetLines();
     EXPECT_EQ(lines.size(), 6u * 2 + 5 + 7 + 8 + 4 + 5 + 8);
     lines.insert({{40, 0, 0}, {40, 10, 0}});
 
     scene = ReadModel();
     model = {};
     ASSERT_TRUE(Write());
-    EXPECT_EQ(getLines(), lines);
+    EXPECT_EQ(GetLines(), lines);
     EXPECT_EQ(Warnings(options), "");
+}
+
+TEST_F(SkpWriterTest, HiddenEdgesShowNoLinesAgain) {
+    // A box without a bottom, whose top is painted in two colours.
+    skp::CGeometryInput input(model, top);
+    for (const double x : {0, 5}) {
+        const skp::Index paint = AddMaterial(x == 0 ? L"Red" : L"Blue");
+        input.AddFace(std::vector<skp::Vector>{{x, 0, 10}, {x + 5, 0, 10}, {x + 5, 10, 10}, {x, 10, 10}},
+                      {{{paint}, {}}}, false);
+    }
+    const std::array<skp::Vector, 5> ground{{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}}};
+    const skp::Vector up{0, 0, 10};
+    for (size_t i = 0; i < 4; i++)
+        input.AddFace(std::vector{ground[i], ground[i + 1], ground[i + 1] + up, ground[i] + up}, {}, false);
+    // Hidden: where the colours meet, by a layer; one wall but for its upper edge; and the border of the next one.
+    model.layers = {{L"Layer0"}, {L"Off", true}};
+    model.firstLayer = 0;
+    std::set<std::pair<skp::Vector, skp::Vector>> lines = GetLines();
+    EXPECT_EQ(lines.size(), 17u);
+    for (skp::Edge& edge : model.edges) {
+        const auto& [start, end] = std::minmax(model.vertices[edge.start], model.vertices[edge.end]);
+        const bool isJoint = start.x == 5 && end.x == 5, isOnGround = start.z == 0 || end.z == 0;
+        edge.layer = isJoint ? 1 : 0;
+        edge.hidden = isOnGround && ((start.x == 10 && end.x == 10) || (start.y == 10 && end.y == 10 && end.z == 0));
+        if (isJoint || edge.hidden) lines.erase({start, end});
+    }
+    EXPECT_EQ(lines.size(), 17u - 5);
+
+    scene = ReadModel();
+    for (const char* const mesh : {"polygons", "triangles"}) {
+        model = {};
+        ASSERT_TRUE(Write());
+        EXPECT_EQ(GetLines(), lines) << mesh;
+        Meshes(*scene).at(0)->GetGeomObject()->Triangulate(CHANNEL_ALL);
+    }
 }
 
 TEST_F(SkpWriterTest, MaterialsAndPicturesKeepTheirNamesAndTints) {

@@ -133,6 +133,8 @@ TEST_F(ProgramTest, SeveralRunsShareTheMayaConverter) {
 
 TEST_F(ProgramTest, RefusesWrongUsage) {
     folder.Write("a.obj", MakeField(2));
+    create_directory(folder.Path() / "old");
+    create_directory_symlink("old", folder.Path() / "my link");
     const std::string model = "a.obj";
     const struct {
         const char* name;
@@ -152,6 +154,9 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"decimal comma", {model, "b.obj", "--ratio", "0,1"}, "with a decimal point, such as 0.1"},
         {"decimal comma without a 0", {model, "b.obj", "--ratio", ",1"}, "with a decimal point, such as 0.1"},
         {"bad one among several", {model, "b.obj", "--faces", "100,many"}, "many"},
+        {"levels with a blank", {model, "b.obj", "--ratio", "0.5", "0.1"}, "be \"0.5 0.1\"; it takes shares"},
+        {"a blank for thousands", {"--faces=5", "000", model, "b.obj"}, "be \"5 000\"; it takes whole numbers"},
+        {"a distance with a blank", {model, "b.obj", "--max-error", "1", "000"}, "be \"1 000\"; it takes a number"},
         {"a blank in a list", {model, "b.obj", "--ratio", "0.5,", "0.1"}, "a blank cuts the list of --ratio"},
         {"a blank before a comma", {model, "b.obj", "--only", "a", ",b"}, "a blank cuts the list of --only"},
         {"a long dash",
@@ -168,9 +173,13 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         {"distance", {model, "b.obj", "--ratio", "1", "--merge-points", "0,1"}, "a decimal point, or \"no\""},
         {"angle", {model, "b.obj", "--ratio", "1", "--normal-tolerance", "100"}, "a number from 0 to 90"},
         {"format that nobody writes", {model, "b.txt", "--ratio", "1"}, ".txt"},
+        {"two folders", {model, "--to", "out", "--beside", "light", "--ratio", "1"}, "--to and --beside both say"},
         {"a file as folder", {model, "--to", "b.3ds", "--ratio", "1"}, "\"b.3ds\"; it takes a folder"},
         {"a file as format", {model, "--to", "out", "--ratio", "1", "--format", model}, "\"a.obj\" cannot be written"},
         {"no format", {model, "b", "--ratio", "1"}, "b names no format"},
+        {"a folder of models behind several", {model, model, "old", "--ratio", "1"}, "write --to old\n"},
+        {"a new folder", {model, "new/", "--ratio", "1"}, "write --to new/\n"},
+        {"a link to a folder", {model, "my link", "--ratio", "1"}, "write --to 'my link'\n"},
         {"several without a folder", {model, model, "b.obj", "--ratio", "1"}, "--to"},
         {"two models and a format", {model, "b.stl", "--format", "3ds", "--ratio", "1"}, "b.stl contradicts --format"},
     };
@@ -180,7 +189,7 @@ TEST_F(ProgramTest, RefusesWrongUsage) {
         EXPECT_EQ(result.output, "") << name;
         EXPECT_THAT(result.errors, AllOf(HasSubstr(complaint), MatchesRegex("ombrevax: [^\n]*\n"))) << name;
     }
-    EXPECT_THAT(GetFiles(), ElementsAre("a.obj"));
+    EXPECT_THAT(GetFiles(), ElementsAre("a.obj", "my link", "old"));
 }
 
 TEST_F(ProgramTest, HelpHasALineForEachOption) {
@@ -221,7 +230,7 @@ TEST_F(ProgramTest, WritesEachFileAtEachLevelWhateverFails) {
 TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     folder.Write("a.obj", MakeField(4));
     const std::string before = folder.Read("a.obj");
-    EXPECT_EQ(Run({"a.obj", ".", "--ratio", "0.5"}).status, 0);
+    EXPECT_EQ(Run({"a.obj", "--to", ".", "--ratio", "0.5"}).status, 0);
     EXPECT_EQ(folder.Read("a.obj"), before);
     folder.Write("b-0.5.obj", before);
     EXPECT_EQ(Run({"b-0.5.obj", "b.obj", "--ratio", "0.5,0.2"}).status, 0);
@@ -237,7 +246,8 @@ TEST_F(ProgramTest, ReplacesNoSourceByAResultNobodyNamed) {
     }
     EXPECT_TRUE(exists(folder.Path() / "a-0.2-2.obj")) << "a model's levels have one number";
     EXPECT_FALSE(exists(folder.Path() / "a-0.2.obj"));
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(Run({"a.obj", ".", "--format", "3ds", "--ratio", "0.5,0.2"}).status, 0);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(Run({"a.obj", "--to", ".", "--format", "3ds", "--ratio", "0.5,0.2"}).status, 0);
     EXPECT_TRUE(exists(folder.Path() / "a-0.5-2.3ds")) << "the format cannot tell whose the first one is";
     EXPECT_EQ(Run({"a.obj", "a.obj", "--ratio", "0.5"}).status, 0); // named: the user wants it so
     EXPECT_NE(folder.Read("a.obj"), before);
@@ -323,6 +333,14 @@ TEST_F(ProgramTest, TellsOnceOfReplacedModelsThatMayBeOthers) {
         EXPECT_EQ(run(), warning + ", " + van + "\n");
         EXPECT_EQ(Run({"car.obj", car, "--ratio", "1", "-y"}).errors, "") << "the user has named it";
     }
+    std::vector<std::string> command{"--to", "lods", "--format", "3ds", "--ratio", "1"};
+    for (int i = 0; i < 20; ++i) {
+        const std::string name = "a model with a long name " + std::to_string(i);
+        folder.Write(name + ".obj", MakeField(1));
+        folder.Write("lods/" + name + ".3ds", "by hand");
+        command.push_back(name + ".obj");
+    }
+    EXPECT_THAT(Run(command).errors, HasSubstr("name 19.3ds\n")) << "each is named";
 }
 
 TEST_F(ProgramTest, RunsSideBySideKeepTheirResults) {
@@ -477,7 +495,7 @@ TEST_F(ProgramTest, SaysWhyAFileOfOthersStaysClosed) {
         folder.Write(name, "by hand");
         permissions(folder.Path() / name, std::filesystem::perms::none);
     }
-    const Result copy = Run({"m.obj", "out/", "--ratio", "1", "--copy-textures"});
+    const Result copy = Run({"m.obj", "--to", "out", "--ratio", "1", "--copy-textures"});
     if (copy.status == 127) GTEST_SKIP() << "others may not run the program from here";
     EXPECT_EQ(copy.errors, "ombrevax: out/m.obj: Can't move texture wood.png\n");
     EXPECT_EQ(Run({"m.obj", "theirs.obj", "--ratio", "1"}).errors, "ombrevax: failed: theirs.obj: Permission denied\n")
@@ -508,6 +526,41 @@ TEST_F(ProgramTest, SaysWhenMergingLeavesNoFace) {
     EXPECT_EQ(result.status, 1);
     EXPECT_THAT(result.errors, HasSubstr("failed: a.obj: joining its points has left no face"));
     EXPECT_FALSE(exists(folder.Path() / "b.obj"));
+}
+
+TEST_F(ProgramTest, ShowsNothingThatItsModelHides) {
+    const std::string start = "#VRML V2.0 utf8\nShape { geometry Box {} }\n";
+    const auto write = [&](const std::string& choice, bool hasBox = true) {
+        folder.Write("world.wrl", (hasBox ? start : start.substr(0, start.find('\n') + 1)) + "Switch { whichChoice " +
+                                      choice +
+                                      " choice [ Shape { geometry Sphere {} } Shape { geometry Cone {} } ] }\n");
+    };
+    const auto convert = [&](std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), "world.wrl");
+        return Run(arguments);
+    };
+    write("-1");
+    const std::string counts = ": faces ([0-9]+) -> ", warning = "world.wrl: Hidden objects left out: 2\\. ";
+    for (const std::string format : {"obj", "x", "stl", "ply", "wrl"}) {
+        const Result result = convert({"small." + format, "--ratio", "1"});
+        EXPECT_THAT(result.output, ContainsRegex(counts + "12,")) << format;
+        EXPECT_THAT(result.errors, ContainsRegex(warning)) << format;
+        EXPECT_THAT(result.errors, Not(HasSubstr("visible now"))) << format;
+    }
+    EXPECT_THAT(convert({"small.obj", "--faces", "8"}).output, ContainsRegex(counts + "8,")) << "none go to the hidden";
+    for (const std::string format : {"3ds", "lwo", "skp"}) {
+        const Result result = convert({"small." + format, "--ratio", "1"});
+        EXPECT_THAT(result.output, Not(ContainsRegex(counts + "12,"))) << format;
+        EXPECT_THAT(result.errors, Not(HasSubstr("idden"))) << format;
+    }
+    const auto keepsAll = [](const Result& result) {
+        std::smatch faces;
+        return std::regex_search(result.output, faces, std::regex("faces ([0-9]+) -> ([0-9]+),")) &&
+               faces[1] == faces[2] && result.errors.find("visible now") != std::string::npos;
+    };
+    EXPECT_TRUE(keepsAll(convert({"world.wrl", "--ratio", "1"}))) << "they would be lost for good";
+    write("-1", false);
+    EXPECT_TRUE(keepsAll(convert({"small.obj", "--ratio", "1"}))) << "nothing would be left";
 }
 
 TEST_F(ProgramTest, CopiesThePicturesThatAResultNames) {
@@ -593,7 +646,7 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
                  "map_Pr -clamp on rough.png\nnorm n.png\n");
     folder.Write("car.obj", "mtllib car.mtl\nusemtl car paint\n" + MakeField(2));
     const std::string missing = "ombrevax: car.obj: Pictures of textures that were not found: 2, such as a.png\n";
-    EXPECT_EQ(Run({"car.obj", "new/", "--ratio", "1"}).errors, missing);
+    EXPECT_EQ(Run({"car.obj", "--to", "new", "--ratio", "1"}).errors, missing);
     EXPECT_THAT(folder.Read("new/car.obj"), HasSubstr("usemtl car paint\n"));
     EXPECT_THAT(folder.Read("new/car.mtl"),
                 AllOf(HasSubstr("newmtl car paint\n"),
@@ -606,7 +659,7 @@ TEST_F(ProgramTest, KeepsWhatLibrariesSayOrTellsTheLoss) {
         EXPECT_THAT(Run({"car.obj", "car." + format, "--ratio", "1"}).errors, HasSubstr("one colour image")) << format;
 
     folder.Write("van.obj", "mtllib car.mtl colours.mtl # of all\nusemtl a\n" + MakeField(2));
-    EXPECT_THAT(Run({"van.obj", "new/", "--ratio", "1"}).errors,
+    EXPECT_THAT(Run({"van.obj", "--to", "new", "--ratio", "1"}).errors,
                 HasSubstr("left out: the materials of colours.mtl, which is missing"));
     EXPECT_THAT(Run({"van.obj", "van.obj", "--ratio", "1"}).errors,
                 HasSubstr("Not in the new file: the materials of colours.mtl, which is missing"));
@@ -689,7 +742,7 @@ TEST_F(ProgramTest, ReplacesNoFileThatASourceIncludes) {
         "0 1 0 ] } coordIndex [ 0 1 2 ] } }\n";
     folder.Write("part.wrl", part);
     folder.Write("scenes/part.wrl", "#VRML V2.0 utf8\nInline { url \"../part.wrl\" }\n");
-    EXPECT_EQ(Run({"scenes/part.wrl", ".", "--ratio", "1"}).status, 0);
+    EXPECT_EQ(Run({"scenes/part.wrl", "--to", ".", "--ratio", "1"}).status, 0);
     EXPECT_EQ(folder.Read("part.wrl"), part);
     EXPECT_TRUE(exists(folder.Path() / "part-2.wrl"));
 
@@ -766,7 +819,7 @@ TEST_F(ProgramTest, FindsTexturesFromWhereTheyAreNamed) {
     create_directories(folder.Path() / "far/away");
     create_directory_symlink("far/away", folder.Path() / "link");
     for (const char* target : {"new/", "link/"}) {
-        EXPECT_EQ(Run({"model/m.obj", target, "--ratio", "1"}).status, 0);
+        EXPECT_EQ(Run({"model/m.obj", "--to", target, "--ratio", "1"}).status, 0);
         const std::string library = folder.Read(target + std::string("m.mtl"));
         const size_t name = library.find("map_Kd ") + 7;
         EXPECT_TRUE(exists(folder.Path() / target / library.substr(name, library.find('\n', name) - name))) << library;

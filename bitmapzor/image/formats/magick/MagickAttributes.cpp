@@ -1,11 +1,13 @@
 #include "bitmapzor/image/formats/magick/MagickAttributes.h"
 
 #include "bitmapzor/image/exif/ExifReader.h"
+#include "bitmapzor/image/exif/ExifTags.h"
 #include "bitmapzor/image/exif/Thumbnails.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/layers/LayerBitmap.h"
 #include "bitmapzor/image/layers/Profiles.h"
 #include "bitmapzor/image/magick/MagickTools.h"
+#include "platform/core/ByteReader.h"
 
 #include <cmath>
 #include <optional>
@@ -64,6 +66,21 @@ void ReadResolution(CLayerBitmap& image, const MagickCore::Image& source) {
     Set(image, ATTRIBUTE_RES_Y, &CTagValue::SetResolution, y < 1 ? 72 : y * scale);
 }
 
+/// As JPEG files have it, from "Exif\0\0" on. ImageMagick gives that of other files without a header, and puts what it
+/// finds among a JPEG's Photoshop resources before it.
+std::string TakeExifSegment(std::string_view profile) {
+    constexpr std::string_view kHeader("Exif\0\0", 6);
+    const size_t header = profile.find(kHeader);
+    return header == profile.npos ? std::string(kHeader).append(profile) : std::string(profile.substr(header));
+}
+
+/// Among a JPEG's Photoshop resources may be the same profile, and ImageMagick joins the two.
+void TakeOneColorProfile(std::string& profiles) {
+    constexpr size_t kHeaderSize = 128;
+    const size_t size = CByteReader(profiles, std::endian::big).U32();
+    if (size >= kHeaderSize && size < profiles.size()) profiles.resize(size);
+}
+
 void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
     std::vector<ImageProfile> profiles;
     bool hasExif = false;
@@ -72,12 +89,12 @@ void ReadProfiles(CLayerBitmap& image, const MagickCore::Image* source) {
         const MagickCore::StringInfo* profile = MagickCore::GetImageProfile(source, name);
         if (!profile || profile->length == 0) continue;
         profiles.push_back({name, std::string(reinterpret_cast<const char*>(profile->datum), profile->length)});
+        std::string& bytes = profiles.back().bytes;
+        if (strcasecmp(name, "icc") == 0) TakeOneColorProfile(bytes);
         if (strcasecmp(name, "exif") != 0) continue;
         hasExif = true;
-        if (ReadExifAttributes(image, profile->datum, profile->length)) continue;
-        std::string withHeader("Exif\0\0", 6); // which formats other than JPEG leave out
-        withHeader.append(reinterpret_cast<const char*>(profile->datum), profile->length);
-        ReadExifAttributes(image, withHeader.data(), withHeader.size());
+        bytes = TakeExifSegment(bytes);
+        ReadExifAttributes(image, bytes.data(), bytes.size());
     }
     if (!profiles.empty()) SetProfiles(image, profiles);
     if (hasExif) return;
@@ -117,10 +134,17 @@ bool IsForOtherColors(const std::string& name, std::string_view profile, const M
 }
 
 void WriteProfiles(Magick::Image& target, const CLayerBitmap& image) {
+    const auto orientation = Get(image, ATTRIBUTE_ORIENTATION); // goes with a turn
+    const bool isUnknown = orientation && orientation->GetUInt() == 0;
     for (auto [name, profile] : GetProfiles(image)) {
         if (IsForOtherColors(name, profile, *target.constImage())) continue;
+        if (name == "dpx:user.data") continue; // of Cineon files, whose pixels would not lie where the header says
         if (name == "exif") RemoveExifThumbnail(profile);
-        if (name == "8bim") RemovePhotoshopThumbnail(profile);
+        if (name == "8bim") // else ImageMagick takes the old ones out of it again
+            RemovePhotoshopResources(
+                profile, {PHOTOSHOP_OLD_THUMBNAIL, PHOTOSHOP_THUMBNAIL, PHOTOSHOP_COLOR_PROFILE, PHOTOSHOP_EXIF});
+        if (const size_t digit = FindXmpOrientation(profile); name == "xmp" && digit != profile.npos && !isUnknown)
+            profile[digit] = char('0' + target.constImage()->orientation);
         try {
             target.profile(name, Magick::Blob(profile.data(), profile.size()));
         } catch (const Magick::Error&) {
@@ -169,6 +193,10 @@ void InheritFromMagickImage(CLayerBitmap& image, const Magick::Image& magick, un
     setUnlessZero(ATTRIBUTE_RES_UNIT, source.units);
     ReadResolution(image, source);
     ReadProfiles(image, &source);
+    // Which ImageMagick doesn't take from Exif data without a header. Those of a JPEG without one are no photo's own.
+    if (source.orientation == MagickCore::UndefinedOrientation && fileClass != "JPEG"_4cc)
+        if (const auto value = Get(image, ExifAttribute(uint16_t(ExifTag::Orientation))))
+            setNumber(ATTRIBUTE_ORIENTATION, value->GetUInt());
 }
 
 void InheritFromLayerBitmap(Magick::Image& magick, const CLayerBitmap& image) {
@@ -209,6 +237,6 @@ void InheritFromLayerBitmap(Magick::Image& magick, const CLayerBitmap& image) {
     const auto x = number(ATTRIBUTE_PAGE_X), y = number(ATTRIBUTE_PAGE_Y);
     const auto width = number(ATTRIBUTE_PAGE_WIDTH), height = number(ATTRIBUTE_PAGE_HEIGHT);
     if (x && y && width && height) target.page = {*width, *height, int32_t(*x), int32_t(*y)};
-    WriteResolution(target, image);
     WriteProfiles(magick, image);
+    WriteResolution(*magick.image(), image); // after the Photoshop resources, from which ImageMagick takes the old one
 }

@@ -31,7 +31,7 @@ constexpr std::string_view kMetafileClasses = "EMF WMF WMFW WMZ";
 constexpr std::string_view kReadOneByOne = "AVS DCX GIF MTV PAM PBM PGM PNM PPM PSB PSD PTIF TIF TIF6 TIFF VIFF";
 constexpr std::string_view kQuickToReach = "PTIF TIF TIF6 TIFF"; // the others are decoded from the file's start
 constexpr std::string_view kWithTransparency =
-    "A AI AVS BGRA BMPM CMYA CUR DIB DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PDF PDFA PNG PNG2 "
+    "A AI AVS BGRA BMPM CMYA CUR DPX EPDF EXR GIF ICB ICO ICON J2C JNG JP2 JPC MNG O PAM PDF PDFA PNG PNG2 "
     "PNG3 PNG8 PTIF RAS RGBA RGBO SGI SUN TGA TIF TIFF TIF6 VDA VIFF VST XPM XV YCBC";
 constexpr std::string_view kWithOrientation = "DPX JPEG PTIF TIF6 TIFF";
 /// Found by writing pictures and reading them again.
@@ -45,7 +45,8 @@ constexpr struct {
     {"PM", {.colors = BITMAP_INDEXED}},
     {"GIF PNG8 XPM", {.colors = BITMAP_INDEXED, .halfTransparency = false}},
     {"PNG2", {.halfTransparency = false}},
-    {"CURS ICON", {.longestSide = kLongestIconSide}},
+    {"CURS ICON", {.largest = kLargestIcon}},
+    {"PCT PICT", {.largest = kLargestPict}},
     {"HRZ", {.size = {256, 240}}},
     {"PCD", {.size = {768, 512}}},
 };
@@ -412,6 +413,8 @@ CString CMagickParser::GetParametersInfo() {
 BitmapExport CMagickParser::CheckBitmap(CLayerBitmap& image, int& convertTo, int& neededLayers) {
     const Bitmap* first = image.GetLayerByType(BITMAP_PICTURE_TYPES);
     BitmapType type = GetLimits().colors;
+    if (IsAmongClasses(GetIoMgr().GetClass(), "PCT PICT") && image.GetWidth() < kNarrowestPict)
+        return EXPORT_IMPOSSIBLE;
     neededLayers = type & (BITMAP_MONOCHROME | BITMAP_G8) ? 0 : int(kUsedWhenPresent | BITMAP_ALPHA);
     if (type == BITMAP_NONE) type = first ? first->GetType() : BITMAP_RGB;
     convertTo = int(LAYERS_NEED_ONE | type);

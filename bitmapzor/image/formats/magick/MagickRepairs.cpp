@@ -3,6 +3,7 @@
 #include "bitmapzor/image/dib/BitField.h"
 #include "bitmapzor/image/formats/magick/MagickFormats.h"
 #include "bitmapzor/image/io/2DParser.h"
+#include "bitmapzor/image/io/LostData.h"
 #include "bitmapzor/image/magick/MagickTools.h"
 #include "platform/core/ByteReader.h"
 #include "platform/core/Unpacking.h"
@@ -13,6 +14,9 @@
 namespace {
 
 bool IsTarga(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "ICB TGA VDA VST"); }
+bool IsSunRaster(const std::string& format) { return format == "RAS" || format == "SUN"; }
+bool IsPict(const std::string& format) { return format == "PCT" || format == "PICT"; }
+bool IsTiff(const std::string& format) { return IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6"); }
 
 /// ImageMagick leaves the rows as they lie in the file, and notes where the first one belongs.
 void PutRowsInOrder(Magick::Image& image) {
@@ -111,6 +115,125 @@ std::vector<std::byte> MendDds(std::span<const std::byte> file) {
     if (mended.empty()) mended.assign(file.begin(), file.end());
     std::memcpy(&mended[kFieldsAt], &fields, sizeof fields);
     return mended;
+}
+
+void PutNumber(std::vector<std::byte>& file, size_t at, size_t size, uint64_t number, std::endian order) {
+    for (size_t i = 0; i < size; i++)
+        file[at + (order == std::endian::big ? size - 1 - i : i)] = std::byte(number >> (8 * i));
+}
+
+constexpr size_t kTargaKindAt = 2;
+constexpr uint8_t kTargaColors = 2, kTargaGrays = 3, kTargaRuns = 8;
+
+bool HoldsGrays(std::span<const std::byte> targa) {
+    return targa.size() > kTargaKindAt && (uint8_t(targa[kTargaKindAt]) & ~kTargaRuns) == kTargaGrays;
+}
+
+/// ImageMagick takes the grey and the alpha of a pixel for three colours of 5 bits.
+std::vector<std::byte> MendTarga(std::span<const std::byte> file) {
+    constexpr size_t kBitsAt = 16, kHeaderSize = 18;
+    CByteReader in(file);
+    const size_t nameSize = in.U8();
+    in.Seek(kBitsAt);
+    if (!HoldsGrays(file) || in.U8() != 16 || !in.Seek(kHeaderSize + nameSize)) return {};
+
+    std::vector<std::byte> mended(file.begin(), file.begin() + ptrdiff_t(in.Position()));
+    const bool isInRuns = uint8_t(file[kTargaKindAt]) & kTargaRuns;
+    mended[kTargaKindAt] = std::byte(kTargaColors | (isInRuns ? kTargaRuns : 0));
+    mended[kBitsAt] = std::byte{32};
+    while (in.BytesLeft() >= 2) {
+        size_t pixels = in.BytesLeft() / 2;
+        if (isInRuns) {
+            const uint8_t run = in.U8();
+            mended.push_back(std::byte{run});
+            pixels = run & 0x80 ? 1 : size_t(run) + 1;
+        }
+        for (; pixels > 0 && in.BytesLeft() >= 2; pixels--) {
+            const auto gray = in.Read<std::byte>(), alpha = in.Read<std::byte>();
+            mended.insert(mended.end(), {gray, gray, gray, alpha});
+        }
+    }
+    return mended;
+}
+
+/// ImageMagick exchanges the two colours of a palette. Where pixels are stored in runs, it exchanges red and blue, too,
+/// and loses the last ones if rows end in a byte that only fills them.
+std::vector<std::byte> MendSunRaster(std::span<const std::byte> file) {
+    constexpr size_t kSizeAt = 4, kLengthAt = 16, kTypeAt = 20, kPaletteSizeAt = 28, kPaletteAt = 32;
+    constexpr uint32_t kPlain = 1, kInRuns = 2;
+    constexpr std::byte kRun{0x80};
+    CByteReader in(file, std::endian::big);
+    in.Seek(kSizeAt);
+    const uint64_t width = in.U32(), height = in.U32(), bits = in.U32();
+    in.Seek(kTypeAt);
+    const bool isInRuns = in.U32() == kInRuns;
+    in.Seek(kPaletteSizeAt);
+    const size_t paletteSize = in.U32();
+    const bool hasTwoColors = bits == 1 && paletteSize == 6;
+    if (!in.Skip(paletteSize) || !(isInRuns || hasTwoColors)) return {};
+
+    std::vector<std::byte> mended(file.begin(), isInRuns ? file.begin() + ptrdiff_t(in.Position()) : file.end());
+    for (size_t i = kPaletteAt; hasTwoColors && i < kPaletteAt + paletteSize; i += 2) // all reds, greens and blues
+        std::swap(mended[i], mended[i + 1]);
+    if (!isInRuns) return mended;
+    const uint64_t length = (width * bits + 15) / 16 * 2 * height, end = mended.size() + length;
+    PutNumber(mended, kLengthAt, 4, length, std::endian::big);
+    PutNumber(mended, kTypeAt, 4, kPlain, std::endian::big);
+    while (in.BytesLeft() > 0 && mended.size() < end) {
+        auto value = in.Read<std::byte>();
+        const size_t more = value == kRun ? in.U8() : 0;
+        if (more > 0) value = in.Read<std::byte>();
+        mended.insert(mended.end(), more + 1, value);
+    }
+    return mended;
+}
+
+/// Where a TIFF does not say how many rows lie in one piece, all do. ImageMagick then reads compressed pixels in
+/// another way, which loses palettes and inks.
+std::vector<std::byte> MendTiff(std::span<const std::byte> file) {
+    constexpr uint16_t kBigFormat = 43, kRowsInAPiece = 278, kTileWidth = 322, kWholeNumber = 4;
+    const std::endian order = !file.empty() && file[0] == std::byte{'M'} ? std::endian::big : std::endian::little;
+    CByteReader in(file, order);
+    in.Skip(2);
+    const bool isBig = in.U16() == kBigFormat;
+    const size_t placeSize = isBig ? 8 : 4, countSize = isBig ? 8 : 2, entrySize = 4 + 2 * placeSize;
+    std::vector<std::byte> mended;
+    for (size_t link = placeSize, mendedLink = link, unread = file.size();;) {
+        in.Seek(link);
+        const size_t page = isBig ? in.Read<uint64_t>() : in.U32();
+        if (page == 0 || !in.Seek(page)) return mended;
+        const size_t count = isBig ? in.Read<uint64_t>() : in.U16(), entries = in.Position();
+        if (!in.CheckCount(count, entrySize)) return mended;
+        link = entries + count * entrySize;
+        const size_t size = link + placeSize - page;
+        if (size > unread) return {}; // pages are linked in a circle, or overlap
+        unread -= size;
+        size_t place = entries; // for the new entry, since they are sorted
+        bool isSound = false;
+        for (size_t at = entries; at < link; at += entrySize) {
+            in.Seek(at);
+            const uint16_t tag = in.U16();
+            if (tag < kRowsInAPiece) place = at + entrySize;
+            isSound = isSound || tag == kRowsInAPiece || tag == kTileWidth;
+        }
+        if (link + placeSize > file.size()) return mended;
+        if (isSound) {
+            mendedLink = link;
+            continue;
+        }
+        if (mended.empty()) mended.assign(file.begin(), file.end());
+        if (mended.size() % 2 != 0) mended.push_back({});
+        const size_t copy = mended.size(), entry = copy + place - page;
+        PutNumber(mended, mendedLink, placeSize, copy, order);
+        const auto directory = file.subspan(page, size);
+        mended.insert(mended.end(), directory.begin(), directory.end());
+        mended.insert(mended.begin() + ptrdiff_t(entry), entrySize, std::byte{0xFF}); // which as a number means all
+        PutNumber(mended, copy, countSize, count + 1, order);
+        PutNumber(mended, entry, 2, kRowsInAPiece, order);
+        PutNumber(mended, entry + 2, 2, kWholeNumber, order);
+        PutNumber(mended, entry + 4, placeSize, 1, order);
+        mendedLink = mended.size() - placeSize;
+    }
 }
 
 /// ImageMagick exchanges the two colours of such pictures, and takes them for black and white, whatever the palette
@@ -266,6 +389,20 @@ void PadProfile(Magick::Image& image, const std::string& name, size_t unit) {
     image.profile(name, Magick::Blob(padded.data(), padded.size()));
 }
 
+/// Pictures that hold only greys become a grey PNG, which takes no colour profile of RGB.
+void KeepProfileOfGrays(Magick::Image& image) {
+    constexpr size_t kColorsAt = 16;
+    const Magick::Blob icc = image.profile("icc");
+    const std::string_view profile(static_cast<const char*>(icc.data()), icc.length());
+    if (profile.size() < kColorsAt || !profile.substr(kColorsAt).starts_with("RGB ") || IsUsualColorProfile(profile) ||
+        !MagickCore::IdentifyImageGray(image.constImage(), CMagickErrors()))
+        return;
+    image.modifyImage();
+    MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
+    const bool hasPalette = image.constImage()->storage_class == MagickCore::PseudoClass;
+    image.defineValue("png", "color-type", hasPalette ? "3" : image.matte() ? "6" : "2");
+}
+
 /// To whole numbers, which are all that a JPEG has: by the inch, unless there are some by the centimetre. XMP data
 /// mostly count by the inch, too, and ImageMagick takes their unit for the file's.
 void RoundResolution(Magick::Image& image) {
@@ -281,12 +418,29 @@ void RoundResolution(Magick::Image& image) {
     y = std::round(y);
 }
 
-void FitIntoIcon(Magick::Image& image) {
+void FitInto(Magick::Image& image, CSize largest) {
     const CSize size(int(image.columns()), int(image.rows()));
-    const CSize stored = PictureLimits{.longestSide = kLongestIconSide}.GetStoredSize(size);
+    const CSize stored = PictureLimits{.largest = largest}.GetStoredSize(size);
     if (stored != size)
         Transform(image, MagickCore::ResizeImage, size_t(stored.cx), size_t(stored.cy), MagickCore::UndefinedFilter,
                   1.);
+}
+
+void PrepareForPict(Magick::Image& image) {
+    FitInto(image, kLargestPict);
+    image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
+    PadProfile(image, "iptc", 2);                         // or all behind it is read from the wrong place
+    if (image.constImage()->x_resolution < 1) {           // without one it is refused
+        image.resolutionUnits(MagickCore::PixelsPerInchResolution);
+        image.density(Magick::Geometry(72, 72));
+    }
+    // How runs are stored depends on the length of a row, which others measure otherwise. Where that matters, a palette
+    // or alpha is left out, or an alpha that shows nothing added.
+    const auto isSound = [](size_t ours, size_t theirs) { return (ours > 200) == (theirs > 250); };
+    const size_t width = image.columns();
+    if (image.matte() || !isSound(width, width)) DropPalette(image);
+    if (image.classType() == MagickCore::DirectClass && !isSound((image.matte() ? 4 : 3) * width, 4 * width))
+        image.matte(!image.matte());
 }
 
 }
@@ -298,16 +452,23 @@ bool MayLieOnWhite(const std::string& format, std::span<const std::byte> file) {
 }
 
 std::vector<std::byte> MendFile(const std::string& format, std::span<const std::byte> file) {
-    return format == "DDS" ? MendDds(file) : std::vector<std::byte>();
+    if (format == "DDS") return MendDds(file);
+    if (IsTarga(format)) return MendTarga(file);
+    if (IsTiff(format)) return MendTiff(file);
+    if (IsSunRaster(format)) return MendSunRaster(file);
+    return {};
 }
 
 void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, std::span<const std::byte> file) {
-    const bool isPcx = format == "PCX" || format == "DCX",
-               isTiff = IsAmongClasses(GetMagickFormatCode(format), "PTIF TIF TIFF TIF6");
+    const bool isPcx = format == "PCX" || format == "DCX";
     for (Magick::Image& image : images) {
+        if (IsPict(format) && int(image.columns()) < kNarrowestPict) throw std::runtime_error("");
         if (isPcx) TakePcxPalette(image, FindPcxHeader(file, format, size_t(&image - images.data())));
-        if (isTiff) TakeWhiteAsZero(image);
-        if (IsTarga(format)) PutRowsInOrder(image), DropUnusedAlpha(image);
+        if (IsTiff(format)) TakeWhiteAsZero(image);
+        if (IsTarga(format)) PutRowsInOrder(image);
+        if (IsTarga(format) && HoldsGrays(file))
+            MagickCore::SetImageColorspace(image.image(), MagickCore::GRAYColorspace);
+        if (IsTarga(format) || IsSunRaster(format)) DropUnusedAlpha(image);
         if (format == "DPX" && image.colorSpace() == MagickCore::RGBColorspace) // which its pixels are not
             MagickCore::SetImageColorspace(image.image(), MagickCore::sRGBColorspace);
         if (format == "EXR") TakeFromExr(image);
@@ -330,11 +491,8 @@ void KeepOrientation(Magick::Image& image) {
 void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsTarga(format))
         image.orientation(MagickCore::TopLeftOrientation); // which the rows are in, whatever is to be shown
-    if (IsAmongClasses(GetMagickFormatCode(format), "CUR ICO ICON")) FitIntoIcon(image);
-    if (format == "PCT" || format == "PICT") {
-        image.compressType(MagickCore::UndefinedCompression); // not a JPEG's
-        PadProfile(image, "iptc", 2);                         // or all behind it is read from the wrong place
-    }
+    if (IsAmongClasses(GetMagickFormatCode(format), "CUR ICO ICON")) FitInto(image, kLargestIcon);
+    if (IsPict(format)) PrepareForPict(image);
     if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6")) {
         if (image.compressType() == MagickCore::JPEGCompression)
             image.compressType(MagickCore::LZWCompression);            // a photo must not lose more than it has already
@@ -347,11 +505,13 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
         image.defineValue("png", "preserve-iCCP", "true"); // else all profiles go with one that is sRGB
     }
     if (IsAmongClasses(GetMagickFormatCode(format), "JPEG JPG PJPE PTIF TIFF TIF6")) RoundResolution(image);
-    if (IsAmongClasses(GetMagickFormatCode(format), "DCX PALM PCX")) image.matte(false); // or nothing else reads them
+    if (IsAmongClasses(GetMagickFormatCode(format), "DCX DIB PALM PCX"))
+        image.matte(false);                                                       // or nothing else reads them
     if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
     if (format.starts_with("GIF")) ReserveTransparentColor(image);
     // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
     if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
+    if (format == "PNG") KeepProfileOfGrays(image);
     if (format == "PCX" || format == "DCX") {
         image.compressType(MagickCore::RLECompression); // without it other programs show noise
         ExchangeBlackAndWhite(image);

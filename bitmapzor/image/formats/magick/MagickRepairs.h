@@ -15,7 +15,11 @@ std::vector<std::byte> MendFile(const std::string& format, std::span<const std::
 void MendDecoded(std::vector<Magick::Image>& images, const std::string& format, std::span<const std::byte> file);
 
 /// ImageMagick writes no larger icons.
-inline constexpr int kLongestIconSide = 256;
+inline constexpr CSize kLargestIcon(256, 256);
+/// Of wider ones, other programs cannot read the colours.
+inline constexpr CSize kLargestPict(4095, 0);
+/// Short rows lie there as they are, but ImageMagick takes and writes them for runs.
+inline constexpr int kNarrowestPict = 8;
 
 /// Changes what would make ImageMagick write a file that is read otherwise, or not at all.
 void AvoidWriterFaults(Magick::Image& image, const std::string& format);

@@ -184,9 +184,13 @@ void CConverter::ConvertShape(const CVrmlNode& shape, C3DSceneNode* group) {
             return !shape.IsOneOf({"Cone", "Cylinder"}) || std::ranges::count(parts, part) ||
                    std::ranges::count(parts, "ALL");
         };
+        const std::string_view binding = GetString(CVrml1State::MATERIAL_BINDING, "value");
+        const bool isPerPart = binding.starts_with("PER_PART") || (shape.Is("Cube") && binding.starts_with("PER_FACE"));
+        const Materials& all = CollectMaterials();
+        const uint32_t first = GetMaterial(all, 0, 0);
+        const std::span materials = isPerPart && !all.empty() ? std::span(all) : std::span(&first, 1);
         AddShape(group,
-                 m_scene.CreatePrimitive(shape, get, {isShown("SIDES"), isShown("TOP"), isShown("BOTTOM")},
-                                         GetMaterial(CollectMaterials(), 0, 0)),
+                 m_scene.CreatePrimitive(shape, get, {isShown("SIDES"), isShown("TOP"), isShown("BOTTOM")}, materials),
                  shape.name);
     }
     if (!m_isTraced) return;

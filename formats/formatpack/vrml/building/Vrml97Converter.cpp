@@ -43,6 +43,7 @@ void CVrml97Converter::Convert(const CVrml97Document& document) {
 }
 
 void CVrml97Converter::ConvertDocument(C3DSceneNode* parent, const CVrml97Document& document, const CVrmlNode* named) {
+    if (document.hasScriptedShapes) m_scene.Warn(VRML_SCRIPTED_SHAPES);
     m_openDocuments.push_back(&document);
     for (const CVrmlNode* root : document.roots) ConvertChild(parent, {root}, false, named);
     m_openDocuments.pop_back();

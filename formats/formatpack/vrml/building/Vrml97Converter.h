@@ -2,6 +2,8 @@
 
 #include "formats/formatpack/vrml/building/Vrml97World.h"
 
+#include <optional>
+
 /// Mirrors the grouping nodes of a world in the scene, and gives each Shape a node. Throws `CVrmlError`.
 class CVrml97Converter {
 public:
@@ -33,6 +35,8 @@ private:
     CMaterialMap* ConvertTexture(C3DMaterial& material, Place texture);
     /// The first of the pictures that is there; without any, the first.
     const CString& ChooseTexture(const CVrmlValue& urls);
+    /// None when the picture is missing.
+    std::optional<bool> IsGrey(const CMaterialMap& texture);
     void ConvertTextureTransform(CMaterialMap& map, Place transform);
     /// Null without faces.
     C3DBaseObject* ConvertFaceSet(Place faceSet, uint32_t material);
@@ -43,6 +47,7 @@ private:
     CVrmlScene& m_scene;
     std::map<Place, int> m_nameNumbers;
     std::map<const CVrmlValue*, CString> m_textures; // those chosen so far
+    std::map<CString, std::optional<bool>> m_greys;  // whether these are
     std::vector<const CVrml97Document*> m_openDocuments;
     int m_lastNameNumber = 0;
     bool m_isHidden = false;

@@ -2,12 +2,47 @@
 
 #include "3dzor/mesh/math/Matrix.h"
 #include "formats/formatpack/vrml/building/VrmlMesh.h"
+#include "platform/core/ByteReader.h"
+#include "platform/core/PictureMark.h"
 #include "zortools/foundation/files/FileSystem.h"
+#include "zortools/foundation/files/IoFile.h"
 #include "zortools/foundation/files/PictureFile.h"
 
 namespace {
 
 constexpr unsigned kTextureChannel = 0;
+
+/// Whether the pixels have one component. That stands behind other segments, such as Exif data.
+bool IsGreyJpeg(IoFile& file) {
+    constexpr int kMostSegments = 10000;
+    constexpr uint8_t kFrame = 0xC0, kHuffmanTables = 0xC4, kExtension = 0xC8, kArithmeticTables = 0xCC;
+    int64_t start = 2;
+    for (int i = 0; i < kMostSegments; i++) {
+        std::array<std::byte, 10> bytes;
+        file.FileSeek(start);
+        if (!file.FileRead(bytes.data(), bytes.size())) return false;
+        CByteReader in(bytes, std::endian::big);
+        if (in.U8() != 0xFF) return false;
+        const uint8_t marker = in.U8();
+        const uint16_t size = in.U16();
+        const bool isFrame = (marker & 0xF0) == kFrame && marker != kHuffmanTables && marker != kExtension &&
+                             marker != kArithmeticTables;
+        if (isFrame) return bytes.back() == std::byte(1);
+        start += marker == 0xFF ? 1 : 2 + size; // any number of these may stand before a marker
+    }
+    return false;
+}
+
+/// By the header of a PNG or JPEG file; all others count as coloured.
+bool IsGreyPicture(const CString& path) {
+    constexpr size_t kPngColorType = 25;
+    constexpr char kPngColorBit = 0x2; // also of palettes
+    char header[kPngColorType + 1];
+    IoFile file;
+    if (!file.OpenFile(path, true) || !file.FileRead(header, sizeof header)) return false;
+    const std::wstring_view kind = GetPictureExtension({header, sizeof header});
+    return kind == L".png" ? !(header[kPngColorType] & kPngColorBit) : kind == L".jpg" && IsGreyJpeg(file);
+}
 
 }
 
@@ -31,7 +66,7 @@ void CVrml97Converter::ConvertShape(C3DSceneNode& node, Place shape, bool isName
         if (C3DBaseObject* mesh = ConvertFaceSet(geometry, material)) node.SetObject(mesh);
     } else if (C3DBaseObject* mesh =
                    m_scene.CreatePrimitive(*geometry.node, m_world.GetReals(geometry),
-                                           {isShown("side"), isShown("top"), isShown("bottom")}, material)) {
+                                           {isShown("side"), isShown("top"), isShown("bottom")}, {&material, 1})) {
         node.SetObject(mesh);
     } else {
         m_scene.LeaveOut(*geometry.node);
@@ -42,8 +77,10 @@ uint32_t CVrml97Converter::ConvertAppearance(Place appearance) {
     if (!appearance) return 0;
     C3DMaterial* material = ConvertMaterial(m_world.GetNode(appearance, "material"));
     if (const Place texture = m_world.GetNode(appearance, "texture")) {
+        const bool isLit = material;
         if (!material) material = &m_scene.AddMaterial({});
         CMaterialMap* map = ConvertTexture(*material, texture);
+        material->SetFlag(MATERIAL_UNTINTED, map && !(isLit && IsGrey(*map).value_or(false)));
         const Place transform = GetPart(appearance, "textureTransform", "TextureTransform");
         if (map && transform) ConvertTextureTransform(*map, transform);
     }
@@ -106,6 +143,15 @@ const CString& CVrml97Converter::ChooseTexture(const CVrmlValue& urls) {
     return chosen;
 }
 
+std::optional<bool> CVrml97Converter::IsGrey(const CMaterialMap& texture) {
+    const auto [entry, isNew] = m_greys.try_emplace(texture.GetFileName());
+    if (!isNew) return entry->second;
+    m_scene.SpendSearch();
+    const CString path = texture.GetBitmapPath(&m_scene.Get());
+    if (!path.IsEmpty()) entry->second = IsGreyPicture(path);
+    return entry->second;
+}
+
 void CVrml97Converter::ConvertTextureTransform(CMaterialMap& map, Place transform) {
     C4x4TMatrix<float> down; // as coordinates point in the scene
     down.SetScale(1, -1, 1);
@@ -129,14 +175,14 @@ C3DBaseObject* CVrml97Converter::ConvertFaceSet(Place faceSet, uint32_t material
     CVrmlMesh mesh(m_scene, coordIndex, getValues("coord", "Coordinate", "point"), !getIntegers("ccw")[0]);
     if (mesh.IsEmpty()) return nullptr;
     mesh.SetMaterials([material](size_t) { return material; });
+    const CMaterialMap* texture = material == 0 ? nullptr : m_scene.Get().GetMaterialByID(material)->GetDiffuseMaps();
     const bool isColorPerFace = !getIntegers("colorPerVertex")[0];
-    mesh.AddColors(isColorPerFace ? getIntegers("colorIndex") : getCorners("colorIndex"),
-                   getValues("color", "Color", "color"), isColorPerFace);
+    if (!texture || IsGrey(*texture).value_or(true)) // a coloured picture hides them
+        mesh.AddColors(isColorPerFace ? getIntegers("colorIndex") : getCorners("colorIndex"),
+                       getValues("color", "Color", "color"), isColorPerFace);
     mesh.AddTextureCoordinates(getCorners("texCoordIndex"), getValues("texCoord", "TextureCoordinate", "point"),
                                kTextureChannel);
-    if (material != 0 && m_scene.Get().GetMaterialByID(material)->GetDiffuseMaps() &&
-        !m_world.GetNode(faceSet, "texCoord"))
-        mesh.AddDefaultTextureCoordinates(kTextureChannel);
+    if (texture && !m_world.GetNode(faceSet, "texCoord")) mesh.AddDefaultTextureCoordinates(kTextureChannel);
     const CVrmlMesh::Reals normals = getValues("normal", "Normal", "vector");
     if (getIntegers("normalPerVertex")[0])
         mesh.AddNormals(getCorners("normalIndex"), normals);

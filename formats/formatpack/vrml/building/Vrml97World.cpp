@@ -85,6 +85,7 @@ CVrml97Place CVrml97World::Unfold(CVrml97Place place) {
     while (place && place->nodeClass->isPrototype) {
         m_scene.SpendVisit();
         if (!place->nodeClass->body) m_scene.LeaveOut(*place.node);
+        if (place->nodeClass->hasScriptedShapes) m_scene.Warn(VRML_SCRIPTED_SHAPES);
         place = {place->nodeClass->body, &*m_scopes.insert({place.node, place.scope}).first};
     }
     return place;

@@ -28,18 +28,35 @@ Matrix MakeTurn(std::span<const float> rotation, float sign) {
     return matrix;
 }
 
+enum Part : size_t { SIDES, TOP, BOTTOM };
+
 /// Of a cone or cylinder along y.
+Part GetPart(const C3DGeomObject& object, size_t face) {
+    const auto points = object.GetPointList()->GetPoints();
+    const std::span corners = object.GetFaceList()->GetCorners(face);
+    const float y = points[size_t(corners[0])].y;
+    const bool isLid = std::ranges::all_of(corners, [&](int corner) { return points[size_t(corner)].y == y; });
+    return !isLid ? SIDES : y > 0 ? TOP : BOTTOM;
+}
+
 void RemoveOtherParts(C3DGeomObject& object, const VrmlParts& parts) {
     C3DFaceList& faces = *object.GetFaceList();
-    const auto points = object.GetPointList()->GetPoints();
-    for (size_t face = 0; face < size_t(faces.GetSize()); face++) {
-        const std::span corners = faces.GetCorners(face);
-        const float y = points[size_t(corners[0])].y;
-        const bool isLid = std::ranges::all_of(corners, [&](int corner) { return points[size_t(corner)].y == y; });
-        if (!(!isLid ? parts.sides : y > 0 ? parts.top : parts.bottom)) faces.GetFlags()[face] |= FACE_INVALID;
-    }
+    const bool isShown[] = {parts.sides, parts.top, parts.bottom};
+    for (size_t face = 0; face < size_t(faces.GetSize()); face++)
+        if (!isShown[GetPart(object, face)]) faces.GetFlags()[face] |= FACE_INVALID;
     const CGeomInfo info(&object);
     faces.Clean(&info);
+}
+
+/// Parts that have none of their own get the first material.
+void BindToParts(C3DGeomObject& object, const CVrmlNode& node, std::span<const uint32_t> materials) {
+    constexpr size_t kCubeParts[] = {4, 3, 1, 2, 0, 5}; // top, right, back, left, front, bottom, as CreateCube has them
+    const std::span<uint32_t> ofFaces = object.GetFaceList()->GetMaterials();
+    for (size_t face = 0; face < ofFaces.size(); face++) {
+        const size_t part = node.Is("Cube") ? kCubeParts[face] : GetPart(object, face);
+        const size_t place = node.Is("Cone") && part == BOTTOM ? 1 : part; // it has no top
+        ofFaces[face] = materials[place < materials.size() ? place : 0];
+    }
 }
 
 CString GetShownName(const CVrmlNode& node) {
@@ -137,7 +154,8 @@ CMaterialMap* CVrmlScene::AddTexture(C3DMaterial& material, const CString& file,
 }
 
 C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, const VrmlParts& parts,
-                                           uint32_t material) {
+                                           std::span<const uint32_t> materials) {
+    const uint32_t material = materials.front();
     constexpr int kSegments = 16;
     constexpr float kSmoothAngle = 0.8f; // joins the segments, but not the sides and the lids
     if (!node.nodeClass->isBuiltIn) return nullptr;
@@ -159,6 +177,7 @@ C3DBaseObject* CVrmlScene::CreatePrimitive(const CVrmlNode& node, const GetVrmlR
         return nullptr;
     }
     Spend(kFaceBytes * size_t(made->GetGeomObject()->GetFaceNbr()));
+    if (materials.size() > 1 && !node.Is("Sphere")) BindToParts(*made->GetGeomObject(), node, materials);
     if (!parts.sides || !parts.top || !parts.bottom) RemoveOtherParts(*made->GetGeomObject(), parts);
     if (material != 0 && m_scene->GetMaterialByID(material)->GetDiffuseMaps()) Warn(VRML_TEXTURED_PRIMITIVE);
     made->GetGeomObject()->SetSmoothAngle(kSmoothAngle);

@@ -58,9 +58,10 @@ public:
     void SetMatrix(C3DSceneNode& node, const C4x4TMatrix<float>& matrix);
     C3DMaterial& AddMaterial(std::string_view name);
     CMaterialMap* AddTexture(C3DMaterial& material, const CString& file, unsigned channel);
-    /// The mesh of a Box, Cube, Cone, Cylinder or Sphere around the origin, for the caller; null for other nodes.
+    /// The mesh of a Box, Cube, Cone, Cylinder or Sphere around the origin, for the caller; null for other nodes. The
+    /// materials are one for all or, but for a Sphere, one for each part, as VRML 1.0 counts them.
     C3DBaseObject* CreatePrimitive(const CVrmlNode& node, const GetVrmlReals& get, const VrmlParts& parts,
-                                   uint32_t material);
+                                   std::span<const uint32_t> materials);
 
     /// For meshes: a place for each of `count` values, all -1, as they must be left.
     std::span<int> GetPlaces(size_t count);

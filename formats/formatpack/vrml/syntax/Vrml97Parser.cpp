@@ -7,10 +7,22 @@
 
 namespace {
 
+/// Whether an event from one node to another brings shapes that a script has made.
+bool BringsShapes(const CVrmlNode& from, const CVrmlNode& to, std::string_view event) {
+    constexpr std::string_view kSetting = "set_";
+    constexpr std::string_view kNodes[] = {"addChildren", "children", "choice", "coord", "geometry", "level"};
+    if (event.starts_with(kSetting)) event.remove_prefix(kSetting.size());
+    if (std::ranges::count(kNodes, event) > 0) return from.Is("Script") || from.nodeClass->isPrototype;
+    if (!from.Is("Script")) return false; // but perhaps the interpolator of a prototype
+    const CVrmlValue& points = to.Get("point");
+    const bool onlyMoves = !points.reals.empty() || points.parameter;
+    return event == "coordIndex" || (event == "point" && to.Is("Coordinate") && !onlyMoves);
+}
+
 /// The file, or the body of a prototype. Names of nodes count only in their own scope, prototypes also further in.
 struct Scope {
     const Scope* outer = nullptr;
-    const CVrmlClass* prototype = nullptr; // whose body it is
+    CVrmlClass* prototype = nullptr; // whose body it is
     CVrmlReferences nodes{};
     std::map<std::string, const CVrmlClass*, std::less<>> classes{};
 };
@@ -29,7 +41,9 @@ private:
     void ReadPrototype();
     void ReadExternalPrototype();
     CVrmlClass& ReadInterface(std::string_view keyword, bool withValues);
-    void SkipEvent(std::string_view keyword);
+    void ReadRoute();
+    /// The name of the event; `node` becomes null when there is none of that name.
+    std::string ReadEvent(std::string_view keyword, const CVrmlNode*& node);
 
     /// Null for "NULL".
     const CVrmlNode* ReadNode();
@@ -37,6 +51,9 @@ private:
     const CVrmlClass& GetClass(std::string_view name);
     void ReadField(CVrmlNode& node, const CVrmlField& field, std::string_view name);
     CVrmlValue ReadValue(const CVrmlField& field, std::string_view name);
+    void NoteScriptedShapes() {
+        (m_scope->prototype ? m_scope->prototype->hasScriptedShapes : m_document.hasScriptedShapes) = true;
+    }
     /// One piece of what follows an unknown field's name.
     void SkipToken();
 
@@ -62,19 +79,25 @@ bool CParser::ReadPrototypeOrRoute() {
     } else if (m_text.TakeWord("EXTERNPROTO")) {
         ReadExternalPrototype();
     } else if (m_text.TakeWord("ROUTE")) {
-        SkipEvent("ROUTE");
-        if (!m_text.TakeWord("TO")) m_text.Fail(VRML_EXPECTED, "TO", m_text.ShowNextCharacter());
-        SkipEvent("TO");
+        ReadRoute();
     } else {
         return false;
     }
     return true;
 }
 
-void CParser::SkipEvent(std::string_view keyword) {
-    m_text.ReadName(keyword);
+void CParser::ReadRoute() {
+    const CVrmlNode *from, *to;
+    ReadEvent("ROUTE", from);
+    if (!m_text.TakeWord("TO")) m_text.Fail(VRML_EXPECTED, "TO", m_text.ShowNextCharacter());
+    const std::string event = ReadEvent("TO", to);
+    if (from && to && BringsShapes(*from, *to, event)) NoteScriptedShapes();
+}
+
+std::string CParser::ReadEvent(std::string_view keyword, const CVrmlNode*& node) {
+    node = GetValueOr(m_scope->nodes, m_text.ReadName(keyword), nullptr);
     m_text.Expect('.');
-    m_text.ReadName(keyword);
+    return m_text.ReadName(keyword);
 }
 
 CVrmlClass& CParser::ReadInterface(std::string_view keyword, bool withValues) {
@@ -203,6 +226,7 @@ void CParser::SkipToken() {
         float number;
         std::string string;
         if (!m_text.ReadNumber(number) && !m_text.ReadString(string)) m_text.Expect('}');
+        if (string.find("createVrmlFrom") != string.npos) NoteScriptedShapes(); // a script's text
     }
 }
 

@@ -46,6 +46,7 @@ struct CVrmlClass {
     bool isBuiltIn = false;
     bool isPrototype = false;
     const CVrmlNode* body = nullptr; ///< the first node of a prototype; null when it has none or was not found
+    bool hasScriptedShapes = false;  ///< a script in that body makes some
 
     const CVrmlField* FindField(std::string_view fieldName) const { return FindValue(fields, fieldName); }
 };

@@ -53,6 +53,8 @@ constexpr TextEntry kTexts[] = {
     {VRML_VALUES_LEFT_OUT, L"Values of %s nodes that don't fit the faces are left out",
      L"Les valeurs des nœuds %s qui ne correspondent pas aux faces sont ignorées"},
     {VRML_FACE_NORMALS, L"Normals given per face are left out", L"Les normales données par face sont ignorées"},
+    {VRML_SCRIPTED_SHAPES, L"Shapes that scripts make are left out",
+     L"Les formes créées par des scripts sont ignorées"},
     {VRML_EMBEDDED_IMAGE, L"Pictures that stand in the file itself are left out",
      L"Les images contenues dans le fichier même sont ignorées"},
     {VRML_TEXTURED_PRIMITIVE, L"Boxes, spheres, cones and cylinders get no coordinates for their textures",

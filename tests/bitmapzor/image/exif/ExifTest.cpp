@@ -1,6 +1,8 @@
 #include "bitmapzor/image/exif/ExifReader.h"
 #include "bitmapzor/image/exif/ExifTags.h"
+#include "bitmapzor/image/io/ImageOptions.h"
 #include "bitmapzor/image/jpeg/JpegTransform.h"
+#include "bitmapzor/image/layers/Profiles.h"
 #include "platform/core/TextTable.h"
 #include "tests/bitmapzor/image/io/ImageFileTest.h"
 
@@ -35,6 +37,15 @@ std::string Segment(const std::string& directories, bool big = true) {
 std::string WithExif(std::string jpeg, const std::string& directories) {
     const std::string segment = Segment(directories);
     return jpeg.insert(20, "\xFF\xE1" + Big(uint32_t(segment.size() + 2), 2) + segment);
+}
+
+std::string Resource(int id, const std::string& data) {
+    return "8BIM" + Big(id, 2) + Big(0, 2) + Big(uint32_t(data.size()), 4) + data + std::string(data.size() % 2, 0);
+}
+
+std::string WithResources(std::string jpeg, const std::string& resources) {
+    return jpeg.insert(20, "\xFF\xED" + Big(uint32_t(resources.size() + 16), 2) + std::string("Photoshop 3.0\0", 14) +
+                               resources);
 }
 
 std::string GetText(const CLayerBitmap& image, int tag) {
@@ -139,14 +150,11 @@ TEST_F(ImageFileTest, ChangedPhotographsHaveNoOldThumbnails) {
     exif.resize(kThumbnail - 8);
     exif += Directory({{513, 4, 1, {kData}}, {514, 4, 1, {9}}}, kThumbnail);
     exif.resize(kData - 8);
-    const auto resource = [](int id, const std::string& data) {
-        return "8BIM" + Big(id, 2) + Big(0, 2) + Big(uint32_t(data.size()), 4) + data + std::string(data.size() % 2, 0);
-    };
-    const std::string resources =
-        std::string("Photoshop 3.0\0", 14) + resource(1036, "old thumb") + resource(1035, "http://a.b");
     ASSERT_TRUE(Save("plain.jpg", *MakeGradient(16, 16)));
-    const std::string photo = WithExif(folder.Read("plain.jpg"), exif + "old thumb")
-                                  .insert(20, "\xFF\xED" + Big(uint32_t(resources.size() + 2), 2) + resources);
+    exif += "old thumb";
+    const std::string photo = WithResources(WithExif(folder.Read("plain.jpg"), exif),
+                                            Resource(1036, "old thumb") + Resource(1035, "http://a.b") +
+                                                Resource(1058, Segment(exif).substr(6)));
     const Image image = Decode("photo.jpg", photo);
     ASSERT_TRUE(image && Save("saved.jpg", *image) && Save("saved.png", *image)) << resultText;
     for (const auto& [name, flags] :
@@ -158,6 +166,49 @@ TEST_F(ImageFileTest, ChangedPhotographsHaveNoOldThumbnails) {
         EXPECT_EQ(GetText(*Read(name), 271), "abc") << name;
         EXPECT_TRUE(file.find("http://a.b") != file.npos || name == std::string("saved.png")) << name;
     }
+}
+
+/// Where the Photoshop resources have copies of the profiles, ImageMagick goes by these.
+TEST_F(ImageFileTest, PhotoshopResourcesTellNothingOld) {
+    std::string colors(132, '\0'); // the header of a profile, and no tags
+    colors.replace(0, 4, Big(132, 4)).replace(16, 8, "CMYKLab ").replace(36, 4, "acsp");
+    const std::string exif = Segment(Directory({{271, 2, 4, {0x61626300}}, {274, 3, 1, {6}}})).substr(6),
+                      xmp =
+                          R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf)"
+                          R"(-syntax-ns#"><rdf:Description rdf:about="" xmlns:tiff="http://ns.adobe.com/tiff/1.0/">)"
+                          "<tiff:Orientation>6</tiff:Orientation></rdf:Description></rdf:RDF></x:xmpmeta>",
+                      resolution = Big(300, 2) + Big(0, 2) + Big(1, 2) + Big(1, 2);
+    ASSERT_TRUE(Save("plain.jpg", *MakeGradient(16, 16)));
+    const std::string profile = std::string("ICC_PROFILE\0\1\1", 14) + colors;
+    const std::string photo =
+        WithResources(folder.Read("plain.jpg").insert(20, "\xFF\xE2" + Big(uint32_t(profile.size() + 2), 2) + profile),
+                      Resource(1005, resolution + resolution) + Resource(1028, "\x1C\x02\x78" + Big(4, 2) + "text") +
+                          Resource(1039, colors) + Resource(1058, exif) + Resource(1060, xmp));
+    const Image image = Decode("photo.jpg", photo);
+    ASSERT_TRUE(image) << resultText;
+    EXPECT_EQ(GetText(*image, 271), "abc");
+    EXPECT_TRUE(std::ranges::any_of(GetProfiles(*image), [&](const ImageProfile& p) { return p.bytes == colors; }));
+    ASSERT_TRUE(image->Reverse(true, false));
+    for (const uint32_t code : {ATTRIBUTE_RES_X, ATTRIBUTE_RES_Y}) image->GetCustomData().SetFloat(code, 100);
+    for (const char* name : {"a.jpg", "a.tif", "a.gif", "a.png"}) {
+        ASSERT_TRUE(Save(name, *image)) << name << resultText;
+        const Image back = Read(name);
+        ASSERT_TRUE(back) << name << resultText;
+        std::string profiles;
+        for (const ImageProfile& profile : GetProfiles(*back)) profiles += profile.bytes;
+        EXPECT_EQ(profiles.find("CMYKLab"), profiles.npos) << name;
+        EXPECT_EQ(profiles.find("Orientation>6"), profiles.npos) << name;
+        EXPECT_NE(profiles.find("text"), profiles.npos) << name;
+        EXPECT_LE(GetUIntOr(back->GetCustomData(), ATTRIBUTE_ORIENTATION, 0), 1u) << name;
+        float x = 0;
+        back->GetCustomData().GetFloat(ATTRIBUTE_RES_X, x);
+        EXPECT_NEAR(x, 100, 0.02) << name;
+    }
+    EXPECT_NE(folder.Read("a.jpg").find(Segment("").substr(0, 8)), std::string::npos)
+        << "other programs need the header";
+
+    ASSERT_EQ(JpegTransform(folder.Write("turned.jpg", photo), JPEG_COPY_ALL | JPEG_ROTATE_90), JpegTransformDone);
+    EXPECT_LE(GetUIntOr(Read("turned.jpg")->GetCustomData(), ATTRIBUTE_ORIENTATION, 0), 1u);
 }
 
 TEST_F(ImageFileTest, JpegFilesAreTurnedAndCroppedWithoutLoss) {

@@ -10,6 +10,7 @@
 #include "zortools/foundation/user/UserInterface.h"
 
 #include <gmock/gmock.h>
+#include <lcms2.h>
 
 namespace {
 
@@ -323,6 +324,21 @@ TEST_F(ImageFileTest, PalettesAndInksComeBackFromFormatsWithFaultyWriters) {
     }
 }
 
+TEST_F(ImageFileTest, CineonPixelsStayInTheirPlaceBehindDataOfOthers) {
+    ASSERT_TRUE(Save("plain.cin", *MakeGradient(20, 17, 99))) << resultText;
+    constexpr size_t kPlaceAt = 4, kLengthAt = 16, kHeaderSize = 2048;
+    const std::string data(3000, 'u');
+    const Image image = Decode("user.cin", folder.Read("plain.cin")
+                                               .replace(kPlaceAt, 4, Big(uint32_t(kHeaderSize + data.size()), 4))
+                                               .replace(kLengthAt, 4, Big(uint32_t(data.size()), 4))
+                                               .insert(kHeaderSize, data));
+    ASSERT_TRUE(image && Save("saved.cin", *image)) << resultText;
+    const Image plain = Read("plain.cin"), saved = Read("saved.cin");
+    ASSERT_TRUE(plain && saved) << resultText;
+    EXPECT_EQ(GetBytes(image->GetLayer(0)), GetBytes(plain->GetLayer(0)));
+    EXPECT_LT(CompareBitmap(saved->GetLayer(0), plain->GetLayer(0)), 1);
+}
+
 /// Linear in an EXR, and multiplied by their alpha; in a PSD on white or not; in a TGA perhaps without a use for it.
 TEST_F(ImageFileTest, ColoursAndAlphaAreTakenAsTheFormatMeansThem) {
     CLayerBitmap image;
@@ -534,8 +550,8 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
     image.AddLayer(colors);
     CUser user;
     for (const char* name :
-         {"a.avs", "a.bmp", "a.cin", "a.dpx", "a.fits", "a.gif87", "a.hrz", "a.ico", "a.jp2", "a.jpg",
-          "a.mtv", "a.pam", "a.pct", "a.pcx", "a.png",  "a.ppm",   "a.sgi", "a.tga", "a.tif", "a.viff"}) {
+         {"a.avs", "a.bmp", "a.cin", "a.dib", "a.dpx", "a.fits", "a.gif87", "a.hrz", "a.ico", "a.jp2", "a.jpg",
+          "a.mtv", "a.pam", "a.pct", "a.pcx", "a.png", "a.ppm",  "a.sgi",   "a.tga", "a.tif", "a.viff"}) {
         user.messages.clear();
         ASSERT_TRUE(Save(name, image, FILE_PARSER_DEFAULT_OPTIONS)) << name << resultText;
         const Image back = Read(name);
@@ -543,6 +559,8 @@ TEST_F(ImageFileTest, TheUserHearsWhatAFormatLosesAndMayStop) {
         const bool isTold = !user.messages.empty() && user.messages[0].find("- Transparency\n") != std::string::npos;
         EXPECT_EQ(isTold, !back->GetTransparency()) << name;
     }
+    constexpr size_t kBitsAt = 14;
+    EXPECT_EQ(folder.Read("a.dib")[kBitsAt], 24) << "other programs see no alpha there";
 
     folder.Write("old.jpg", "old");
     user.answer = IDNO;
@@ -660,6 +678,41 @@ TEST_F(ImageFileTest, TheUserHearsWhichDataOfAPhotoAFormatLoses) {
     user.messages.clear();
     EXPECT_TRUE(Save("a.tga", *drawing, FILE_PARSER_DEFAULT_OPTIONS)) << resultText;
     EXPECT_THAT(user.messages, testing::IsEmpty());
+}
+
+TEST_F(ImageFileTest, ColorProfilesCountByTheirColorsNotTheirName) {
+    const auto save = [](cmsHPROFILE profile) {
+        cmsUInt32Number size = 0;
+        cmsSaveProfileToMem(profile, nullptr, &size);
+        std::string bytes(size, '\0');
+        cmsSaveProfileToMem(profile, bytes.data(), &size);
+        return bytes;
+    };
+    const std::unique_ptr<void, decltype(&cmsCloseProfile)> profile(cmsCreate_sRGBProfile(), cmsCloseProfile);
+    const std::unique_ptr<cmsToneCurve, decltype(&cmsFreeToneCurve)> line(cmsBuildGamma(nullptr, 1), cmsFreeToneCurve),
+        curve(cmsDupToneCurve(static_cast<cmsToneCurve*>(cmsReadTag(profile.get(), cmsSigRedTRCTag))),
+              cmsFreeToneCurve);
+    const std::unique_ptr<void, decltype(&cmsCloseProfile)> gray(cmsCreateGrayProfile(cmsD50_xyY(), curve.get()),
+                                                                 cmsCloseProfile);
+    const std::string usual = save(profile.get()), usualGray = save(gray.get());
+    for (const cmsTagSignature tag : {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag})
+        ASSERT_TRUE(cmsWriteTag(profile.get(), tag, line.get()));
+    const std::string linear = save(profile.get()); // its name is still that of sRGB
+
+    const Image image = MakeGradient(16, 16);
+    for (rgbPixel& pixel : static_cast<rgbBitmap*>(image->GetLayer(0))->GetPixels())
+        pixel = {pixel.r, pixel.r, pixel.r};
+    for (const auto& [bytes, isLoss] : {std::pair(usual, false), {usualGray, false}, {linear, true}}) {
+        SetProfiles(*image, {{"icc", bytes}});
+        CUser user;
+        ASSERT_TRUE(Save("a.tga", *image, FILE_PARSER_DEFAULT_OPTIONS)) << resultText;
+        EXPECT_EQ(user.messages.size(), size_t(isLoss));
+    }
+    ASSERT_TRUE(Save("grays.png", *image)) << resultText;
+    const Image back = Read("grays.png");
+    ASSERT_TRUE(back) << resultText;
+    EXPECT_EQ(GetBytes(back->GetLayer(0)), GetBytes(image->GetLayer(0)));
+    EXPECT_THAT(GetProfiles(*back), testing::ElementsAre(testing::Field(&ImageProfile::bytes, linear)));
 }
 
 TEST_F(ImageFileTest, WhatAnotherProgramSavedMeanwhileIsReplacedOnlyWithLeave) {

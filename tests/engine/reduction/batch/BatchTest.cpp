@@ -157,6 +157,17 @@ TEST_F(BatchTest, JoinsTornSeamsBeforeAReduction) {
     EXPECT_LT(getFaces(8), getFaces(0) - 10);
 }
 
+TEST_F(BatchTest, ALevelThatHoldsAllIsOnlyConverted) {
+    CBatchSettings settings;
+    for (const std::vector<double>& levels : {std::vector<double>{1, 0.5}, {0.5, 1}}) {
+        calls.clear();
+        settings.levels = levels;
+        Run(settings, {L"doubled"}); // of whose faces a reduction drops half at once
+        EXPECT_THAT(calls, testing::Contains(testing::EndsWith("-1 400")));
+        EXPECT_THAT(calls, testing::Contains(testing::EndsWith("-0.5 200")));
+    }
+}
+
 TEST_F(BatchTest, TurnsAnglesIntoNormalsBeforeAReduction) {
     for (const auto& [level, keeps] : {std::pair(0.5, true), {0.5, false}, {1.0, true}}) {
         CBatchSettings settings;

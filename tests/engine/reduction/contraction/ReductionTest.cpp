@@ -40,13 +40,26 @@ double GetArea(
     return area;
 }
 
-/// How many faces each edge has.
-std::map<std::pair<int, int>, int> CountFacesOfEdges(const C3DGeomObject& object) {
-    std::map<std::pair<int, int>, int> uses;
+/// For each edge the third corners of its faces.
+std::map<std::pair<int, int>, std::vector<int>> FindFacesOfEdges(const C3DGeomObject& object) {
+    std::map<std::pair<int, int>, std::vector<int>> edges;
     const C3DFaceList& faces = *object.GetFaceList();
-    for (size_t f = 0; f < size_t(faces.GetSize()); ++f)
-        for (size_t i = 0; i < 3; ++i) ++uses[std::minmax(faces.GetCorners(f)[i], faces.GetCorners(f)[(i + 1) % 3])];
-    return uses;
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
+        const std::span<const int> c = faces.GetCorners(f);
+        for (size_t i = 0; i < 3; ++i) edges[std::minmax(c[i], c[(i + 1) % 3])].push_back(c[(i + 2) % 3]);
+    }
+    return edges;
+}
+
+double GetVolume(const C3DGeomObject& object) {
+    double sum = 0;
+    const C3DFaceList& faces = *object.GetFaceList();
+    for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
+        const auto at = [&](size_t i) { return GetPoints(object)[size_t(faces.GetCorners(f)[i])]; };
+        const auto a = at(0), b = at(1), c = at(2);
+        sum += a.x * (b.y * c.z - b.z * c.y) + a.y * (b.z * c.x - b.x * c.z) + a.z * (b.x * c.y - b.y * c.x);
+    }
+    return sum / 6;
 }
 
 float Waves(float x, float y) { return 0.2f * std::sin(4 * x) * std::cos(3 * y); }
@@ -461,21 +474,18 @@ TEST(Reduction, AFlatLidKeepsTheMiddleOfItsPicture) {
 }
 
 TEST(Reduction, ABallKeepsItsVolume) {
-    const auto getVolume = [](const C3DExtObject& object) {
-        double sum = 0;
-        const C3DFaceList& faces = *object.GetFaceList();
-        for (size_t f = 0; f < size_t(faces.GetSize()); ++f) {
-            const auto corners = faces.GetCorners(f);
-            const auto at = [&](size_t i) { return GetPoints(object)[size_t(corners[i])]; };
-            const auto a = at(0), b = at(1), c = at(2);
-            sum += a.x * (b.y * c.z - b.z * c.y) + a.y * (b.z * c.x - b.x * c.z) + a.z * (b.x * c.y - b.y * c.x);
-        }
-        return sum;
-    };
     const auto ball = MakeBall(24).Make();
-    const double before = getVolume(*ball);
+    const double before = GetVolume(*ball);
     Reduce(*ball, 0.05);
-    EXPECT_NEAR(getVolume(*ball) / before, 1, 0.01);
+    EXPECT_NEAR(GetVolume(*ball) / before, 1, 0.01);
+}
+
+TEST(Reduction, ASmallSolidStaysOne) {
+    const auto box = MakeBall(1).Make();
+    const double before = GetVolume(*box);
+    Reduce(*box, 0.1);
+    EXPECT_EQ(box->GetFaceNbr(), 4);
+    EXPECT_GT(GetVolume(*box), before / 10);
 }
 
 TEST(Reduction, AKeptSeamMakesNoGroove) {
@@ -495,6 +505,18 @@ TEST(Reduction, AKeptSeamMakesNoGroove) {
     EXPECT_LT(getMeanRadius(OPTIMIZE_PROTECT_UV), 1);
 }
 
+TEST(Reduction, AProtectedFrontierHoldsMoreFirmly) {
+    CTestMesh mesh = MakeBall(24);
+    for (size_t f = 0; f < mesh.faces.size(); ++f) mesh.materials.push_back(mesh.GetCentre(f).z > 0);
+    const auto countPoints = [&](OPTIMIZE_MODE level) { // that are left of the frontier
+        const auto ball = mesh.Make();
+        ball->SetOptimizeMode(level, true);
+        Reduce(*ball, 0.1);
+        return std::ranges::count_if(GetPoints(*ball), [](const CPoint& p) { return std::abs(p.z) < 1e-5f; });
+    };
+    EXPECT_GT(countPoints(OPTIMIZE_PROTECT_MATERIALS), countPoints(OPTIMIZE_KEEP_MATERIALS));
+}
+
 TEST(Reduction, AThinRingIsNotPinched) {
     constexpr int kAround = 60, kAcross = 4;
     CTestMesh mesh = MakeBall(12);
@@ -510,18 +532,21 @@ TEST(Reduction, AThinRingIsNotPinched) {
         }
     const auto object = mesh.Make();
     Reduce(*object, 0.25);
-    EXPECT_THAT(CountFacesOfEdges(*object), Each(testing::Pair(testing::_, 2)));
+    EXPECT_THAT(FindFacesOfEdges(*object), Each(testing::Pair(testing::_, testing::SizeIs(2))));
 }
 
 TEST(Reduction, AClosedSurfaceTouchesItselfLateAndSaysSo) {
     const auto grate = MakeGrate(4).Make();
     Reduce(*grate, 0.05); // few faces for so many holes
-    EXPECT_THAT(CountFacesOfEdges(*grate), Each(testing::Pair(testing::_, 2)));
+    EXPECT_THAT(FindFacesOfEdges(*grate), Each(testing::Pair(testing::_, testing::SizeIs(2))));
     EXPECT_EQ(grate->CountNewTouchingEdges(), 0u);
 
     Reduce(*grate, 0.01);
-    const auto touches = [](const auto& edge) { return edge.second > 2; };
-    const auto touching = std::ranges::count_if(CountFacesOfEdges(*grate), touches);
+    const auto touches = [](const auto& edge) {
+        const std::vector<int>& faces = edge.second;
+        return faces.size() > 2 || (faces.size() == 2 && faces[0] == faces[1]); // the latter are folded flat
+    };
+    const auto touching = std::ranges::count_if(FindFacesOfEdges(*grate), touches);
     EXPECT_GT(touching, 0);
     EXPECT_EQ(grate->CountNewTouchingEdges(), size_t(touching));
 }

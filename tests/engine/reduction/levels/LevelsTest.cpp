@@ -372,6 +372,20 @@ TEST(SceneOptimizer, SparesSmallObjectsWithinACount) {
     EXPECT_NEAR(test.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), 3000, 4);
 }
 
+TEST(SceneOptimizer, KeepsASolidThatIsAllOfItsModel) { // others would cost the rest of the scene its faces
+    const CTestMesh box = MakeBall(1);
+    for (const bool isAlone : {true, false}) {
+        CTestScene test{box, isAlone ? CTestMesh() : box};
+        bool cancelled;
+        test.optimizer.Optimize(0, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+        const int faces = test.CountAll();
+        EXPECT_EQ(faces, 4) << isAlone; // two for each of two
+        test.optimizer.ComputeLevels();
+        test.optimizer.SetMultiresolutionRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
+        EXPECT_EQ(test.optimizer.GetPlacedLevelInfo(MRINFO_CURRENT_FACES), faces) << isAlone;
+    }
+}
+
 TEST(SceneOptimizer, ReducesMeshesOfAnyClass) {
     const CTestScene test{MakeBall(4)};
     C3DOmbrevaxObjectCreator plain(OBJECTCREATOR_PLAIN);

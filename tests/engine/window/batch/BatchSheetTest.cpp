@@ -214,6 +214,23 @@ TEST_F(BatchSheetTest, AsksBeforeItReplacesFiles) {
     EXPECT_THAT(answers.GetMessages().first().toStdString(),
                 testing::AllOf(HasSubstr(": 1\n"), HasSubstr("/optimized/a.stl\n")));
     EXPECT_EQ(folder.Read("optimized/a.stl"), "mine");
+
+    options.userData = &lines;
+    options.progress = [](unsigned, const OmbrevaxProgressInfo& info, void* warnings) {
+        if (info.lineKind == OmbrevaxProgressInfo::LineWarning)
+            static_cast<std::vector<std::string>*>(warnings)->push_back(ToUtf8(info.status));
+        return false;
+    };
+    answers.Then([](QWidget& wizard) {
+        Click(Next(wizard));
+        Click(Next(wizard));
+        Click(OnPage(wizard, CResultsPage::kIntoFolder));
+        Click(Next(wizard));
+    });
+    answers.Press(IDYES);
+    EXPECT_TRUE(DoBatchOptimization(options));
+    EXPECT_NE(folder.Read("optimized/a.stl"), "mine");
+    EXPECT_THAT(lines, ElementsAre()) << "the user has just agreed";
 }
 
 TEST_F(BatchSheetTest, AProposedFolderFollowsTheSourcesAndAChosenOneStays) {

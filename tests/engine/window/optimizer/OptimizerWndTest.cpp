@@ -163,6 +163,30 @@ TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
     }
 }
 
+TEST_F(OptimizerWndTest, AFormatThatCannotHideObjectsGetsTheVisibleOnesAsFromTheCommandLine) {
+    folder.Write("world.wrl", "#VRML V2.0 utf8\nShape { geometry Sphere {} }\n"
+                              "Switch { whichChoice -1 choice [ Shape { geometry Cone {} } ] }\n");
+    const std::tuple<unsigned, const char*, const char*> levels[] = {{CLevelPanel::kShare, "50", "--ratio 0.5"},
+                                                                     {CLevelPanel::kFaces, "70", "--faces 70"},
+                                                                     {CLevelPanel::kShare, "100", "--ratio 1"}};
+    for (const auto& [field, value, options] : levels) {
+        ASSERT_TRUE(folder.RunCommandLine("world.wrl theirs.obj -y 2>log " + std::string(options)));
+        Open("world.wrl");
+        Compute();
+        Enter(field, value);
+        CModalAnswers answers;
+        answers.Then([](QWidget& dialog) {
+            Fill(FindControl(&dialog, CSaveResultDlg::kName), "ours.obj");
+            Click(FindControl(&dialog, IDOK));
+        });
+        if (folder.Has("ours.obj")) answers.Press(IDYES);
+        answers.Press(IDOK);
+        Click(Apply());
+        EXPECT_EQ(folder.Compare("ours.obj", "theirs.obj"), "") << options;
+        EXPECT_THAT(answers.GetMessages().last().toStdString(), HasSubstr("Hidden objects left out: 1."));
+    }
+}
+
 TEST_F(OptimizerWndTest, TheFullLevelIsShownWithoutWhatTheSettingsDrop) {
     Open();
     Get<CSettingsPanel>(CSettingsPanel::kTextures)->setFocus();

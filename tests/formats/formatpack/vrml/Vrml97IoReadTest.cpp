@@ -16,6 +16,16 @@ std::string MakeSquare(const std::string& fields) {
            fields + " } }";
 }
 
+std::string MakePngHeader(char colorType) {
+    return "\x89PNG\r\n\x1A\n" + std::string("\0\0\0\x0DIHDR\0\0\0\x01\0\0\0\x01\x08", 17) + colorType;
+}
+
+/// With Exif data before that of the picture.
+std::string MakeJpegHeader(char components) {
+    return "\xFF\xD8\xFF\xE1\xFF\xFE" + std::string(0xFFFC, '\xFF') +
+           std::string("\xFF\xFF\xC2\0\x0B\x08\0\x01\0\x01", 10) + components + "\x01\x11";
+}
+
 class Vrml97 : public VrmlTest {};
 
 }
@@ -235,6 +245,57 @@ TEST_F(Vrml97, TakesTheFirstPictureThatIsThere) {
         ASSERT_TRUE(ReadText(kHeader + "Shape { geometry Box { } appearance Appearance { texture ImageTexture { url [" +
                              urls + "] } } }"));
         EXPECT_EQ(ToUtf8(GetMaterial().GetDiffuseMaps()->GetFileName()), chosen);
+    }
+}
+
+TEST_F(Vrml97, OnlyGreyPicturesShowOtherColorsToo) {
+    const std::string material = "material Material { } ";
+    const struct {
+        std::string picture, material;
+        bool isTinted, hasVertexColors;
+    } cases[] = {
+        {MakePngHeader(0), material, true, true},    {MakePngHeader(4), material, true, true},
+        {MakePngHeader(2), material, false, false},  {MakePngHeader(3), material, false, false},
+        {MakePngHeader(6), material, false, false},  {MakeJpegHeader(1), material, true, true},
+        {MakeJpegHeader(3), material, false, false}, {"GIF89a" + std::string(30, ' '), material, false, false},
+        {MakePngHeader(0), "", false, true},         {MakePngHeader(2), "", false, false},
+        {"", "material Material { } ", false, true}, // missing
+    };
+    for (const auto& [picture, material, isTinted, hasVertexColors] : cases) {
+        if (picture.empty())
+            std::filesystem::remove(ToUtf8(folder.File("a.png")));
+        else
+            folder.Write("a.png", picture);
+        std::string text = MakeSquare("color Color { color [1 0 0, 0 0 0, 0 0 0, 0 0 0] }");
+        text.insert(text.find("geometry"),
+                    "appearance Appearance { " + material + "texture ImageTexture { url \"a.png\" } } ");
+        ASSERT_TRUE(ReadText(text));
+        EXPECT_EQ(GetMaterial().IsFlagSet(MATERIAL_UNTINTED), !isTinted) << picture << material;
+        EXPECT_EQ(!GetReds().empty(), hasVertexColors) << picture << material;
+    }
+}
+
+TEST_F(Vrml97, TellsOfShapesThatScriptsMake) {
+    const std::string script = "DEF S Script { eventOut MFNode made url \"javascript:\" } ";
+    const std::pair<std::string, bool> cases[] = {
+        {script + "DEF G Group { } ROUTE S.made TO G.addChildren", true},
+        {script + "DEF G Transform { children" + kBox + "} ROUTE S.made TO G.set_translation", false},
+        {script + "Shape { geometry IndexedFaceSet { coord DEF C Coordinate { } } } ROUTE S.made TO C.set_point", true},
+        {script + "DEF C Coordinate { point [0 0 0, 1 0 0, 1 1 0] } ROUTE S.made TO C.set_point", false},
+        {script + "DEF T TextureCoordinate { } ROUTE S.made TO T.point", false},
+        {"DEF I CoordinateInterpolator { } DEF C Coordinate { } ROUTE I.value_changed TO C.point", false},
+        {"PROTO P [] { DEF G Group { } " + script + "ROUTE S.made TO G.children }", false},
+        {"PROTO P [] { DEF G Group { } " + script + "ROUTE S.made TO G.children } P { }", true},
+        {"PROTO P [ eventOut MFNode out ] { Script { eventOut MFNode made IS out } } DEF S P { } DEF G Group { }"
+         "ROUTE S.out TO G.children",
+         true},
+        {"DEF G Group { } Script { directOutput TRUE field SFNode g USE G url \"javascript: function initialize() { "
+         "Browser.createVrmlFromURL(new MFString('a.wrl'), g, 'addChildren'); }\" }",
+         true},
+    };
+    for (const auto& [text, isTold] : cases) {
+        ASSERT_TRUE(ReadText(kHeader + kBox + text)) << text << GetLog();
+        EXPECT_EQ(GetLog().find("Shapes that scripts make") != std::string::npos, isTold) << text;
     }
 }
 

@@ -161,6 +161,44 @@ TEST_F(Vrml1, MaterialsAreBoundAndShared) {
     EXPECT_EQ(GetMaterial().GetDiffuseFactor(), 1);
 }
 
+TEST_F(Vrml1, PartsOfPrimitivesHaveTheirOwnMaterials) {
+    using Vector = C3DTVector<float>;
+    const Vector front(0, 0, 1), right(1, 0, 0), up(0, 1, 0);
+    const struct {
+        const char *binding, *shape;
+        std::vector<std::pair<Vector, int>> reds; // of the faces that lie farthest in a direction
+    } cases[] = {
+        {"PER_PART",
+         "Cube { }",
+         {{front, 51}, {front * -1, 102}, {right * -1, 153}, {right, 204}, {up, 255}, {up * -1, 0}}},
+        {"PER_FACE_INDEXED", "Cube { }", {{right, 204}}},
+        {"OVERALL", "Cube { }", {{right, 51}}},
+        {"PER_PART_INDEXED", "Cylinder { }", {{right, 51}, {up, 102}, {up * -1, 153}}},
+        {"PER_PART", "Cylinder { parts (SIDES | BOTTOM) }", {{right, 51}, {up * -1, 153}}},
+        {"PER_PART", "Cone { }", {{up, 51}, {up * -1, 102}}},
+        {"PER_FACE", "Cone { }", {{up, 51}, {up * -1, 51}}},
+        {"PER_PART", "Sphere { }", {{up, 51}, {up * -1, 51}}},
+    };
+    for (const auto& [binding, shape, reds] : cases) {
+        ASSERT_TRUE(ReadText(kHeader +
+                             "Material { diffuseColor [0.2 0 0, 0.4 0 0, 0.6 0 0, 0.8 0 0, 1 0 0, 0 0 0] } "
+                             "MaterialBinding { value " +
+                             binding + " } " + shape));
+        const auto points = GetObject().GetPointList()->GetPoints();
+        const TinyFaces faces = GetFaces(GetObject());
+        for (const auto& [direction, red] : reds) {
+            const auto getPlace = [&](const std::vector<int>& corners) {
+                float place = 0;
+                for (const int corner : corners)
+                    place += Dot(direction, points[size_t(corner)]) / float(corners.size());
+                return place;
+            };
+            const size_t farthest = size_t(std::ranges::max_element(faces, {}, getPlace) - faces.begin());
+            EXPECT_EQ(GetMaterial(farthest).GetDiffuseColor().r, red) << binding << shape;
+        }
+    }
+}
+
 TEST_F(Vrml1, ColorsOfCornersLeaveFacesTheirTexture) {
     const struct {
         const char *binding, *colors, *indices;

@@ -134,6 +134,24 @@ TEST_F(WavefrontIo, RefusesWhatIsNoModel) {
     }
 }
 
+TEST_F(WavefrontIo, TellsWhenTheLastLineHasNoEnd) {
+    const std::string whole = kTriangle + "f 1 2 3\n";
+    const std::pair<std::string, bool> cases[] = {
+        {whole, false},
+        {whole + "# End of File", false},
+        {whole + std::string(" \0", 2), false},
+        {"v 0 0 0\rv 1 0 0\rv 0 1 0\rf 1 2 3\r", false},
+        {whole + "f 1 2 3\r", true}, // where "\n" should follow
+        {whole + "f 1 2", true},
+        {whole + "# End of", true},
+        {kTriangle + "v 1", true},
+    };
+    for (const auto& [text, isTold] : cases) {
+        ReadText(text);
+        EXPECT_EQ(importLog.GetLogText(IoLogInfo::warning).Find(L"cut short") >= 0, isTold) << text;
+    }
+}
+
 TEST_F(WavefrontIo, ReadsWhatCornersAndPointsCarry) {
     const CRef<C3DScene> scene = ReadText("v 0 0 0 1 0 0\nv 1 0 0 0 1 0\nv 0 1 0 0 0 1\nv 1 1 0\n"
                                           "vt 9 9\nvt 0.25 0.5\nvt 1 0 0\nvt 0 1\nvn 0 0 1\nvn 0 1 0\n"
@@ -346,6 +364,19 @@ TEST_F(WavefrontIo, WritesWhatItRead) {
     EXPECT_EQ(GetMaterial(*copy, L"One", 3).GetDiffuseColor(), GetMaterial(*scene, L"One", 3).GetDiffuseColor());
     EXPECT_EQ(GetMaterial(*copy, L"One", 3).GetDiffuseMaps()->GetFileName(), L"../in/wood.png")
         << "the library lies elsewhere";
+}
+
+TEST_F(WavefrontIo, ColorsOfOtherPointsLeaveTexturesAsTheyAre) {
+    folder.Write("model.mtl", "newmtl a\nmap_Kd a.png\nnewmtl b\nmap_Kd missing.png\n"); // without a colour
+    folder.Write("a.png", "");
+    const CRef<C3DScene> scene = ReadText("mtllib model.mtl\n" + kTriangle +
+                                          "v 0 0 1 1 0 0\nv 1 0 1 1 0 0\nv 0 1 1 1 0 0\n"
+                                          "g A\nusemtl a\nf 1 2 3\ng B\nusemtl b\nf 1 2 3\ng C\nf 4 5 6\n");
+    ASSERT_TRUE(scene && Save(*scene, folder.File("copy.obj")));
+    const std::string text = folder.Read("copy.obj");
+    EXPECT_THAT(text, testing::HasSubstr("v 1 0 0 1 1 1\n"));
+    EXPECT_THAT(text, testing::HasSubstr("v 1 0 0 0.8 0.8 0.8\n"));
+    EXPECT_THAT(text, testing::HasSubstr("v 1 0 1 1 0 0\n"));
 }
 
 TEST_F(WavefrontIo, TakesAnotherLibraryThanWhatIsInTheWay) {
