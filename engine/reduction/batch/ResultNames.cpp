@@ -77,7 +77,7 @@ CStringArray CResultNames::Make(const CString& file) {
     const bool isAmongModels =
         std::ranges::any_of(names, [&](const CNumberedName& name) { return isKept(name.Get(1)); });
     const auto isTaken = [&](const CString& path) {
-        return (m_claims && !m_claims->Take(path, file)) || m_results.Contains(path) || isKept(path) ||
+        return m_results.Contains(path) || (m_claims && !m_claims->Take(path, file)) || isKept(path) ||
                (isAmongModels && fileExists(path));
     };
     int& count = m_counts[plain];
