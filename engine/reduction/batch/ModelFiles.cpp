@@ -105,7 +105,7 @@ bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
     if (isRemembered) {
         const unsigned asked = options.m_flags;
         options.InitFromData(io.GetCustomData());
-        options.m_flags = (options.m_flags & ~EXPORT_UPDATE) | asked;
+        options.m_flags = (options.m_flags & ~(EXPORT_UPDATE | EXPORT_HIDDEN_OBJECTS)) | asked;
     }
     io.GetParser()->SaveDefaultOptions(options);
     options.m_flags |= options.m_forcedFlags | (isRemembered ? 0 : options.m_defaultFlags);

@@ -63,6 +63,11 @@ protected:
                            C3DExportPage::kFirstFlag + unsigned(std::countr_zero(flag)));
     }
 
+    /// "world.wrl" hides one of its two objects.
+    void WriteWorld() {
+        folder.Write("world.wrl", "#VRML V2.0 utf8\nShape { geometry Sphere {} }\n"
+                                  "Switch { whichChoice -1 choice [ Shape { geometry Cone {} } ] }\n");
+    }
     void WaitForPicture() {
         ASSERT_TRUE(WaitFor([&] { return Get<CModelView>()->IsUpToDate(); }, 120000));
     }
@@ -164,8 +169,7 @@ TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
 }
 
 TEST_F(OptimizerWndTest, AFormatThatCannotHideObjectsGetsTheVisibleOnesAsFromTheCommandLine) {
-    folder.Write("world.wrl", "#VRML V2.0 utf8\nShape { geometry Sphere {} }\n"
-                              "Switch { whichChoice -1 choice [ Shape { geometry Cone {} } ] }\n");
+    WriteWorld();
     const std::tuple<unsigned, const char*, const char*> levels[] = {{CLevelPanel::kShare, "50", "--ratio 0.5"},
                                                                      {CLevelPanel::kFaces, "70", "--faces 70"},
                                                                      {CLevelPanel::kShare, "100", "--ratio 1"}};
@@ -538,24 +542,30 @@ TEST_F(OptimizerWndTest, TheChoiceForAFormatIsRemembered) {
     Open();
     Compute();
     CModalAnswers answers;
-    const auto saveAs = [&](const char* name, bool isTicked) {
+    const auto saveAs = [&](const char* name, bool isTicked, bool withHidden = true) {
         answers.Then([name](QWidget& dialog) {
             Fill(FindControl(&dialog, CSaveResultDlg::kName), name);
             Click(FindControl(&dialog, CSaveResultDlg::kShowOptions));
             Click(FindControl(&dialog, IDOK));
         });
-        answers.Then([isTicked](QWidget& sheet) {
+        answers.Then([=](QWidget& sheet) {
             auto* const check = static_cast<QAbstractButton*>(GetExportCheck(sheet, EXPORT_KEEP_MATERIALS));
             EXPECT_EQ(check->isChecked(), isTicked);
+            EXPECT_EQ(GetExportCheck(sheet, EXPORT_HIDDEN_OBJECTS)->property("checked").toBool(), withHidden);
             check->click();
             Click(FindControl(&sheet, IDOK));
         });
+        if (!withHidden) answers.Press(IDOK); // told that they are left out
         Click(Apply());
     };
     saveAs("first.obj", false);
     Open();
     Compute();
     saveAs("second.obj", true);
+    WriteWorld();
+    Open("world.wrl");
+    Compute();
+    saveAs("third.obj", false, false);
 }
 
 TEST_F(OptimizerWndTest, AMaterialOpensItsTexturesAndAChangedOneIsNotLost) {
