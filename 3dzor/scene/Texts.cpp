@@ -160,6 +160,9 @@ constexpr TextEntry kTexts[] = {
     {TEXT_WEIGHTS, L"weights", L"poids"},
     {TEXT_READ_WITHOUT, L"Lost already when the old file was read: %s",
      L"Perdu dès la lecture de l'ancien fichier : %s"},
+    {TEXT_OBJECTS_STAY,
+     L"An update of a file changes only the meshes of its objects; those that differ otherwise now: %d, such as %s",
+     L"Une mise à jour ne change que les maillages des objets du fichier ; ceux qui diffèrent autrement : %d, dont %s"},
 };
 
 const CTextTable g_texts(kTexts);

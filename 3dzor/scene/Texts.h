@@ -104,4 +104,5 @@ enum CommonText : unsigned {
     TEXT_COPY_WRITTEN_ANEW, ///< what it lacks
     TEXT_WEIGHTS,
     TEXT_READ_WITHOUT, ///< sentences
+    TEXT_OBJECTS_STAY, ///< number, the first name
 };

@@ -14,5 +14,6 @@ public:
     bool Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& options) override;
     bool CanUpdate(void* parserData) const override;
     bool Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options) override;
+    bool UpdatesObjects() const override { return true; }
     bool ReleaseParser(bool loading, void* parserData) override;
 };

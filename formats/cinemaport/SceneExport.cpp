@@ -131,7 +131,7 @@ bool IsSceneStored(const C3DScene& scene, const CinemaDocContext& context) {
 bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& warnings) {
     std::unordered_set<const void*> done;
     bool isChanged = false;
-    for (const auto& [node, mesh] : WalkGeometry(scene, OBJECT_POLYGON | OBJECT_PATCH)) {
+    for (const auto& [node, mesh] : WalkGeometry(scene)) {
         void* pointer = node->GetCustomData().GetPtr(kSourceObjectKey);
         const auto source = context.sourceObjects.find(pointer);
         if (source == context.sourceObjects.end() || !done.insert(pointer).second) {
@@ -139,7 +139,6 @@ bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& wa
             continue;
         }
         c4d::Node& object = *context.copyOfNode.at(static_cast<const c4d::Node*>(pointer));
-        if (object.GetType() != c4d::TYPE_POLYGON && !c4d::IsPrimitive(object.GetType())) continue; // an instance
         if (const CString name = object.GetName(); !name.IsEmpty() && name != node->GetName()) {
             object.SetName(node->GetName());
             isChanged = true;
@@ -148,8 +147,9 @@ bool UpdateScene(const C3DScene& scene, CinemaDocContext& context, CWarnings& wa
             ExportVisibility(*node, object);
             isChanged = true;
         }
+        if (object.GetType() != c4d::TYPE_POLYGON && !c4d::IsPrimitive(object.GetType())) continue; // instance, spline
         const std::optional<CMatrix> move = GetMoveToObject(*node, object);
-        if (!move && IsStoredMesh(*mesh)) continue;
+        if (!move && IsStoredMesh(*mesh) && HasStoredSmoothAngle(*mesh)) continue;
         isChanged = true;
         if (c4d::IsPrimitive(object.GetType())) {
             warnings.List(IsRicherThanBuilt(object) ? TEXT_DETAIL_LOST : TEXT_NOW_POLYGONS, GetLabel(object));

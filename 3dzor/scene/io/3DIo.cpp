@@ -29,6 +29,7 @@
 namespace {
 
 constexpr auto kUnknownError = IO_FILE_RESULT(0);
+constexpr uint32_t kWrittenAnew = "ANEW"_4cc; // of a scene: its file is no update of the one it was read from
 constexpr unsigned kWarningsAndErrors = IoLogInfo::warning | IoLogInfo::error;
 
 /// A record may hold other entries, such as those that its owner adds for a dialog.
@@ -78,25 +79,25 @@ void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInf
     gaps.NoteIn(scene);
 }
 
-void TellWhatStays(const C3DScene& scene, CIoOptions& log) {
+void TellWhatStays(const C3DScene& scene, const C3DParser& parser, CIoOptions& log) {
     const auto tell = [&](unsigned text, const CStringArray& names) {
         if (!names.IsEmpty()) log.AddLogInfo(IoLogInfo::warning, FormatString(text, names.GetSize(), names[0]));
     };
     tell(TEXT_REMOVED_OBJECTS_STAY, GetRemovedObjects(scene));
+    if (!parser.UpdatesObjects()) tell(TEXT_OBJECTS_STAY, GetChangedObjects(scene));
     tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene));
 }
 
 /// An update leaves objects and materials as they are, and damage. Whoever changes his own file so learns that from a
 /// warning, but a copy shows what was asked for, even if it has no lights then.
-bool GivesAllInUpdate(const C3DScene& scene, unsigned exportFlags) {
+bool GivesAllInUpdate(const C3DScene& scene, const C3DParser& parser, unsigned exportFlags) {
     const auto isHidden = [](const auto& met) { return met.node->IsFlagSet(NODE_HIDDEN); };
     const bool dropsHidden =
         !(exportFlags & EXPORT_HIDDEN_OBJECTS) && std::ranges::any_of(WalkGeometry(scene), isHidden);
     return !(exportFlags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
            CFileGaps::Of(scene).failure.IsEmpty() && GetRemovedObjects(scene).IsEmpty() &&
-           GetChangedMaterials(scene).IsEmpty();
+           GetChangedMaterials(scene).IsEmpty() && (parser.UpdatesObjects() || GetChangedObjects(scene).IsEmpty());
 }
-
 }
 
 void C3DIo::CloseParser() {
@@ -264,7 +265,10 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile &&
         fileIsSameFile(GetCompleteName(), CFileGaps::Of(*scene).file))
         CFileGaps{.parts = std::set<CString>()}.NoteIn(*scene); // what the file had is gone
-    if (!options.m_keepsSceneName) scene->MoveToFile(CFileNameSpec(GetCompleteName(), 0));
+    if (!options.m_keepsSceneName) {
+        scene->MoveToFile(CFileNameSpec(GetCompleteName(), 0));
+        scene->GetCustomData().SetBool(kWrittenAnew, !(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile);
+    }
     if (fileIsSameFile(GetCompleteName(), scene->GetFilename().GetFileName()))
         scene->NoteFile(CFileStamp(GetCompleteName()));
     SetIoError(IO_SUCCESS, &options, IoLogInfo::information);
@@ -329,9 +333,11 @@ bool C3DIo::SettleUpdate(C3DScene& scene, CSceneExportOptions& options) const {
     const C3DParser& parser = *GetParser();
     unsigned sourceClass = 0;
     void* const sourceData = scene.GetParserData(sourceClass);
-    const bool isCopy = !fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName());
+    bool isCopy = false; // or the file that such a copy has become
+    scene.GetCustomData().GetBool(kWrittenAnew, isCopy);
+    isCopy |= !fileIsSameFile(GetCompleteName(), scene.GetFilename().GetFileName());
     const bool isOfFormat = sourceData && sourceClass == GetClass() && parser.CanUpdate(nullptr);
-    if (!isOfFormat || !parser.CanUpdate(sourceData) || (isCopy && !GivesAllInUpdate(scene, options.m_flags)))
+    if (!isOfFormat || !parser.CanUpdate(sourceData) || (isCopy && !GivesAllInUpdate(scene, parser, options.m_flags)))
         options.m_flags &= ~EXPORT_UPDATE;
     return isCopy && isOfFormat && !(options.m_flags & EXPORT_UPDATE);
 }
@@ -385,7 +391,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
             options.m_flags & EXPORT_UPDATE && sourceClass == GetClass() && parser.CanUpdate(parserData);
         saved = update ? parser.Update(options.m_fileName, prepared, parserData, options)
                        : parser.Save(options.m_fileName, prepared, options);
-        if (saved && update && options.m_flags & EXPORT_UPDATE) TellWhatStays(scene, options);
+        if (saved && update && options.m_flags & EXPORT_UPDATE) TellWhatStays(scene, parser, options);
         if (saved && isCopyAnew && !options.m_keepsFile)
             options.AddLogInfo(IoLogInfo::warning,
                                FormatString(TEXT_COPY_WRITTEN_ANEW, LoadStringW(TEXT_ONLY_MESHES_STAY)));

@@ -49,6 +49,8 @@ public:
     /// with null, whether the format can do that at all.
     virtual bool CanUpdate(void* /*parserData*/) const { return false; }
     virtual bool Update(const CString& fileName, C3DScene* scene, void* parserData, CSceneExportOptions& options);
+    /// Whether an update changes more of the objects than their meshes: names, smooth angles, and which are hidden.
+    virtual bool UpdatesObjects() const { return false; }
     /// Frees the data this parser attached to a scene (C3DScene::SetParserData).
     virtual bool ReleaseParser(bool /*loading*/, void* /*parserData*/) { return false; }
 

@@ -27,7 +27,7 @@ struct CStoredMaterial {
 /// The sum over all faces, which is the same in any order.
 struct CDigest {
     uint64_t sum = 0, points = 0;
-    bool operator==(const CDigest& other) const { return sum == other.sum; }
+    double smoothAngle = 0; // -1: the mesh says none
 };
 
 uint64_t Mix(uint64_t hash, uint64_t value) {
@@ -71,6 +71,13 @@ private:
     const CPointList& m_values;
 };
 
+/// -1 if it says none.
+float GetOwnSmoothAngle(const C3DGeomObject& object) {
+    bool isInherited;
+    const float angle = object.GetSmoothAngle(&isInherited);
+    return isInherited ? -1 : angle;
+}
+
 CDigest GetDigest(const C3DGeomObject& object, int swap) {
     constexpr size_t kGrain = 20'000;
     const C3DFaceList& faces = *object.GetFaceList();
@@ -102,7 +109,11 @@ CDigest GetDigest(const C3DGeomObject& object, int swap) {
         }
         sum += part;
     });
-    return {sum, uint64_t(object.GetPointNbr())};
+    return {sum, uint64_t(object.GetPointNbr()), GetOwnSmoothAngle(object)};
+}
+
+bool GetStoredDigest(const C3DGeomObject& object, CDigest& digest) {
+    return object.GetCustomData().GetBinary(kDigestKey, &digest, sizeof digest);
 }
 
 bool HasMesh(const C3DGeomObject& object) {
@@ -115,7 +126,7 @@ template <class Body> void ForEachNodeWithMesh(const C3DScene& scene, Body body)
         if (object->GetPointNbr() > 0 && (!HasMesh(*object) || object->GetFaceNbr() > 0)) body(*node);
 }
 
-/// What a material shows, but for the places of its textures.
+/// What a material shows, but for the folders of its textures.
 uint64_t GetDigest(const C3DMaterial& material) {
     uint64_t hash = 0;
     const auto mixText = [&](const CString& text) {
@@ -124,14 +135,28 @@ uint64_t GetDigest(const C3DMaterial& material) {
     };
     mixText(material.GetName());
     for (const CMaterialMap* map : WalkMaps(material)) {
-        CString name = map->GetFileName(); // whose folder differs when the scene has been saved elsewhere
-        name.Replace(L'\\', L'/');
-        mixText(fileStripPath(name).MakeLower());
+        for (CString name : {map->GetFileName(), map->GetAlphaFileName()}) {
+            name.Replace(L'\\', L'/');
+            mixText(fileStripPath(name).MakeLower()); // the folder differs when the scene has been saved elsewhere
+        }
+        hash = Mix(Mix(hash, uint64_t(map->GetProjection())), uint64_t(map->GetAxis()));
+        for (const unsigned flag : {MAP_NO_TILING_U, MAP_NO_TILING_V, MAP_IGNORE_ALPHA})
+            hash = Mix(hash, map->IsFlagSet(flag));
+        C3DTVector<float> rotation, translation, scale, tile; // which stay when the scene is turned
+        map->GetHPBRotation(0, rotation);
+        map->GetTranslation(0, translation);
+        map->GetScale(0, scale);
+        map->GetTile(0, tile);
+        for (const C3DTVector<float>& part : {rotation, translation, scale, tile}) hash = MixVector(hash, part, 0);
     }
+    hash = Mix(hash, material.GetFlags() & ~MATERIAL_CHANGES);
     for (const CRGBColor& color : {material.GetDiffuseColor(), material.GetAmbientColor(), material.GetSpecularColor()})
         hash = Mix(hash, std::bit_cast<uint32_t>(color));
-    for (const float factor : {material.GetDiffuseFactor(), material.GetAmbientFactor(), material.GetSpecularFactor(),
-                               material.GetTransparencyFactor()})
+    bool inheritsAngle;
+    const float smoothAngle = material.GetSmoothAngle(0, &inheritsAngle);
+    for (const float factor :
+         {material.GetDiffuseFactor(), material.GetAmbientFactor(), material.GetSpecularFactor(),
+          material.GetTransparencyFactor(), material.GetBumpFactor(), inheritsAngle ? -1 : smoothAngle})
         hash = Mix(hash, std::bit_cast<uint32_t>(factor));
     return hash;
 }
@@ -176,6 +201,26 @@ CStringArray GetRemovedObjects(const C3DScene& scene, bool withHidden) {
     return removed;
 }
 
+CStringArray GetChangedObjects(const C3DScene& scene) {
+    CStringArray names, changed;
+    scene.GetCustomData().GetStringArray(kNodeNamesKey, names);
+    uint32_t visible = 0;
+    scene.GetCustomData().GetUInt(kVisibleKey, visible);
+    std::vector<bool> isThere(size_t(names.GetSize()));
+    ForEachNodeWithMesh(scene, [&](const C3DSceneNode& node) {
+        uint32_t number = 0;
+        const C3DGeomObject& object = *node.GetGeomObject();
+        const bool isOfFile = node.GetCustomData().GetUInt(kNodeKey, number) && number < isThere.size();
+        const bool isCopy = isOfFile ? isThere[number] : object.GetCustomData().HasData(kDigestKey);
+        if (isCopy ||
+            (isOfFile && (node.GetName() != names[int(number)] || node.IsFlagSet(NODE_HIDDEN) != (number >= visible) ||
+                          !HasStoredSmoothAngle(object))))
+            changed.Add(node.GetName());
+        if (isOfFile) isThere[number] = true;
+    });
+    return changed;
+}
+
 CStringArray GetChangedMaterials(const C3DScene& scene) {
     const uint32_t size = scene.GetCustomData().GetDataSize(kMaterialsKey);
     std::vector<CStoredMaterial> materials(size / sizeof(CStoredMaterial));
@@ -190,15 +235,21 @@ CStringArray GetChangedMaterials(const C3DScene& scene) {
 
 bool IsStoredMesh(const C3DGeomObject& object) {
     CDigest stored;
-    return HasMesh(object) && object.GetCustomData().GetBinary(kDigestKey, &stored, sizeof stored) &&
-           stored == GetDigest(object, 0);
+    return HasMesh(object) && GetStoredDigest(object, stored) && stored.sum == GetDigest(object, 0).sum;
+}
+
+bool HasStoredSmoothAngle(const C3DGeomObject& object) {
+    CDigest stored;
+    const float angle = GetOwnSmoothAngle(object);
+    return !GetStoredDigest(object, stored) || angle == float(stored.smoothAngle) ||
+           angle == kWidestSmoothAngle; // a run gives it to meshes that look no different then
 }
 
 int64_t CountJoinedPoints(const C3DScene& scene) {
     int64_t joined = 0;
     for (const auto& [node, object] : WalkGeometry(scene, OBJECT_POLYGON)) {
         CDigest stored;
-        if (IsStoredMesh(*object) && object->GetCustomData().GetBinary(kDigestKey, &stored, sizeof stored))
+        if (IsStoredMesh(*object) && HasStoredSmoothAngle(*object) && GetStoredDigest(*object, stored))
             joined += int64_t(stored.points) - object->GetPointNbr();
     }
     return joined;

@@ -18,11 +18,17 @@ void NoteStoredMeshes(C3DScene& scene, int swap);
 /// For a parser's Update, about an object of the scene that it receives. What it has replaced in the file by then is
 /// for the parser to know.
 bool IsStoredMesh(const C3DGeomObject& object);
+/// The same about the angle up to which the object itself is smooth.
+bool HasStoredSmoothAngle(const C3DGeomObject& object);
 
 /// What an update leaves in the file, by name: objects that the scene no longer has, and the former look of materials.
 /// A scene that is prepared without hidden objects lacks those, too.
 CStringArray GetRemovedObjects(const C3DScene& scene, bool withHidden = true);
 CStringArray GetChangedMaterials(const C3DScene& scene);
+
+/// Objects that have got another name or smooth angle, were hidden, shown or copied. Not every format's update can say
+/// that, see `C3DParser::UpdatesObjects`.
+CStringArray GetChangedObjects(const C3DScene& scene);
 
 /// How many points the file holds for stored meshes that these no longer have, since they were joined.
 int64_t CountJoinedPoints(const C3DScene& scene);

@@ -36,6 +36,7 @@ void SetFromLxoMaterial(C3DMaterial& material, const LXtMaterialData& source, un
     material.SetDiffuseFactor(0, source.diffuseAmount);
     material.SetSpecularFactor(0, source.specularAmount);
     material.SetTransparencyFactor(0, source.transparencyAmount);
+    material.SetBumpFactor(0, source.bump);
     material.SetSmoothAngle(0, source.GetSmoothAngle());
 
     const LXtTextureLocator& locator = source.locator;
@@ -67,6 +68,7 @@ LXtMaterial ToLxoMaterial(const C3DMaterial& material, const C3DScene& scene, co
     record.diffuseAmount = material.GetDiffuseFactor();
     record.specularAmount = material.GetSpecularFactor();
     record.transparencyAmount = material.GetTransparencyFactor();
+    record.bump = material.GetBumpFactor();
     bool isInherited;
     if (const float angle = material.GetSmoothAngle(0, &isInherited); !isInherited) record.smoothAngle = angle;
     const CMaterialMap* map = material.GetDiffuseMaps();

@@ -196,6 +196,33 @@ TEST_F(CinemaTest, UpdateLeavesWhatNobodyChanged) {
     EXPECT_THAT(exportWarnings, HasSubstr("without their subdivision or rounded edges: Cube"));
 }
 
+TEST_F(CinemaTest, ChangesOfTheSceneAreNotLost) {
+    Node& mesh = AddMesh(root, L"Mesh");
+    AddTexture(mesh, {&AddMaterial(*document, L"Paint")});
+    mesh.Append(TAGS, TAG_PHONG).Set(PHONG_ANGLE, Real(1));
+    AddInstance(L"Instance", mesh);
+    AddPoints(AddObject(root, TYPE_SPLINE, L"Spline"), std::vector<Vector>(2));
+    AddObject(root, 5102, L"Light");
+    for (const unsigned update : {unsigned(EXPORT_UPDATE), 0u}) {
+        SCOPED_TRACE(update);
+        auto scene = Import(IMPORT_KEEP_FOR_UPDATE);
+        for (const wchar_t* name : {L"Mesh", L"Instance", L"Spline"})
+            Find(*scene, name)->SetName(CString(L"New ") + name);
+        Find(*scene, L"New Spline")->SetFlag(NODE_HIDDEN, true);
+        GetMesh(*scene, L"New Mesh").SetSmoothAngle(2);
+        EXPECT_EQ(Export(*scene, update)->GetRoot().GetList(CHILDREN).size(), update ? 4u : 3u) << "with the light";
+        auto back = Read(folder.File("out.c4d"));
+        for (const wchar_t* name : {L"New Mesh", L"New Instance", L"New Spline"}) ASSERT_TRUE(Find(*back, name));
+        EXPECT_TRUE(Find(*back, L"New Spline")->IsFlagSet(NODE_HIDDEN));
+        EXPECT_FLOAT_EQ(GetMesh(*back, L"New Mesh").GetSmoothAngle(), 2);
+
+        scene = Import(IMPORT_KEEP_FOR_UPDATE);
+        scene->GetMaterialByName(L"Paint")->SetBumpFactor(0, 0.5f);
+        EXPECT_EQ(Export(*scene, update)->GetRoot().GetList(CHILDREN).size(), 3u) << "no update gives materials";
+        EXPECT_EQ(Read(folder.File("out.c4d"))->GetMaterialByName(L"Paint")->GetBumpFactor(), 0.5f);
+    }
+}
+
 TEST_F(CinemaTest, ChangedMeshKeepsTheTagsThatStillHold) {
     Node& mesh = AddMesh(root, L"Fabric");
     const Token morph{.kind = Token::ARRAY, .bytes = std::string(9, '\3')};

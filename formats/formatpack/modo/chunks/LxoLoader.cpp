@@ -210,6 +210,7 @@ void LxoLoader::OnChannel(std::string_view name, const LxoValue& value) {
         if (name == "tranAmt") m_material->transparencyAmount = value.real;
         if (name == "diffAmt") m_material->diffuseAmount = value.real;
         if (name == "specAmt") m_material->specularAmount = value.real;
+        if (name == "bump" && value.real >= 0) m_material->bump = value.real; // -666: out of use
         if (name == "radiance") m_material->radiance = value.real;
         if (name == "smAngle") m_material->maxSmoothAngle = value.real;
         if (name == "smooth") m_material->smoothness = value.real;

@@ -42,7 +42,7 @@ struct LXtTextureLocator {
 struct LXtMaterialData {
     std::string tagName;
     IffVector lumiColor{0.2f, 0.2f, 0.2f}, diffColor{0.8f, 0.8f, 0.8f}, specColor{};
-    float transparencyAmount = 0, diffuseAmount = 1, specularAmount = 0, radiance = 0;
+    float transparencyAmount = 0, diffuseAmount = 1, specularAmount = 0, radiance = 0, bump = 1;
     float maxSmoothAngle = kLxoSmoothAngle, smoothness = 1;
     std::string imageFile;
     LXtTextureLocator locator;

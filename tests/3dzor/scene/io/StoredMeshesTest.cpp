@@ -1,6 +1,7 @@
 #include "3dzor/scene/io/StoredMeshes.h"
 
 #include "3dzor/mesh/math/AxisSwap.h"
+#include "3dzor/scene/editing/SmoothNormals.h"
 #include "tests/3dzor/scene/TestScenes.h"
 
 #include <functional>
@@ -70,5 +71,56 @@ TEST(StoredMeshes, OnlyWhatFacesShowCounts) {
         c.change(mesh);
         copy->SwapCoordinates(SWAP_YZ); // as for the parser
         EXPECT_EQ(IsStoredMesh(mesh), c.isStored) << c.name;
+    }
+}
+
+TEST(StoredMeshes, ChangesOfMaterialsAndObjectsAreNamed) {
+    struct CParts {
+        C3DScene& scene;
+        C3DSceneNode& node;
+        C3DMaterial& material;
+        CMaterialMap& map;
+    };
+    const struct {
+        const char* name;
+        std::function<void(const CParts&)> change;
+        bool isOfMaterial = false, isOfObject = false;
+    } cases[] = {
+        {"nothing", [](const CParts&) {}},
+        {"a folder of pictures", [](const CParts& of) { of.map.SetFileName(L"C:\\maps\\Wood.png"); }},
+        {"a mark for the viewer", [](const CParts& of) { of.material.SetFlag(MATERIAL_COLOR_CHANGED); }},
+        {"smooth angle", [](const CParts& of) { of.material.SetSmoothAngle(0, 0.5f); }, true},
+        {"bumps", [](const CParts& of) { of.material.SetBumpFactor(0, 0.5f); }, true},
+        {"light of its own", [](const CParts& of) { of.material.SetFlag(MATERIAL_GLOWS); }, true},
+        {"projection", [](const CParts& of) { of.map.SetProjection(PROJECTION_PLANAR); }, true},
+        {"tiles",
+         [](const CParts& of) {
+             of.map.SetScale(0, {2, 3, 1});
+         },
+         true},
+        {"no tiling", [](const CParts& of) { of.map.SetFlag(MAP_NO_TILING_U); }, true},
+        {"alpha", [](const CParts& of) { of.map.SetAlphaFileName(L"holes.png"); }, true},
+        {"name", [](const CParts& of) { of.node.SetName(L"Other"); }, false, true},
+        {"hidden", [](const CParts& of) { of.node.SetFlag(NODE_HIDDEN, true); }, false, true},
+        {"angle of the mesh", [](const CParts& of) { of.node.GetGeomObject()->SetSmoothAngle(0.5f); }, false, true},
+        {"a wider angle, as a run gives it",
+         [](const CParts& of) { of.node.GetGeomObject()->SetSmoothAngle(kWidestSmoothAngle); }},
+        {"a copy",
+         [](const CParts& of) {
+             AddNode(of.scene, nullptr, of.scene.CreateObjectInstance(of.node.GetBaseObject()), L"Sheet");
+         },
+         false, true},
+        {"a mesh of another file", [](const CParts& of) { AddNode(of.scene, nullptr, MakeMesh({{}}, {{0}}), L"New"); }},
+    };
+    for (const auto& c : cases) {
+        const CRef<C3DScene> source = MakeSheet();
+        source->CreateNewMaterial(3)->AddMaterialMap(L"wood.png", 1, MAP_DIFFUSE, PROJECTION_CUBIC);
+        NoteStoredMeshes(*source, 0);
+        const CRef<C3DScene> scene(source->Copy());
+        C3DMaterial& material = *scene->GetMaterialByID(3);
+        c.change({*scene, *scene->GetChildNode(nullptr), material, *material.GetDiffuseMaps()});
+        scene->SwapCoordinates(SWAP_YZ); // as for the parser
+        EXPECT_EQ(GetChangedMaterials(*scene).GetSize(), c.isOfMaterial) << c.name;
+        EXPECT_EQ(GetChangedObjects(*scene).GetSize(), c.isOfObject) << c.name;
     }
 }

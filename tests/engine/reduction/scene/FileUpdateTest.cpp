@@ -107,10 +107,14 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
         std::function<void(C3DScene&, C3DSceneNode&)> edit;
         const char* remark;
         unsigned copyFlags = EXPORT_HIDDEN_OBJECTS;
+        bool isInC4d = false; // whose updates hold it
     } edits[] = {
         {"none", [](auto&, auto&) {}, ""},
         {"none, and nothing is hidden", [](auto&, auto&) {}, "", 0},
-        {"hidden", [](auto&, auto& node) { node.SetFlag(NODE_HIDDEN, true); }, ""},
+        {"hidden", [](auto&, auto& node) { node.SetFlag(NODE_HIDDEN, true); }, "only the meshes", EXPORT_HIDDEN_OBJECTS,
+         true},
+        {"called otherwise", [](auto&, auto& node) { node.SetName(L"Other"); }, "only the meshes",
+         EXPORT_HIDDEN_OBJECTS, true},
         {"removed", [](auto& scene, auto& node) { scene.RemoveNode(&node); }, "can't remove objects"},
         {"painted",
          [](auto& scene, auto&) {
@@ -133,6 +137,7 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
     for (const char* file : {"a.lxo", "a.c4d"})
         for (const auto& edit : edits) {
             SCOPED_TRACE(std::string(file) + ", " + edit.name);
+            const char* const remark = edit.isInC4d && file == "a.c4d"s ? "" : edit.remark;
             std::filesystem::remove(folder.Path() / file); // the last one is not this scene's any more
             ASSERT_TRUE(Save(*original, folder.File(file)));
             CSceneExportOptions options;
@@ -147,13 +152,13 @@ TEST_F(FileUpdate, EditsThatAnUpdateCannotHoldAreNamed) {
             edit.edit(*scene, *node);
             CSceneExportOptions ofCopy(edit.copyFlags);
             ASSERT_TRUE(WriteModel(folder.File("copy-"s + file), *scene, ofCopy, reason));
-            EXPECT_EQ(IsWrittenAnew(ofCopy), *edit.remark != 0) << "a copy shows all edits";
+            EXPECT_EQ(IsWrittenAnew(ofCopy), *remark != 0) << "a copy shows all edits";
             ASSERT_TRUE(WriteModel(folder.File(file), *scene, options, reason));
             const std::string remarks = ToUtf8(GetRemarks(options));
-            EXPECT_THAT(remarks, testing::HasSubstr(edit.remark));
-            EXPECT_EQ(remarks.empty(), !*edit.remark) << remarks;
+            EXPECT_THAT(remarks, testing::HasSubstr(remark));
+            EXPECT_EQ(remarks.empty(), !*remark) << remarks;
 
-            if (!*edit.remark) continue;
+            if (!*remark) continue;
             CSceneExportOptions anew(EXPORT_HIDDEN_OBJECTS);
             ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(file), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &anew));
             EXPECT_THAT(ToUtf8(GetRemarks(anew)), testing::HasSubstr("lights and cameras")) << "the update kept them";

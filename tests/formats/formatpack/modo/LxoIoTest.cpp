@@ -14,14 +14,15 @@ using testing::Not;
 
 namespace {
 
-enum Channel { VISIBLE = 1, TYPE, ORDER, TRANSPARENCY, PROJECTION, SMOOTH_ANGLE, SMOOTHNESS };
+enum Channel { VISIBLE = 1, TYPE, ORDER, TRANSPARENCY, PROJECTION, SMOOTH_ANGLE, SMOOTHNESS, BUMP };
 constexpr double kQuarter = std::numbers::pi / 2;
 
 std::string File(const std::string& chunks) {
-    return Form("LXOB", Chunk("TAGS", S0("Glass") + S0("Bare")) +
-                            Chunk("CHNM", U4(8) + S0("unknown") + S0("visible") + S0("type") + S0("order") +
-                                              S0("tranAmt") + S0("projType") + S0("smAngle") + S0("smooth")) +
-                            chunks);
+    return Form("LXOB",
+                Chunk("TAGS", S0("Glass") + S0("Bare")) +
+                    Chunk("CHNM", U4(9) + S0("unknown") + S0("visible") + S0("type") + S0("order") + S0("tranAmt") +
+                                      S0("projType") + S0("smAngle") + S0("smooth") + S0("bump")) +
+                    chunks);
 }
 std::string Layer(unsigned id) {
     return Chunk("LAYR", U2s({id, 5}) + F4({0, 0, 0}) + S0("") + std::string(46, '\0') + U4(id)) + kPoints;
@@ -411,6 +412,38 @@ TEST_F(Modo, AnUpdateOfMovedMeshesSavesAllAnew) {
     ASSERT_TRUE(Update(*scene, "a.lxo"));
     EXPECT_THAT(updateWarnings, HasSubstr("written anew"));
     EXPECT_EQ(DescribeWorld(*Read(folder.File("a.lxo"))), world);
+}
+
+TEST_F(Modo, OnlyACopyShowsChangesThatNoUpdateCanSay) {
+    const std::string file =
+        File(Layer(1) + kTriangle + Chunk("PTAG", "MATR" + U2s({0, 0})) + Item("mesh", 1, "", "Mesh") +
+             Item("mask", 2, Text("ptag", "Glass")) +
+             Item("advancedMaterial", 3, Link("parent", 2) + Real(BUMP, -666))); // as newer files have it
+    const std::function<void(C3DScene&)> changes[] = {
+        [](C3DScene& scene) { scene.GetMaterialByName(L"Glass")->SetBumpFactor(0, 0.5f); },
+        [](C3DScene& scene) { scene.GetMaterialByName(L"Glass")->SetSmoothAngle(0, 0.25f); },
+        [](C3DScene& scene) { scene.GetChildNode()->SetName(L"Other"); },
+        [](C3DScene& scene) { scene.GetChildNode()->SetFlag(NODE_HIDDEN, true); },
+    };
+    const auto describe = [](C3DScene& scene) {
+        const C3DMaterial& glass = *scene.GetMaterialByName(L"Glass");
+        return std::tuple(glass.GetBumpFactor(), glass.GetSmoothAngle(), scene.GetChildNode()->GetName(),
+                          scene.GetChildNode()->IsFlagSet(NODE_HIDDEN));
+    };
+    for (const auto& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        const auto scene = ReadPlain("a.lxo", file, IMPORT_KEEP_FOR_UPDATE);
+        ASSERT_TRUE(scene);
+        EXPECT_EQ(scene->GetMaterialByName(L"Glass")->GetBumpFactor(), 1);
+        change(*scene);
+        ASSERT_TRUE(Update(*scene, "a.lxo"));
+        EXPECT_EQ(folder.Read("a.lxo"), file);
+        EXPECT_THAT(updateWarnings, HasSubstr("such as"));
+        for (const char* copy : {"b.lxo", "b.lxo"}) { // the second time it is the scene's own
+            ASSERT_TRUE(Update(*scene, copy));
+            EXPECT_EQ(describe(*Read(folder.File(copy))), describe(*scene));
+        }
+    }
 }
 
 TEST_F(Modo, FoldersComeFromTheFirstDirectoryBrowser) {
