@@ -79,7 +79,7 @@ bool CinemaPort::Save(const CString& fileName, C3DScene* scene, CSceneExportOpti
     const bool isOwn = fileIsSameFile(fileName, scene->GetFilename().GetFileName());
     if (source && sourceClass == GetIoMgr().GetClass() && IsSceneStored(*scene, *source) &&
         GetRemovedObjects(*scene, !isOwn || options.m_flags & EXPORT_HIDDEN_OBJECTS).IsEmpty() &&
-        GetChangedMaterials(*GetScene()).IsEmpty() && GetChangedObjects(*GetScene()).IsEmpty()) {
+        GetChangedMaterials(*scene).IsEmpty() && GetChangedObjects(*scene).IsEmpty()) {
         options.m_keepsFile = true;
         options.m_writtenPoints += CountJoinedPoints(*scene);
         CinemaDocContext copy = source->Copy();

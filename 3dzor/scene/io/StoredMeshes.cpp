@@ -142,12 +142,12 @@ uint64_t GetDigest(const C3DMaterial& material) {
         hash = Mix(Mix(hash, uint64_t(map->GetProjection())), uint64_t(map->GetAxis()));
         for (const unsigned flag : {MAP_NO_TILING_U, MAP_NO_TILING_V, MAP_IGNORE_ALPHA})
             hash = Mix(hash, map->IsFlagSet(flag));
-        C4x4TMatrix<float> place;
-        C3DTVector<float> tile;
-        map->GetMatrix(0, place);
+        C3DTVector<float> rotation, translation, scale, tile; // which stay when the scene is turned
+        map->GetHPBRotation(0, rotation);
+        map->GetTranslation(0, translation);
+        map->GetScale(0, scale);
         map->GetTile(0, tile);
-        for (int column = 0; column < 4; column++) hash = MixVector(hash, place.GetColumn(column), 0);
-        hash = MixVector(hash, tile, 0);
+        for (const C3DTVector<float>& part : {rotation, translation, scale, tile}) hash = MixVector(hash, part, 0);
     }
     hash = Mix(hash, material.GetFlags() & ~MATERIAL_CHANGES);
     for (const CRGBColor& color : {material.GetDiffuseColor(), material.GetAmbientColor(), material.GetSpecularColor()})

@@ -114,11 +114,12 @@ TEST(StoredMeshes, ChangesOfMaterialsAndObjectsAreNamed) {
     };
     for (const auto& c : cases) {
         const CRef<C3DScene> source = MakeSheet();
-        source->CreateNewMaterial(3)->AddMaterialMap(L"wood.png", 1, MAP_DIFFUSE, PROJECTION_UV);
+        source->CreateNewMaterial(3)->AddMaterialMap(L"wood.png", 1, MAP_DIFFUSE, PROJECTION_CUBIC);
         NoteStoredMeshes(*source, 0);
         const CRef<C3DScene> scene(source->Copy());
         C3DMaterial& material = *scene->GetMaterialByID(3);
         c.change({*scene, *scene->GetChildNode(nullptr), material, *material.GetDiffuseMaps()});
+        scene->SwapCoordinates(SWAP_YZ); // as for the parser
         EXPECT_EQ(GetChangedMaterials(*scene).GetSize(), c.isOfMaterial) << c.name;
         EXPECT_EQ(GetChangedObjects(*scene).GetSize(), c.isOfObject) << c.name;
     }
