@@ -24,7 +24,6 @@ bool HasStoredSmoothAngle(const C3DGeomObject& object);
 /// What an update leaves in the file, by name: objects that the scene no longer has, and the former look of materials.
 /// A scene that is prepared without hidden objects lacks those, too.
 CStringArray GetRemovedObjects(const C3DScene& scene, bool withHidden = true);
-/// Materials are compared as the user's scene has them, not one that is turned for a parser.
 CStringArray GetChangedMaterials(const C3DScene& scene);
 
 /// Objects that have got another name or smooth angle, were hidden, shown or copied. Not every format's update can say
