@@ -177,6 +177,7 @@ std::vector<std::byte> MendSunRaster(std::span<const std::byte> file) {
         std::swap(mended[i], mended[i + 1]);
     if (!isInRuns) return mended;
     const uint64_t length = (width * bits + 15) / 16 * 2 * height, end = mended.size() + length;
+    if (length > GetMostUnpacked(file.size())) throw std::runtime_error(""); // more than its runs can hold
     PutNumber(mended, kLengthAt, 4, length, std::endian::big);
     PutNumber(mended, kTypeAt, 4, kPlain, std::endian::big);
     while (in.BytesLeft() > 0 && mended.size() < end) {

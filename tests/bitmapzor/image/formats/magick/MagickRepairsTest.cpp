@@ -71,6 +71,8 @@ TEST_F(MagickRepairsTest, SunRastersMeanTheSameInRuns) {
         EXPECT_EQ(pixels->GetLine(1)[1], (rgbPixel{0, 0, 255})) << type;
     }
     DecodeBeginnings("a.ras", files[4]);
+    EXPECT_FALSE(Decode("a.ras", makeFile(32, 2, "", rowInRuns).replace(4, 8, Big(60000, 4) + Big(60000, 4))));
+    EXPECT_EQ(result, IO_BAD_FORMAT) << "not unpacked, since so little cannot fill so large a picture";
 }
 
 /// They may leave out how many rows lie in one piece, which then are all.
