@@ -106,7 +106,7 @@ void ApplySharpEdgesToSides(C3DGeomObject& object, std::vector<C3DEdge> sharpEdg
 
 /// Marks the ends of hidden edges with bits that the ends of no drawn edge have in common.
 void MarkHiddenEdges(C3DPointList& points, std::span<const C3DEdge> hiddenEdges, std::vector<C3DEdge> drawnEdges) {
-    points.AddDataChunk(kHiddenEdges, new CHiddenEdgeMethods);
+    points.AddDataChunk(kHiddenEdges, new CMaxFaceMethods);
     const std::span<uint32_t> marks = points.GetDataChunks().GetDataChunk(kHiddenEdges)->Elements<uint32_t>();
     std::vector<uint32_t> taken(marks.size()); // by the other ends of drawn edges
     for (size_t i = drawnEdges.size(); i-- > 0;) drawnEdges.emplace_back(drawnEdges[i].second, drawnEdges[i].first);

@@ -1,4 +1,5 @@
 #include "tests/formats/sketchport/SkpTest.h"
+#include "tests/zortools/foundation/Streams.h"
 
 using testing::HasSubstr;
 
@@ -260,6 +261,11 @@ TEST_F(SkpWriterTest, HiddenEdgesShowNoLinesAgain) {
     EXPECT_EQ(lines.size(), 17u - 5);
 
     scene = ReadModel();
+    const std::vector<std::byte> stream = Stored(*scene);
+    const std::string_view text(reinterpret_cast<const char*>(stream.data()), stream.size());
+    EXPECT_THAT(text, HasSubstr("CMaxFaceMethods")) << "which earlier versions know";
+    scene = CRef(new C3DScene);
+    Load(*scene, stream);
     for (const char* const mesh : {"polygons", "triangles"}) {
         model = {};
         ASSERT_TRUE(Write());
