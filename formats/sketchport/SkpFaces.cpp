@@ -233,6 +233,8 @@ C3DObject* CMeshBuilder::Finish() {
     auto* object = new C3DObject(points, faces, nullptr);
     object->SetFaceMode(FACE_MODE_TWO_SIDED);
     m_shape.Fill(*points, *faces);
+    for (const auto& [edge, use] : m_smoothEdges)
+        if (use.faces != 2) m_hiddenEdges.push_back(edge); // it shows no line, which normals can't tell
     if (!m_hiddenEdges.empty()) {
         const auto getEnds = [&](std::span<const skp::Index> edges) {
             std::vector<C3DEdge> ends;
