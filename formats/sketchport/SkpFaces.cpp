@@ -190,15 +190,13 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
     for (const skp::EdgeUse& corner : face.corners) {
         points.push_back(GetPoint(m_model.GetStart(corner)));
         const skp::Edge& edge = m_model.edges[corner.edge];
-        if (m_inheritance.IsHidden(edge))
-            m_hiddenEdges.push_back(corner.edge);
-        else if (!edge.smooth)
-            m_drawnEdges.push_back(corner.edge);
         if (edge.smooth) {
             const bool isReversed = corner.reversed != isTurned;
             const auto [entry, isFirst] = m_smoothEdges.try_emplace(corner.edge, CSmoothEdge{isReversed});
             m_hasOppositeSides |= !isFirst && entry->second.reversed == isReversed;
             if (++entry->second.faces <= 2) continue; // where a third one begins, the shading would run round a corner
+        } else {
+            (m_inheritance.IsHidden(edge) ? m_hiddenEdges : m_drawnEdges).push_back(corner.edge);
         }
         m_sharpEdges.emplace_back(points.back(), GetPoint(m_model.GetEnd(corner)));
     }
