@@ -106,7 +106,7 @@ void ApplySharpEdgesToSides(C3DGeomObject& object, std::vector<C3DEdge> sharpEdg
 
 /// Marks the ends of hidden edges with bits that the ends of no drawn edge have in common.
 void MarkHiddenEdges(C3DPointList& points, std::span<const C3DEdge> hiddenEdges, std::vector<C3DEdge> drawnEdges) {
-    points.AddDataChunk(kHiddenEdges, new CHiddenEdgeMethods);
+    points.AddDataChunk(kHiddenEdges, new CMaxFaceMethods);
     const std::span<uint32_t> marks = points.GetDataChunks().GetDataChunk(kHiddenEdges)->Elements<uint32_t>();
     std::vector<uint32_t> taken(marks.size()); // by the other ends of drawn edges
     for (size_t i = drawnEdges.size(); i-- > 0;) drawnEdges.emplace_back(drawnEdges[i].second, drawnEdges[i].first);
@@ -190,15 +190,13 @@ void CMeshBuilder::AddFace(const skp::Face& face) {
     for (const skp::EdgeUse& corner : face.corners) {
         points.push_back(GetPoint(m_model.GetStart(corner)));
         const skp::Edge& edge = m_model.edges[corner.edge];
-        if (m_inheritance.IsHidden(edge))
-            m_hiddenEdges.push_back(corner.edge);
-        else if (!edge.smooth)
-            m_drawnEdges.push_back(corner.edge);
         if (edge.smooth) {
             const bool isReversed = corner.reversed != isTurned;
             const auto [entry, isFirst] = m_smoothEdges.try_emplace(corner.edge, CSmoothEdge{isReversed});
             m_hasOppositeSides |= !isFirst && entry->second.reversed == isReversed;
             if (++entry->second.faces <= 2) continue; // where a third one begins, the shading would run round a corner
+        } else {
+            (m_inheritance.IsHidden(edge) ? m_hiddenEdges : m_drawnEdges).push_back(corner.edge);
         }
         m_sharpEdges.emplace_back(points.back(), GetPoint(m_model.GetEnd(corner)));
     }
@@ -233,6 +231,8 @@ C3DObject* CMeshBuilder::Finish() {
     auto* object = new C3DObject(points, faces, nullptr);
     object->SetFaceMode(FACE_MODE_TWO_SIDED);
     m_shape.Fill(*points, *faces);
+    for (const auto& [edge, use] : m_smoothEdges)
+        if (use.faces != 2) m_hiddenEdges.push_back(edge); // it shows no line, which normals can't tell
     if (!m_hiddenEdges.empty()) {
         const auto getEnds = [&](std::span<const skp::Index> edges) {
             std::vector<C3DEdge> ends;

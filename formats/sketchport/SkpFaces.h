@@ -8,8 +8,8 @@ class CSkpInheritanceManager;
 class CSkpMaterials;
 class CWarnings;
 
-/// Of the points of a mesh: which of its edges are hidden, see `CHiddenEdgeMethods`. Meshes keep no more of an edge
-/// than its points, and so does a reduction.
+/// Of the points of a mesh: bits by which they are the ends of hidden edges; both ends of each have one in common.
+/// Meshes keep no more of an edge than its points, and so does a reduction.
 constexpr uint32_t kHiddenEdges = "HDED"_4cc;
 
 /// One mesh of the faces, which the caller owns. A face with holes, or one that touches itself, becomes triangles. One

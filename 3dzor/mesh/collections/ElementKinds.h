@@ -3,7 +3,8 @@
 #include "platform/core/Numbers.h"
 #include "zortools/foundation/containers/ElementArray.h"
 
-/// A kind of plain data block elements: new ones hold `value` in every 32-bit word.
+/// A kind of plain data block elements: new ones hold `value` in every 32-bit word. Streams of scenes name the class,
+/// and no earlier version reads them with one that it doesn't know. So new blocks use a class that is here.
 template <size_t words, uint32_t value, uint32_t type, uint32_t baseType = type>
 class CWordMethods : public CElementMethods {
 public:
@@ -25,7 +26,8 @@ class CBackFaceMaterialMethods : public CWordMethods<1, 0xFFFFFFFF, "BKMT"_4cc> 
     DECLARE_SERIAL(CBackFaceMaterialMethods)
 };
 
-/// A face's smoothing groups: block 'MXEX'.
+/// Bits that neighbours have in common: a face's smoothing groups, block 'MXEX', or how a point is the end of hidden
+/// edges, block 'HDED'.
 class CMaxFaceMethods : public CWordMethods<1, 0, "MXDT"_4cc> {
     DECLARE_SERIAL(CMaxFaceMethods)
 };
@@ -33,11 +35,6 @@ class CMaxFaceMethods : public CWordMethods<1, 0, "MXDT"_4cc> {
 /// A face's smoothing groups, then its material's index: block 'MXE2'.
 class CMaxFaceMethods2 : public CWordMethods<2, 0, "MXD2"_4cc, "MXDT"_4cc> {
     DECLARE_SERIAL(CMaxFaceMethods2)
-};
-
-/// Bits by which a point is the end of hidden edges: both ends of each have one in common. Block 'HDED'.
-class CHiddenEdgeMethods : public CWordMethods<1, 0, "HDED"_4cc> {
-    DECLARE_SERIAL(CHiddenEdgeMethods)
 };
 
 /// How face lists store their property records: the flags, and in lists with materials the material's id.

@@ -5,12 +5,14 @@
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/threads/Parallel.h"
 
 #include <atomic>
 #include <bit>
 #include <cstring>
+#include <map>
 
 namespace {
 
@@ -222,14 +224,16 @@ CStringArray GetChangedObjects(const C3DScene& scene) {
 }
 
 CStringArray GetChangedMaterials(const C3DScene& scene) {
-    const uint32_t size = scene.GetCustomData().GetDataSize(kMaterialsKey);
-    std::vector<CStoredMaterial> materials(size / sizeof(CStoredMaterial));
+    std::vector<CStoredMaterial> stored(scene.GetCustomData().GetDataSize(kMaterialsKey) / sizeof(CStoredMaterial));
+    scene.GetCustomData().GetBinary(kMaterialsKey, stored.data(), uint32_t(stored.size() * sizeof stored[0]));
+    std::map<uint64_t, uint64_t> digests;
+    for (const auto& [id, digest] : stored) digests[id] = digest;
     CStringArray changed;
-    if (materials.empty() || !scene.GetCustomData().GetBinary(kMaterialsKey, materials.data(), size)) return changed;
-    for (const auto& [id, digest] : materials)
-        if (const C3DMaterial* material = id ? scene.GetMaterialByID(unsigned(id)) : nullptr; // 0 is no file's
-            material && GetDigest(*material) != digest)
+    for (const C3DMaterial* material : WalkMaterials(scene)) {
+        const uint64_t* digest = FindValue(digests, material->GetMaterialID());
+        if (material->GetMaterialID() != 0 && (!digest || *digest != GetDigest(*material))) // 0 is no file's
             changed.Add(material->GetName());
+    }
     return changed;
 }
 

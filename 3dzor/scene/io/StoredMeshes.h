@@ -21,8 +21,8 @@ bool IsStoredMesh(const C3DGeomObject& object);
 /// The same about the angle up to which the object itself is smooth.
 bool HasStoredSmoothAngle(const C3DGeomObject& object);
 
-/// What an update leaves in the file, by name: objects that the scene no longer has, and the former look of materials.
-/// A scene that is prepared without hidden objects lacks those, too.
+/// What an update leaves in the file, by name: objects that the scene no longer has, and the former look of materials,
+/// or their lack. A scene that is prepared without hidden objects lacks those, too.
 CStringArray GetRemovedObjects(const C3DScene& scene, bool withHidden = true);
 CStringArray GetChangedMaterials(const C3DScene& scene);
 

@@ -1,4 +1,5 @@
 #include "tests/formats/sketchport/SkpTest.h"
+#include "tests/zortools/foundation/Streams.h"
 
 using testing::HasSubstr;
 
@@ -195,7 +196,7 @@ TEST_F(SkpWriterTest, OnlyCreasesAndJointsShowLines) {
         const skp::Vector across{0, 10, 0};
         input.AddFace(std::vector{from, to, to + across, from + across}, {}, false);
     };
-    // A joint, a smooth bend, a crease, and where three boards meet, which is one, too.
+    // A joint, a smooth bend, a crease, and three boards that meet smoothly.
     addBoard({0, 0, 0}, {10, 0, 0});
     addBoard({10, 0, 0}, {20, 0, 0});
     addBoard({20, 0, 0}, {30, 0, 5});
@@ -222,9 +223,8 @@ TEST_F(SkpWriterTest, OnlyCreasesAndJointsShowLines) {
         edge.smooth |= start.x == end.x && (start.x == 20 || start.x == 40 || start.x == 310);
         edge.smooth |= start.y == end.y && start.y == 10 && start.x >= 300;
     }
-    auto lines = GetLines();
+    const auto lines = GetLines();
     EXPECT_EQ(lines.size(), 6u * 2 + 5 + 7 + 8 + 4 + 5 + 8);
-    lines.insert({{40, 0, 0}, {40, 10, 0}});
 
     scene = ReadModel();
     model = {};
@@ -260,6 +260,11 @@ TEST_F(SkpWriterTest, HiddenEdgesShowNoLinesAgain) {
     EXPECT_EQ(lines.size(), 17u - 5);
 
     scene = ReadModel();
+    const std::vector<std::byte> stream = Stored(*scene);
+    const std::string_view text(reinterpret_cast<const char*>(stream.data()), stream.size());
+    EXPECT_THAT(text, HasSubstr("CMaxFaceMethods")) << "which earlier versions know";
+    scene = CRef(new C3DScene);
+    Load(*scene, stream);
     for (const char* const mesh : {"polygons", "triangles"}) {
         model = {};
         ASSERT_TRUE(Write());

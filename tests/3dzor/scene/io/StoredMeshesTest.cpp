@@ -100,6 +100,7 @@ TEST(StoredMeshes, ChangesOfMaterialsAndObjectsAreNamed) {
          true},
         {"no tiling", [](const CParts& of) { of.map.SetFlag(MAP_NO_TILING_U); }, true},
         {"alpha", [](const CParts& of) { of.map.SetAlphaFileName(L"holes.png"); }, true},
+        {"a new one", [](const CParts& of) { of.scene.CreateNewMaterial(); }, true},
         {"name", [](const CParts& of) { of.node.SetName(L"Other"); }, false, true},
         {"hidden", [](const CParts& of) { of.node.SetFlag(NODE_HIDDEN, true); }, false, true},
         {"angle of the mesh", [](const CParts& of) { of.node.GetGeomObject()->SetSmoothAngle(0.5f); }, false, true},

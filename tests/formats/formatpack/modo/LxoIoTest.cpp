@@ -337,11 +337,16 @@ TEST_F(Modo, AnUpdateChangesOnlyTheFaces) {
                       Contains(Chunk("POLS", "HCRV" + U2(2) + U4(9) + U2s({4, 5}))), Not(Contains(HasSubstr("WGHT")))));
     EXPECT_EQ(DescribeWorld(*Read(folder.File("a.lxo"))), world);
 
+    mesh.GetFaceList()->GetMaterials()[1] = 0; // a copy with a new material would be no update
+    mesh.Invalidate(UPDATE_FACES);
+    scene->GetMaterialTable().RemoveMaterial(added->GetMaterialID());
+    ASSERT_TRUE(Update(*scene, "a.lxo"));
+    const std::string plain = folder.Read("a.lxo");
     ASSERT_TRUE(Update(*scene, "b.lxo"));
-    EXPECT_EQ(folder.Read("b.lxo"), file);
+    EXPECT_EQ(folder.Read("b.lxo"), plain);
     std::filesystem::remove(folder.Path() / "a.lxo"); // each update starts from what was read
     ASSERT_TRUE(Update(*scene, "b.lxo"));
-    EXPECT_EQ(folder.Read("b.lxo"), file);
+    EXPECT_EQ(folder.Read("b.lxo"), plain);
 }
 
 TEST_F(Modo, AnUpdateKeepsWhatNobodyReduced) {
