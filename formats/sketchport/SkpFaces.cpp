@@ -233,6 +233,7 @@ C3DObject* CMeshBuilder::Finish() {
     m_shape.Fill(*points, *faces);
     for (const auto& [edge, use] : m_smoothEdges)
         if (use.faces != 2) m_hiddenEdges.push_back(edge); // it shows no line, which normals can't tell
+    std::ranges::sort(m_hiddenEdges);
     if (!m_hiddenEdges.empty()) {
         const auto getEnds = [&](std::span<const skp::Index> edges) {
             std::vector<C3DEdge> ends;
