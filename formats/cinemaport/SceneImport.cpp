@@ -41,6 +41,15 @@ bool StopsGenerators(const c4d::Node& object) {
     return tag && tag->Get(c4d::STOP_GENERATORS).GetInt();
 }
 
+/// Whether a generator's cache shows something. If not, its input is all that the file has of it.
+bool HasPolygons(const std::vector<c4d::Node*>& cache) {
+    return std::ranges::any_of(cache, [](const c4d::Node* object) {
+        return (object->GetType() == c4d::TYPE_POLYGON && !object->IsGeneratorOrInput()) ||
+               HasPolygons(object->GetList(c4d::DEFORMED_CACHE)) ||
+               HasPolygons(object->GetList(c4d::GENERATOR_CACHE)) || HasPolygons(object->GetList(c4d::CHILDREN));
+    });
+}
+
 std::vector<C3DEdge> GetEdgeBreaks(const c4d::Node& object, const C3DFaceList& faces) {
     std::vector<C3DEdge> edges;
     const c4d::Token* const breaks = object.GetChunk().Find(c4d::CHUNK_EDGE_BREAKS);
@@ -80,6 +89,7 @@ private:
     /// An object as instances see it.
     struct CTarget {
         C3DSceneNode* node;
+        bool isUsedUp = false; ///< hidden only because a generator shows it
         bool isReady = false;
         std::unique_ptr<C3DSceneNode> merged{}; ///< stands for the node and all below it; in no tree
     };
@@ -129,11 +139,12 @@ void CSceneImport::ImportObjectTree(const std::vector<c4d::Node*>& objects, cons
         m_facesLeft += kFacesPerObject;
         CAncestry below = above;
         below.stopsGenerators |= StopsGenerators(*object);
-        below.belowGenerator |= !CanBeInput(*object) && IsGeneratorOn(*object);
         below.node = &SetupNode(*object, above, below.stopsGenerators);
 
         const auto& deformed = object->GetList(c4d::DEFORMED_CACHE);
         const auto& cache = deformed.empty() ? object->GetList(c4d::GENERATOR_CACHE) : deformed;
+        if (!above.inCache && !CanBeInput(*object) && IsGeneratorOn(*object))
+            below.belowGenerator |= HasPolygons(cache);
         if (!cache.empty())
             ImportObjectTree(cache, {below.node, true, below.belowGenerator, below.stopsGenerators});
         else if (!above.inCache || !object->IsGeneratorOrInput())
@@ -144,7 +155,7 @@ void CSceneImport::ImportObjectTree(const std::vector<c4d::Node*>& objects, cons
 
 C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& above, bool isKept) {
     C3DSceneNode* node = AddNamedNode(m_scene, above.node, new C3DGroup, object.GetName());
-    m_targetOfObject.emplace(&object, CTarget{node});
+    CTarget& target = m_targetOfObject.emplace(&object, CTarget{node}).first->second;
 
     const CMatrix matrix = ToScene(GetMatrix(object));
     if (!IsFinite(matrix) || !IsPlacementUnderstood(object)) m_warnings.List(TEXT_MISPLACED, GetLabel(object));
@@ -153,6 +164,7 @@ C3DSceneNode& CSceneImport::SetupNode(const c4d::Node& object, const CAncestry& 
     const bool isUsedUp = m_hasCaches && CanBeInput(object) && above.belowGenerator && !above.inCache && !isKept;
     const bool byDefault = isUsedUp || (above.node && above.node->IsFlagSet(NODE_HIDDEN));
     const c4d::Visibility visibility = GetRenderVisibility(object);
+    target.isUsedUp = isUsedUp && visibility != c4d::HIDDEN;
     node->SetFlag(NODE_HIDDEN, visibility == c4d::HIDDEN || (visibility != c4d::VISIBLE && byDefault));
     if (c4d::IsPrimitive(object.GetType()) && !IsGeneratorOn(object)) m_switchedOff.push_back(node);
     return *node;
@@ -219,7 +231,8 @@ void CSceneImport::ResolveInstance(C3DSceneNode& node, int depth) {
 
     const C3DSceneNode& shown = target.merged ? *target.merged : *target.node;
     if (shown.IsGeomObject()) ShareOrCopyInstance(node, instance, *found->first, *shown.GetBaseObject());
-    node.SetFlag(NODE_HIDDEN, shown.IsFlagSet(NODE_HIDDEN) || GetRenderVisibility(instance) == c4d::HIDDEN);
+    const bool isTargetHidden = shown.IsFlagSet(NODE_HIDDEN) && !target.isUsedUp;
+    node.SetFlag(NODE_HIDDEN, isTargetHidden || GetRenderVisibility(instance) == c4d::HIDDEN);
 }
 
 void CSceneImport::PrepareTarget(CTarget& target, const c4d::Node& instance, int depth) {

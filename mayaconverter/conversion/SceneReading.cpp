@@ -133,8 +133,11 @@ C3DSceneNode* CMayaConverter::ReadMeshNode(const CMayaPath& path) {
     if (!above.empty() && !m_groups.contains(above)) node->SetName(FromNarrowText(above.back()->name));
     const auto isPlaced = [](const CMayaNode* above) { return above->IsTransform() && IsPlaced(*above); };
     if (std::ranges::any_of(path.nodes, isPlaced)) node->GetCustomData().SetBool(kMayaPlacement, true);
-    // Meshes below a hidden transform of their own are read, but stay hidden.
-    const auto isHidden = [](const CMayaNode* above) { return above->GetNumber("v", 1) == 0; };
+    // Meshes below a hidden transform of their own are read, but stay hidden, unless an instancer shows them.
+    const auto isInstanced = [](const auto& output) { return output.second->target->type == "instancer"; };
+    const auto isHidden = [&](const CMayaNode* above) {
+        return above->GetNumber("v", 1) == 0 && std::ranges::none_of(above->outputs, isInstanced);
+    };
     node->SetFlag(NODE_HIDDEN, std::ranges::any_of(path.nodes, isHidden));
     return node;
 }

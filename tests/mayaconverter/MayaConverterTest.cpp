@@ -119,6 +119,13 @@ TEST_F(MayaConverter, BuildsGroupsOfWhatIsVisible) {
     EXPECT_THAT(GetLog(), StartsWith("Hidden meshes are left out: unseen."));
 }
 
+TEST_F(MayaConverter, ShowsWhatAnInstancerRepeats) {
+    const CRef<C3DScene> scene = ReadText(Transform("leaf") + "setAttr \".v\" no;" + Square("s", "leaf") +
+                                          "createNode instancer -n \"tree\"; connectAttr \"leaf.m\" \"tree.inh[0]\";");
+    ASSERT_TRUE(scene);
+    EXPECT_FALSE(GetMeshes(*scene)[0]->IsFlagSet(NODE_HIDDEN));
+}
+
 TEST_F(MayaConverter, CallsMeshesAfterTheirTransformsAndTellsThatThoseGo) {
     for (const std::string pivot : {"", "setAttr \".rp\" 1 0 0;"}) {
         const CString file = folder.Write("in.ma", "//Maya ASCII 2018 scene\n" + Transform("wheel") + pivot +

@@ -62,7 +62,7 @@ unsigned GetIdleFlags(C3DParser* parser) {
 C3DExportPage::C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool offersReport,
                              bool showsReport)
     : m_forcedFlags(options.m_forcedFlags | GetImposedFlags(options)),
-      m_lockedFlags(lockedFlags | m_forcedFlags |
+      m_lockedFlags(lockedFlags | options.m_lockedFlags | m_forcedFlags |
                     ((options.m_flags | m_forcedFlags) & EXPORT_UPDATE ? kNotInUpdates : 0)),
       m_flags(options.m_flags | m_forcedFlags), m_areTexturesBeside(options.m_texturesBesideFile),
       m_offersReport(offersReport), m_textureFolder(options.m_textureFolder), m_showsReport(showsReport) {}

@@ -373,6 +373,7 @@ bool COptimizerWnd::Save() {
             const CExWaitCursor wait;
             options.m_flags = m_recipe.settings.GetExportFlags();
             ofHidden = LeaveOutHidden(levels.GetModel(), m_file, file, options);
+            options.m_lockedFlags = ofHidden.IsEmpty() ? 0u : unsigned(EXPORT_HIDDEN_OBJECTS); // they aren't reduced
             result = ofHidden.IsEmpty() ? levels.MakeResult(m_level)
                                         : levels.MakeVisibleResult(m_recipe, m_level, ofVisible);
         } while (!AcceptsLosses(file, *result, options, losses));

@@ -113,9 +113,12 @@ void CSceneMaker::AddItems() {
         ThrowIfCancelled();
         const LXtObjectData& item = m_contents.objects.at(ids[i]);
         const bool hasParent = parents[i] != kIffNone;
-        hidesChildren[i] = item.visible == LXtObjectData::ALL_OFF || (hasParent && hidesChildren[parents[i]]);
-        nodes[i] = AddItem(ids[i], item, hasParent ? nodes[parents[i]] : nullptr,
-                           hidesChildren[i] || item.visible == LXtObjectData::OFF);
+        const bool hidesAll = item.visible == LXtObjectData::ALL_OFF ||
+                              (item.visible != LXtObjectData::ON && hasParent && hidesChildren[parents[i]]);
+        const bool isHidden = hidesAll || item.visible == LXtObjectData::OFF;
+        hidesChildren[i] = hidesAll && !item.isRendered;
+        nodes[i] = AddItem(ids[i], item, hasParent ? nodes[parents[i]] : nullptr, isHidden && !item.isRendered);
+        if (isHidden && item.isRendered) nodes[i]->GetCustomData().SetBool(kLxoOnlyRenderedKey, true);
     }
 }
 

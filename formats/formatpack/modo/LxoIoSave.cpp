@@ -9,6 +9,7 @@
 #include "formats/formatpack/modo/LxoGeometry.h"
 #include "formats/formatpack/modo/LxoIo.h"
 #include "formats/formatpack/modo/LxoMaterials.h"
+#include "formats/formatpack/modo/LxoSource.h"
 #include "formats/formatpack/modo/chunks/LxoWriter.h"
 #include "platform/core/WriterName.h"
 
@@ -38,8 +39,14 @@ Placement Place(const C3DSceneNode& node, const C4x4TMatrix<float>& restAbove) {
     const bool hasPoints = geometry && !geometry->IsFlagSet(OBJECT_EMPTY) && geometry->GetPointNbr() > 0;
     if (!hasPoints && node.GetObjectKindOf() != OBJECT_GROUP) return {.node = &node, .rest = matrix};
 
-    Placement placement{
-        &node, true, {.position = ToIffVector(matrix.GetColumn(3)), .isHidden = node.IsFlagSet(NODE_HIDDEN)}};
+    bool isOnlyRendered;
+    node.GetCustomData().GetBool(kLxoOnlyRenderedKey, isOnlyRendered);
+    const bool isHidden = node.IsFlagSet(NODE_HIDDEN);
+    Placement placement{&node,
+                        true,
+                        {.position = ToIffVector(matrix.GetColumn(3)),
+                         .isHidden = isHidden || isOnlyRendered,
+                         .isRendered = isOnlyRendered && !isHidden}};
     if (IffVector scale; SplitRotationAndScale(matrix, rotation, scale)) {
         placement.place.rotation = GetRotationAngles(rotation, kOrderOfItems);
         placement.place.scale = scale;

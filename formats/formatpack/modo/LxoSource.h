@@ -10,6 +10,8 @@
 constexpr uint32_t kLxoMapNameKey = "ORNM"_4cc;
 /// In the user data of an object: the type of its subdivided polygons.
 constexpr uint32_t kLxoSubdivisionKey = "SUBD"_4cc;
+/// In the user data of a node: the program's views don't show it, but rendered pictures do.
+constexpr uint32_t kLxoOnlyRenderedKey = "RNDR"_4cc;
 
 /// What a scene keeps of its file for an update.
 struct LxoSource {

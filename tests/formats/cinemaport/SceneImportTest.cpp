@@ -129,6 +129,27 @@ TEST_F(CinemaTest, CachesStandForTheirGeneratorsWhoseInputsAreHidden) {
     EXPECT_FALSE(C3DIo::CanUpdate("CN4D"_4cc, scene.Get()));
 }
 
+TEST_F(CinemaTest, InputsStayVisibleWhereNothingElseShowsThem) {
+    *root.GetChunk().Find(CHUNK_RELEASE)->FindValue(Token::BOOL) = Bool(true);
+    constexpr int32_t kCloner = 1018544, kSubdivision = 1007455;
+    AddCube(AddObject(root, kCloner, L"Without cache"), L"Cloned");
+    Node& emptyCache = AddObject(root, kCloner, L"With an empty cache");
+    AddCube(emptyCache, L"Not cloned");
+    AddObject(emptyCache, TYPE_NULL, L"");
+    MoveChildToCache(emptyCache);
+    AddCube(AddObject(root, 5102, L"Light"), L"Below a light");
+    Node& subdivision = AddObject(root, kSubdivision, L"With polygons");
+    Node& smoothed = AddCube(AddObject(subdivision, kCloner, L"Inner"), L"Smoothed");
+    AddMesh(subdivision, L"Smooth");
+    MoveChildToCache(subdivision);
+    AddInstance(L"Instance", smoothed);
+
+    const auto scene = Import();
+    for (const wchar_t* name : {L"Cloned", L"Not cloned", L"Below a light", L"Smooth", L"Instance"})
+        EXPECT_FALSE(Find(*scene, name)->IsFlagSet(NODE_HIDDEN)) << ToUtf8(name);
+    EXPECT_TRUE(Find(*scene, L"Smoothed")->IsFlagSet(NODE_HIDDEN));
+}
+
 TEST_F(CinemaTest, VisibilityIsInheritedButASwitchIsNot) {
     Node& hidden = AddObject(root, TYPE_NULL, L"Hidden");
     SetVisibility(hidden, VISIBLE, HIDDEN);

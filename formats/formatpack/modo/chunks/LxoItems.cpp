@@ -24,10 +24,10 @@ void WriteScaleItem(LxoWriter& out, const LxoLink& owner, const IffVector& facto
 }
 
 uint32_t WriteLinkedItem(LxoWriter& out, std::string_view type, std::string_view name, uint32_t layer, uint32_t parent,
-                         bool isHidden) {
+                         bool isHidden, bool isRendered) {
     return out.WriteItem(type, name, {
         {"", LxoLayerLink{layer}}, {"parent", LxoLink{parent}}, {"particle", LxoLink{parent}},
-        {"visible", "off", isHidden},
+        {"visible", "off", isHidden}, {"render", "on", isRendered},
     });
 }
 

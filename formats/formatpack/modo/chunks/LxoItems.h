@@ -13,7 +13,7 @@ void WriteRotationItem(LxoWriter& out, const LxoLink& owner, const IffVector& an
 void WriteScaleItem(LxoWriter& out, const LxoLink& owner, const IffVector& factors);
 /// A mesh or a group.
 uint32_t WriteLinkedItem(LxoWriter& out, std::string_view type, std::string_view name, uint32_t layer, uint32_t parent,
-                         bool isHidden = false);
+                         bool isHidden = false, bool isRendered = false);
 
 uint32_t WriteCameraItem(LxoWriter& out, const LxoCameraRecord& camera, std::string_view name);
 void WriteLightMaterialItem(LxoWriter& out, const LxoLightRecord& light, uint32_t lightId);

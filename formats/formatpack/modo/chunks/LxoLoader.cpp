@@ -228,7 +228,10 @@ void LxoLoader::OnChannel(std::string_view name, const LxoValue& value) {
     } else if (m_kind == OBJECT && name == "visible") {
         m_contents.objects[m_id].visible = IsSameWord(value.text, "off")      ? LXtObjectData::OFF
                                            : IsSameWord(value.text, "allOff") ? LXtObjectData::ALL_OFF
-                                                                              : LXtObjectData::VISIBLE;
+                                           : IsSameWord(value.text, "on")     ? LXtObjectData::ON
+                                                                              : LXtObjectData::AS_PARENT;
+    } else if (m_kind == OBJECT && name == "render") {
+        m_contents.objects[m_id].isRendered = IsSameWord(value.text, "on");
     } else if (m_kind == TRANSLATION && name == "type") {
         m_transforms.back().role = value.text;
     } else if (m_kind == ROTATION && name == "order") {

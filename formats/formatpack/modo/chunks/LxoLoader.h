@@ -19,14 +19,15 @@ struct LXtTransform {
 
 /// An item that becomes a node.
 struct LXtObjectData {
-    enum Visibility { VISIBLE, OFF, ALL_OFF };
+    enum Visibility { AS_PARENT, ON, OFF, ALL_OFF };
 
     std::string name;
     uint32_t geometryId = kIffNone; ///< a mesh's own id, or that of the mesh which an instance shows
     uint32_t parentId = kIffNone;
     uint32_t sourceId = kIffNone;
     bool isInstance = false;
-    Visibility visible = VISIBLE;
+    Visibility visible = AS_PARENT; ///< in the program's views
+    bool isRendered = false;        ///< even if the views don't show it
     LXtTransform transform;
 };
 

@@ -31,7 +31,8 @@ struct LXtGeomData : IffLayer {
 struct LxoPlace {
     IffVector position{}, rotation{}, scale{1, 1, 1};
     uint32_t parentId = kIffNone;
-    bool isHidden = false; ///< itself, not its children
+    bool isHidden = false;   ///< itself, not its children
+    bool isRendered = false; ///< in spite of that
 };
 
 struct LxoShaderRecord {

@@ -210,13 +210,14 @@ void LxoWriter::WritePlace(uint32_t owner, const LxoPlace& place) {
 uint32_t LxoWriter::WriteMesh(std::string_view name, const LXtGeomData& geometry, const LxoPlace& place) {
     WriteLayerRecord({TakeLayerIndex(), m_itemCount + 1, name, geometry.pivot});
     WriteGeometry(geometry);
-    const uint32_t id = WriteLinkedItem(*this, "mesh", name, 0, place.parentId, place.isHidden);
+    const uint32_t id = WriteLinkedItem(*this, "mesh", name, 0, place.parentId, place.isHidden, place.isRendered);
     WritePlace(id, place);
     return id;
 }
 
 uint32_t LxoWriter::WriteGroup(std::string_view name, const LxoPlace& place) {
-    const uint32_t id = WriteLinkedItem(*this, "groupLocator", name, 0, place.parentId, place.isHidden);
+    const uint32_t id =
+        WriteLinkedItem(*this, "groupLocator", name, 0, place.parentId, place.isHidden, place.isRendered);
     WritePlace(id, place);
     return id;
 }
@@ -235,7 +236,8 @@ uint32_t LxoWriter::WriteCurveLayer(std::span<const IffVector> points, float rad
                                    {"curves", 1},
                                    {"radius", radius},
                                    {"parent", LxoLink{parent}, parent != kIffNone},
-                                   {"visible", "off", place && place->isHidden}});
+                                   {"visible", "off", place && place->isHidden},
+                                   {"render", "on", place && place->isRendered}});
     if (place) WritePlace(id, *place);
     return id;
 }

@@ -552,6 +552,7 @@ TEST_F(OptimizerWndTest, TheChoiceForAFormatIsRemembered) {
             auto* const check = static_cast<QAbstractButton*>(GetExportCheck(sheet, EXPORT_KEEP_MATERIALS));
             EXPECT_EQ(check->isChecked(), isTicked);
             EXPECT_EQ(GetExportCheck(sheet, EXPORT_HIDDEN_OBJECTS)->property("checked").toBool(), withHidden);
+            EXPECT_EQ(GetExportCheck(sheet, EXPORT_HIDDEN_OBJECTS)->isEnabled(), withHidden);
             check->click();
             Click(FindControl(&sheet, IDOK));
         });

@@ -1,4 +1,5 @@
 #include "3dzor/scene/editing/SmoothNormals.h"
+#include "formats/formatpack/modo/LxoSource.h"
 #include "formats/formatpack/modo/ModoFolders.h"
 #include "platform/core/WriterName.h"
 #include "tests/formats/formatpack/iff/IffTest.h"
@@ -14,14 +15,14 @@ using testing::Not;
 
 namespace {
 
-enum Channel { VISIBLE = 1, TYPE, ORDER, TRANSPARENCY, PROJECTION, SMOOTH_ANGLE, SMOOTHNESS, BUMP };
+enum Channel { VISIBLE = 1, TYPE, ORDER, TRANSPARENCY, PROJECTION, SMOOTH_ANGLE, SMOOTHNESS, BUMP, RENDER };
 constexpr double kQuarter = std::numbers::pi / 2;
 
 std::string File(const std::string& chunks) {
     return Form("LXOB",
                 Chunk("TAGS", S0("Glass") + S0("Bare")) +
-                    Chunk("CHNM", U4(9) + S0("unknown") + S0("visible") + S0("type") + S0("order") + S0("tranAmt") +
-                                      S0("projType") + S0("smAngle") + S0("smooth") + S0("bump")) +
+                    Chunk("CHNM", U4(10) + S0("unknown") + S0("visible") + S0("type") + S0("order") + S0("tranAmt") +
+                                      S0("projType") + S0("smAngle") + S0("smooth") + S0("bump") + S0("render")) +
                     chunks);
 }
 std::string Layer(unsigned id) {
@@ -229,6 +230,32 @@ TEST_F(Modo, ReadsBackTheSameWorld) {
     AddNode(*scene, L"Flat", MakeSquare())->AddKey(0, C3DScaleKey({1, 2, 0}));
     EXPECT_THAT(Outline(*ExpectSameWorldAfterSaving(*scene, "a.lxo")),
                 AllOf(HasSubstr("Group(Curve"), HasSubstr("Sheared(Below)")));
+}
+
+TEST_F(Modo, WhatIsRenderedIsNotHidden) {
+    const auto item = [](unsigned id, const char* name, const std::string& rest) {
+        return Item("mesh", id, rest, name) + Layer(id) + kTriangle;
+    };
+    const std::string off = Word(VISIBLE, "off"), allOff = Word(VISIBLE, "allOff"), on = Word(VISIBLE, "on"),
+                      below = Link("parent", 0);
+    const auto scene = ReadPlain(
+        "a.lxo", File(Item("groupLocator", 0, allOff, "Folder") + item(1, "Shown", below + on) +
+                      item(2, "Lit", below + Word(RENDER, "on")) + item(3, "Glow", off + Word(RENDER, "on")) +
+                      item(4, "Hidden", below + Word(RENDER, "default")) + item(5, "Guide", Word(RENDER, "off"))));
+    ASSERT_TRUE(scene);
+    CSceneExportOptions options(EXPORT_HIDDEN_OBJECTS);
+    ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("b.lxo"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+    for (const auto& each : {scene, Read(folder.File("b.lxo"))}) {
+        std::set<CString> hidden, onlyRendered;
+        for (const auto& [node, object] : WalkGeometry(*each)) {
+            bool isOnlyRendered;
+            node->GetCustomData().GetBool(kLxoOnlyRenderedKey, isOnlyRendered);
+            if (isOnlyRendered) onlyRendered.insert(node->GetName());
+            if (node->IsFlagSet(NODE_HIDDEN)) hidden.insert(node->GetName());
+        }
+        EXPECT_THAT(hidden, ElementsAre(L"Hidden"));
+        EXPECT_THAT(onlyRendered, ElementsAre(L"Glow", L"Lit"));
+    }
 }
 
 TEST_F(Modo, HiddenNodesStayHidden) {
