@@ -24,11 +24,9 @@ constexpr TextEntry kTexts[] = {
     {TEXT_ALL_FROZEN, L"Everything is frozen, so nothing is reduced.", L"Tout est figé ; rien n'est réduit."},
     {TEXT_HIDDEN_LEFT_OUT,
      L"Hidden objects left out: %d. The result's format would show them; one that can hide objects, such as .skp, "
-     L"keeps "
-     L"them.",
+     L"keeps them.",
      L"Objets cachés omis : %d. Le format du résultat les montrerait ; un format qui peut cacher des objets, comme "
-     L".skp, "
-     L"les garde."},
+     L".skp, les garde."},
     {TEXT_POINTS_REMOVED, L"%d points have been removed.", L"%d points ont été supprimés."},
     {TEXT_OPTIMIZING_OBJECT, L"Currently optimizing %s object", L"Optimisation de l'objet %s en cours"},
     {TEXT_UPDATING_MATERIALS, L"Updating material optimization information...",

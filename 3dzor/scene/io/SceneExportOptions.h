@@ -64,8 +64,8 @@ public:
 
     unsigned m_lockedFlags = 0; ///< those that the user sees, but can't change
     unsigned m_format = 0;      ///< class of the file's format; 0 leaves the scene lying as it does
-    _UNIT_MODE m_unit{};   ///< length unit of the file; 0 keeps the scene's
-    int m_maxPoints = -1;  ///< for each object; -1: any number
+    _UNIT_MODE m_unit{};        ///< length unit of the file; 0 keeps the scene's
+    int m_maxPoints = -1;       ///< for each object; -1: any number
     int m_maxFaces = -1;
     unsigned m_objectNameRule = 0; ///< NAME_RULE
     unsigned m_materialNameRule = 0;
