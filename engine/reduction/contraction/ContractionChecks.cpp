@@ -75,7 +75,10 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
 
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
-    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) + m_rules.leastFaces > m_facesLeft) {
+    // A pinch may halve a solid, and so few points in pairs would lie in one plane.
+    const bool mayFlatten = m_rules.leastFaces > 1 && (pinches || mirror == EMirror::Image);
+    const size_t leastFaces = (mayFlatten ? 2 : 1) * m_rules.leastFaces;
+    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) + leastFaces > m_facesLeft) {
         edge = CEdge::StruckOff(); // something of the mesh has to stay
         return false;
     }

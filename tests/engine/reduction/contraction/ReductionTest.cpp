@@ -481,11 +481,17 @@ TEST(Reduction, ABallKeepsItsVolume) {
 }
 
 TEST(Reduction, ASmallSolidStaysOne) {
-    const auto box = MakeBall(1).Make();
-    const double before = GetVolume(*box);
-    Reduce(*box, 0.1);
-    EXPECT_EQ(box->GetFaceNbr(), 4);
-    EXPECT_GT(GetVolume(*box), before / 10);
+    for (const float height : {1.0f, 0.01f}) // a box and a plate
+        for (const bool isMirrored : {false, true}) {
+            CTestMesh mesh = MakeBall(1);
+            for (CPoint& p : mesh.points) p.z *= height;
+            const auto solid = mesh.Make();
+            solid->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, isMirrored);
+            const double before = GetVolume(*solid);
+            Reduce(*solid, 0.1);
+            EXPECT_EQ(solid->GetFaceNbr(), 4) << height << ' ' << isMirrored;
+            EXPECT_GT(GetVolume(*solid), before / 10) << height << ' ' << isMirrored;
+        }
 }
 
 TEST(Reduction, AKeptSeamMakesNoGroove) {
