@@ -55,3 +55,19 @@ TEST(OpenBorders, WhatTouchedBeforeIsNoNews) {
     test.optimizer.SetMultiresolutionRatio(0.2, 0, SIZE_FACES | SIZE_BY_RATIO);
     EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), 0u);
 }
+
+TEST(OpenBorders, WhatTouchedBeforeMayTouchMore) {
+    CTestMesh mesh;
+    for (const float side : {2.0f, -2.0f}) AddPyramid(mesh, side);
+    for (auto& face : mesh.faces)
+        for (int& point : face)
+            if (point == 4 || point == 5) point -= 4; // so that one edge has four faces
+    CTestScene test{mesh};
+    bool cancelled;
+    test.optimizer.Optimize(0.25, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+    EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), 2u); // of the three that two faces on the same corners have
+
+    test.optimizer.ComputeLevels();
+    test.optimizer.SetMultiresolutionRatio(0.25, 0, SIZE_FACES | SIZE_BY_RATIO);
+    EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), 2u);
+}
