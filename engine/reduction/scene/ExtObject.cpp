@@ -281,7 +281,7 @@ void C3DExtObject::BeginReduction(CWorkMesh work) {
     rules.autoStop = IsKept(OPTIMIZE_AUTO_STOP);
     rules.manyFaces = work.faces.size() / 5;
     const CSceneOptimizer* const optimizer = GetOptimizer();
-    if (work.isClosed && (!optimizer || optimizer->HasSingleMesh())) { // it may be meant for printing
+    if (work.isTight && (!optimizer || optimizer->HasSingleMesh())) { // it may be meant for printing
         constexpr size_t kFewestOfSolid = 4;
         rules.leastFaces = kFewestOfSolid - std::min(work.idleFaces, kFewestOfSolid - 1);
     }

@@ -62,12 +62,15 @@ TEST(OpenBorders, WhatTouchedBeforeMayTouchMore) {
     for (auto& face : mesh.faces)
         for (int& point : face)
             if (point == 4 || point == 5) point -= 4; // so that one edge has four faces
-    CTestScene test{mesh};
-    bool cancelled;
-    test.optimizer.Optimize(0.25, cancelled, SIZE_FACES | SIZE_BY_RATIO);
-    EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), 2u); // of the three that two faces on the same corners have
+    for (const bool isAlone : {true, false}) {
+        CTestScene test{mesh, isAlone ? CTestMesh() : mesh};
+        const size_t touching = isAlone ? 0 : 4; // where two faces are left, at two edges more than before
+        bool cancelled;
+        test.optimizer.Optimize(0.25, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+        EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), touching);
 
-    test.optimizer.ComputeLevels();
-    test.optimizer.SetMultiresolutionRatio(0.25, 0, SIZE_FACES | SIZE_BY_RATIO);
-    EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), 2u);
+        test.optimizer.ComputeLevels();
+        test.optimizer.SetMultiresolutionRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
+        EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), touching);
+    }
 }
