@@ -129,6 +129,7 @@ private:
     void PutOffEdges(uint32_t point, CEdge judged);
     void GatherFaces(CPair& pair) const;
     bool CanFeaturesFollow(const CPair& pair) const;
+    bool LeavesFlatPyramid(const CPair& pair) const;
     bool MakesSpike(const CPair& pair) const;
     size_t CountFaces(uint32_t point, size_t atMost) const;
     bool PutOffPinch(CEdge& edge, const CPair& pair);

@@ -75,7 +75,11 @@ bool CContractionBlock::Admit(CPair& pair, EMirror mirror, CPair& image, CEdge& 
 
     followed = followed && CanFeaturesFollow(pair);
     pinches = pinches || Pinches(pair);
-    if (CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) + m_rules.leastFaces > m_facesLeft) {
+    // A pinch may halve a solid, and so few points in pairs would lie in one plane.
+    const bool mayFlatten = m_rules.leastFaces > 1 && (pinches || mirror == EMirror::Image);
+    const size_t leastFaces = (mayFlatten ? 2 : 1) * m_rules.leastFaces;
+    const size_t needed = CountGoingFaces(pair, mirror == EMirror::Image ? &image : nullptr) + leastFaces;
+    if (needed > m_facesLeft || (needed == m_facesLeft && leastFaces > 1 && LeavesFlatPyramid(pair))) {
         edge = CEdge::StruckOff(); // something of the mesh has to stay
         return false;
     }
@@ -119,6 +123,18 @@ size_t CContractionBlock::CountGoingFaces(const CPair& pair, const CPair* image)
         return face.next == image->removed || face.previous == image->removed;
     };
     return going + size_t(std::ranges::count_if(std::span(pair.moving).first(pair.changing), liesBetween));
+}
+
+/// Whether the moving faces become three sides of a pyramid that has no height.
+bool CContractionBlock::LeavesFlatPyramid(const CPair& pair) const {
+    if (pair.moving.size() != 3) return false;
+    const auto getEdge = [&](size_t i) {
+        const CWorkPoint& end = m_points[pair.moving[i].next];
+        return TSmallVector<double>{end.x - pair.target.x, end.y - pair.target.y, end.z - pair.target.z};
+    };
+    const auto a = getEdge(0), b = getEdge(1), c = getEdge(2);
+    constexpr double kFlat = 1e-5;
+    return std::abs(Dot(Cross(a, b), c)) <= kFlat * std::sqrt(Dot(a, a) * Dot(b, b) * Dot(c, c));
 }
 
 /// Whether two corners of a border become one while the surface goes on behind them: a long arm would lose its width.

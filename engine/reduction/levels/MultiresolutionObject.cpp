@@ -169,7 +169,7 @@ CMultiresolutionObject* CMultiresolutionObject::Create(const CMeshParts& mesh, c
         object->AddChannel(copy);
     }
     object->m_max = object->m_min = object->m_current = {triangles, points->GetSize()};
-    object->m_wasClosed = work.isClosed;
+    object->m_wasClosed = work.isTight;
     object->NoteUprightCorners();
     return object.Detach();
 }

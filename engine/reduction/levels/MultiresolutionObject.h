@@ -39,7 +39,7 @@ public:
     int SetObjectRatio(double ratio, int count, unsigned sizeMode);
     float GetCurrentRatio() const;
     bool IsReduced() const { return m_done > 0; }
-    /// Whether every edge had two faces before the reduction.
+    /// Whether no edge was open before the reduction.
     bool WasClosed() const { return m_wasClosed; }
     void GetMinSize(int& faces, int& points) const { faces = m_min.faces, points = m_min.points; }
     void GetMaxSize(int& faces, int& points) const { faces = m_max.faces, points = m_max.points; }

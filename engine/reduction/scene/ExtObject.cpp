@@ -281,7 +281,7 @@ void C3DExtObject::BeginReduction(CWorkMesh work) {
     rules.autoStop = IsKept(OPTIMIZE_AUTO_STOP);
     rules.manyFaces = work.faces.size() / 5;
     const CSceneOptimizer* const optimizer = GetOptimizer();
-    if (work.isClosed && (!optimizer || optimizer->HasSingleMesh())) { // it may be meant for printing
+    if (work.isTight && (!optimizer || optimizer->HasSingleMesh())) { // it may be meant for printing
         constexpr size_t kFewestOfSolid = 4;
         rules.leastFaces = kFewestOfSolid - std::min(work.idleFaces, kFewestOfSolid - 1);
     }
@@ -424,7 +424,7 @@ void C3DExtObject::SetResult(const CResult& result) {
 }
 
 size_t C3DExtObject::CountNewTouchingEdges() const {
-    if (!m_reduction || !m_reduction->GetMesh().isClosed || m_result.level.contractions == 0) return 0;
+    if (!m_reduction || !m_reduction->GetMesh().isTight || m_result.level.contractions == 0) return 0;
     // Faces that can't change take no part in a reduction, which may touch them unseen.
     const bool isPinched = m_reduction->GetLog().HasPinched() || m_reduction->GetMesh().idleFaces > 0;
     const size_t touching = CountTouchingEdges(*m_result.parts.points, *m_result.parts.faces, isPinched);

@@ -101,6 +101,7 @@ public:
             AddWalls(point, spokes);
         });
         m_mesh.isClosed = m_isClosed;
+        m_mesh.isTight = m_isTight;
     }
 
 private:
@@ -283,6 +284,7 @@ private:
             features |= edge.size() == 1 ? Border : Inner;
             if (edge.size() != 2 && m_isClosed) m_isClosed = false;
             if (edge.size() == 1) {
+                if (m_isTight) m_isTight = false;
                 borderNeighbours[borders++ % 2] = edge[0].neighbour;
                 lines += Is(OPTIMIZE_PROTECT_BORDERS);
                 return;
@@ -580,6 +582,7 @@ private:
     std::vector<uint8_t> m_features, m_isLocked;
     std::vector<int> m_tear; ///< at each point, then in its part, how many more inner edges are lines than not
     std::atomic<bool> m_isClosed = true; ///< until an edge is found that has not two faces
+    std::atomic<bool> m_isTight = true;  ///< until one is found that has a single face
     CLineCourses m_courses;
 };
 

@@ -117,6 +117,7 @@ struct CWorkMesh {
     CLargeArray<CWorkFace> faces;    ///< that may change or go
     size_t idleFaces = 0;            ///< number of those that can't, in triangles; they are not here
     bool isClosed = false;           ///< every edge had two faces before the reduction
+    bool isTight = false;            ///< or more, as where the surface touched itself
     std::vector<uint32_t> materials; ///< by face index; empty unless frontiers are kept
     std::vector<CWorkChannel> channels;
     std::vector<uint32_t> mirror; ///< each point's mirror image, itself on the plane, ~0 without one; empty if unused

@@ -481,11 +481,19 @@ TEST(Reduction, ABallKeepsItsVolume) {
 }
 
 TEST(Reduction, ASmallSolidStaysOne) {
-    const auto box = MakeBall(1).Make();
-    const double before = GetVolume(*box);
-    Reduce(*box, 0.1);
-    EXPECT_EQ(box->GetFaceNbr(), 4);
-    EXPECT_GT(GetVolume(*box), before / 10);
+    for (const int which : {0, 1, 2, 3, 4, 5, 6, 7}) {
+        const bool isPlate = which & 1, isMirrored = which & 2, hasColouredSide = which & 4;
+        CTestMesh mesh = MakeBall(1);
+        for (CPoint& p : mesh.points) p.z *= isPlate ? 0.01f : 1;
+        for (size_t f = 0; f < mesh.faces.size(); ++f)
+            mesh.materials.push_back(hasColouredSide && mesh.GetCentre(f).y > 0.5f);
+        const auto solid = mesh.Make();
+        solid->SetOptimizeMode(OPTIMIZE_SYMETRY_YZ, isMirrored);
+        const double before = GetVolume(*solid);
+        Reduce(*solid, 0.1);
+        EXPECT_EQ(solid->GetFaceNbr(), 4) << which;
+        EXPECT_GT(GetVolume(*solid), before / 20) << which;
+    }
 }
 
 TEST(Reduction, AKeptSeamMakesNoGroove) {

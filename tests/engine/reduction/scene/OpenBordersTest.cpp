@@ -55,3 +55,22 @@ TEST(OpenBorders, WhatTouchedBeforeIsNoNews) {
     test.optimizer.SetMultiresolutionRatio(0.2, 0, SIZE_FACES | SIZE_BY_RATIO);
     EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), 0u);
 }
+
+TEST(OpenBorders, WhatTouchedBeforeMayTouchMore) {
+    CTestMesh mesh;
+    for (const float side : {2.0f, -2.0f}) AddPyramid(mesh, side);
+    for (auto& face : mesh.faces)
+        for (int& point : face)
+            if (point == 4 || point == 5) point -= 4; // so that one edge has four faces
+    for (const bool isAlone : {true, false}) {
+        CTestScene test{mesh, isAlone ? CTestMesh() : mesh};
+        const size_t touching = isAlone ? 0 : 4; // where two faces are left, at two edges more than before
+        bool cancelled;
+        test.optimizer.Optimize(0.25, cancelled, SIZE_FACES | SIZE_BY_RATIO);
+        EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), touching);
+
+        test.optimizer.ComputeLevels();
+        test.optimizer.SetMultiresolutionRatio(0, 0, SIZE_FACES | SIZE_BY_RATIO);
+        EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), touching);
+    }
+}
