@@ -140,7 +140,7 @@ TEST_F(MagickRepairsTest, NarrowPictFilesAreRefused) {
         const std::string area = Big(0, 4) + Big(1, 2) + Big(width, 2), noSize(18, '\0');
         const std::string format = noSize + Big(8, 2) + Big(1, 2) + Big(8, 2) + std::string(12, '\0');
         const std::string colors =
-            Big(0, 6) + Big(1, 2) + std::string(8, '\0') + Big(1, 2) + Big(0xFFFF, 2) + Big(0, 4);
+            std::string(6, '\0') + Big(1, 2) + std::string(8, '\0') + Big(1, 2) + Big(0xFFFF, 2) + Big(0, 4);
         const std::string row = width < 8 ? std::string(6, 1) : Bytes({2, 1 - width, 1, 0});
         return std::string(514, '\0') + area + Big(0x1102FF, 4) + Big(0x98, 2) + Big(0x8000 | width, 2) + area +
                format + colors + area + area + Big(0, 2) + row + Big(0xFF, 2);
