@@ -53,14 +53,19 @@ void RemoveLeftovers(const std::string& path, int number) {
         CSafeFile::RemoveAbandoned(FromUtf8(name));
 }
 
-/// False with EEXIST when something has the new name. Not every disk can see to that itself.
-bool RenameToFree(const char* from, const char* to) {
-    if (::renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
-    if (errno != EINVAL && errno != ENOSYS) return false;
+/// Gives 0, or the system's error: EEXIST when something has the new name.
+int RenameToFree(const std::string& from, const std::string& to) {
+    {
+        const std::lock_guard lock(unfinished.lock);
+        if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return 0;
+        if (errno != EINVAL && errno != ENOSYS) return errno;
+    }
+    // Not every disk can see to that itself, so all who do the same there take turns.
+    const CFolderTurn alone(to.substr(0, to.rfind('/') + 1));
+    const std::lock_guard lock(unfinished.lock);
     struct stat info {};
-    if (::lstat(to, &info) != 0) return ::rename(from, to) == 0;
-    errno = EEXIST;
-    return false;
+    if (::lstat(to.c_str(), &info) == 0) return EEXIST;
+    return ::rename(from.c_str(), to.c_str()) == 0 ? 0 : errno;
 }
 
 /// Makes a file that is held as long as its descriptor is open. Nobody holds what a killed process has left, so that
@@ -259,13 +264,12 @@ bool CSafeFile::CopyToFree(const CString& source, const CString& path) {
     while (const size_t count = original.Read(block, sizeof block)) copy.Write(block, count);
     copy.Flush();
     copy.Close();
+    const int failure = RenameToFree(copy.m_temporary, copy.m_target);
+    if (failure == EEXIST) return false;
+    if (failure != 0) throw CFileException::FromSystem(failure, path);
     const std::lock_guard lock(unfinished.lock);
-    if (RenameToFree(copy.m_temporary.c_str(), copy.m_target.c_str())) {
-        unfinished.paths.erase(std::exchange(copy.m_temporary, {}));
-        return true;
-    }
-    if (errno != EEXIST) throw CFileException::FromSystem(errno, path);
-    return false;
+    unfinished.paths.erase(std::exchange(copy.m_temporary, {}));
+    return true;
 }
 
 /// Copies the whole new file into the old one, for which the disk has room then. Where that is cut off, the old file is

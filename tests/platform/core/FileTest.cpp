@@ -18,6 +18,7 @@
 namespace {
 
 int g_syncs = 0;
+bool g_renamesOnlyOver = false; // as on disks that cannot spare what has the new name
 
 class SafeFile : public testing::Test {
 protected:
@@ -42,6 +43,12 @@ protected:
 extern "C" int fsync(int file) {
     ++g_syncs;
     return int(::syscall(SYS_fsync, file));
+}
+
+extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept {
+    if (!g_renamesOnlyOver) return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+    errno = EINVAL;
+    return -1;
 }
 
 TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
@@ -204,6 +211,22 @@ TEST_F(SafeFile, ACopyTakesOnlyAFreeNameAndClearsWhatAKilledOneLeft) {
     EXPECT_EQ(Content(), "of somebody");
     std::filesystem::create_symlink("nowhere", m_folder / "link");
     EXPECT_FALSE(CSafeFile::CopyToFree(source, FromUtf8((m_folder / "link").string())));
+    EXPECT_EQ(FilesInFolder(), 3u);
+}
+
+TEST_F(SafeFile, CopiesTakeTurnsWhereTheDiskCannotSpareAName) {
+    const CString source = m_path + L".png";
+    std::ofstream(ToUtf8(source)) << "picture";
+    g_renamesOnlyOver = true;
+    std::optional<CFolderTurn> turn(m_folder.string() + '/');
+    std::thread other([&] { EXPECT_FALSE(CSafeFile::CopyToFree(source, m_path)); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    std::ofstream(m_target) << "of another run";
+    turn.reset();
+    other.join();
+    EXPECT_EQ(Content(), "of another run");
+    EXPECT_TRUE(CSafeFile::CopyToFree(source, m_path + L"1"));
+    g_renamesOnlyOver = false;
     EXPECT_EQ(FilesInFolder(), 3u);
 }
 
