@@ -135,6 +135,14 @@ void LeaveList(const std::pair<std::string, int>& list) {
     unfinished.lists.erase(list);
 }
 
+/// Notes on a result which model it was made of; one that an earlier save has left would tell of another.
+void NoteModel(int file) {
+    if (g_save && !g_model.empty())
+        ::fsetxattr(file, kModelNote, g_model.data(), g_model.size(), 0);
+    else
+        ::fremovexattr(file, kModelNote);
+}
+
 /// Gives a new file what users and their programs have noted on the old one, such as tags and where it comes from.
 void TakeOverNotes(int file, const std::string& path) {
     std::vector<char> names(XATTR_LIST_MAX), value(XATTR_SIZE_MAX);
@@ -216,7 +224,7 @@ bool CSafeFile::Create(const CString& path, CFileException* reason, mode_t mode)
     m_lock = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
     m_replacesBytes = exists && old.st_size > 0;
     if (exists) TakeOverNotes(m_descriptor, m_target); // before its mode may forbid it
-    if (g_save && !g_model.empty()) ::fsetxattr(m_descriptor, kModelNote, g_model.data(), g_model.size(), 0);
+    NoteModel(m_descriptor);
     m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
     if (g_save) g_save->m_files[{m_temporary, m_target}] = false;
     return true;
@@ -285,6 +293,7 @@ bool CSafeFile::Overwrite() {
     isDone = isDone && ::rename(m_temporary.c_str(), whole.c_str()) == 0;
     if (isDone) unfinished.paths.erase(std::exchange(m_temporary, {}));
     isDone = isDone && ::fsync(m_lock) == 0;
+    if (isDone) NoteModel(old);
     off_t at = 0;
     while (isDone && at < info.st_size) isDone = ::sendfile(old, m_lock, &at, size_t(info.st_size - at)) > 0;
     isDone = isDone && ::ftruncate(old, info.st_size) == 0 && ::fsync(old) == 0;

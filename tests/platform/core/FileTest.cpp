@@ -389,6 +389,31 @@ TEST_F(SafeFile, ANameIsClaimedForAModelUntilTheWorkEnds) {
     EXPECT_FALSE(second.Take(m_path + L".obj", other));
 }
 
+TEST_F(SafeFile, AFileThatIsWrittenOverInPlaceTellsItsModel) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    std::ofstream(m_target) << "old";
+    std::filesystem::permissions(m_folder, std::filesystem::perms::all);
+    std::filesystem::permissions(m_target, std::filesystem::perms(0666));
+    if (setxattr(m_target.c_str(), "user.rating", "5", 1, 0) != 0) GTEST_SKIP() << "the disk holds no notes";
+    const auto start = std::chrono::system_clock::now();
+    const auto save = [&](const CString& model) {
+        if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+        std::optional<CNameClaims> claims(start);
+        claims->AllowToReplace(m_path);
+        if (!model.IsEmpty() && !claims->Take(m_path, model)) std::_Exit(3);
+        {
+            const CFilesOfOneSave files([](const CString&) {});
+            CSafeFile(m_path).Commit();
+        }
+        claims.reset();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(save(L"a/car.stl"), testing::ExitedWithCode(0), "");
+    EXPECT_TRUE(CNameClaims(start).Take(m_path, L"a/car.stl")) << "another run that began before";
+    EXPECT_EXIT(save({}), testing::ExitedWithCode(0), "");
+    EXPECT_FALSE(CNameClaims(start).Take(m_path, L"a/car.stl")) << "a user has saved there";
+}
+
 TEST_F(SafeFile, NamesAreClaimedInAnyNumberOfFolders) {
     constexpr int kFolders = 202; // more than are kept open
     {
