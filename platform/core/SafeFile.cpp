@@ -128,8 +128,9 @@ bool HasName(int file) {
     return ::fstat(file, &info) == 0 && info.st_nlink > 0;
 }
 
-/// Who leaves a list last removes it.
+/// Who leaves a list last removes it; of two at once, that is whoever asks after the other has given up its locks.
 void LeaveList(const std::pair<std::string, int>& list) {
+    LockInList(list.second, 0, 0, F_UNLCK);
     if (LockInList(list.second, 0, 0) && HasName(list.second)) ::unlink(list.first.c_str());
     ::close(list.second);
     unfinished.lists.erase(list);
