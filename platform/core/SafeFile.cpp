@@ -53,14 +53,19 @@ void RemoveLeftovers(const std::string& path, int number) {
         CSafeFile::RemoveAbandoned(FromUtf8(name));
 }
 
-/// False with EEXIST when something has the new name. Not every disk can see to that itself.
-bool RenameToFree(const char* from, const char* to) {
-    if (::renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
-    if (errno != EINVAL && errno != ENOSYS) return false;
+/// Gives 0, or the system's error: EEXIST when something has the new name.
+int RenameToFree(const std::string& from, const std::string& to) {
+    {
+        const std::lock_guard lock(unfinished.lock);
+        if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return 0;
+        if (errno != EINVAL && errno != ENOSYS) return errno;
+    }
+    // Not every disk can see to that itself, so all who do the same there take turns.
+    const CFolderTurn alone(to.substr(0, to.rfind('/') + 1));
+    const std::lock_guard lock(unfinished.lock);
     struct stat info {};
-    if (::lstat(to, &info) != 0) return ::rename(from, to) == 0;
-    errno = EEXIST;
-    return false;
+    if (::lstat(to.c_str(), &info) == 0) return EEXIST;
+    return ::rename(from.c_str(), to.c_str()) == 0 ? 0 : errno;
 }
 
 /// Makes a file that is held as long as its descriptor is open. Nobody holds what a killed process has left, so that
@@ -123,11 +128,20 @@ bool HasName(int file) {
     return ::fstat(file, &info) == 0 && info.st_nlink > 0;
 }
 
-/// Who leaves a list last removes it.
+/// Who leaves a list last removes it; of two at once, that is whoever asks after the other has given up its locks.
 void LeaveList(const std::pair<std::string, int>& list) {
+    LockInList(list.second, 0, 0, F_UNLCK);
     if (LockInList(list.second, 0, 0) && HasName(list.second)) ::unlink(list.first.c_str());
     ::close(list.second);
     unfinished.lists.erase(list);
+}
+
+/// Notes on a result which model it was made of; one that an earlier save has left would tell of another.
+void NoteModel(int file) {
+    if (g_save && !g_model.empty())
+        ::fsetxattr(file, kModelNote, g_model.data(), g_model.size(), 0);
+    else
+        ::fremovexattr(file, kModelNote);
 }
 
 /// Gives a new file what users and their programs have noted on the old one, such as tags and where it comes from.
@@ -211,7 +225,7 @@ bool CSafeFile::Create(const CString& path, CFileException* reason, mode_t mode)
     m_lock = ::fcntl(m_descriptor, F_DUPFD_CLOEXEC, 0);
     m_replacesBytes = exists && old.st_size > 0;
     if (exists) TakeOverNotes(m_descriptor, m_target); // before its mode may forbid it
-    if (g_save && !g_model.empty()) ::fsetxattr(m_descriptor, kModelNote, g_model.data(), g_model.size(), 0);
+    NoteModel(m_descriptor);
     m_keepsOldFile = exists && !TakeOverAccess(m_descriptor, m_target, old);
     if (g_save) g_save->m_files[{m_temporary, m_target}] = false;
     return true;
@@ -259,13 +273,12 @@ bool CSafeFile::CopyToFree(const CString& source, const CString& path) {
     while (const size_t count = original.Read(block, sizeof block)) copy.Write(block, count);
     copy.Flush();
     copy.Close();
+    const int failure = RenameToFree(copy.m_temporary, copy.m_target);
+    if (failure == EEXIST) return false;
+    if (failure != 0) throw CFileException::FromSystem(failure, path);
     const std::lock_guard lock(unfinished.lock);
-    if (RenameToFree(copy.m_temporary.c_str(), copy.m_target.c_str())) {
-        unfinished.paths.erase(std::exchange(copy.m_temporary, {}));
-        return true;
-    }
-    if (errno != EEXIST) throw CFileException::FromSystem(errno, path);
-    return false;
+    unfinished.paths.erase(std::exchange(copy.m_temporary, {}));
+    return true;
 }
 
 /// Copies the whole new file into the old one, for which the disk has room then. Where that is cut off, the old file is
@@ -281,6 +294,7 @@ bool CSafeFile::Overwrite() {
     isDone = isDone && ::rename(m_temporary.c_str(), whole.c_str()) == 0;
     if (isDone) unfinished.paths.erase(std::exchange(m_temporary, {}));
     isDone = isDone && ::fsync(m_lock) == 0;
+    if (isDone) NoteModel(old);
     off_t at = 0;
     while (isDone && at < info.st_size) isDone = ::sendfile(old, m_lock, &at, size_t(info.st_size - at)) > 0;
     isDone = isDone && ::ftruncate(old, info.st_size) == 0 && ::fsync(old) == 0;

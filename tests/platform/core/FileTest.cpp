@@ -18,6 +18,7 @@
 namespace {
 
 int g_syncs = 0;
+bool g_renamesOnlyOver = false; // as on disks that cannot spare what has the new name
 
 class SafeFile : public testing::Test {
 protected:
@@ -42,6 +43,12 @@ protected:
 extern "C" int fsync(int file) {
     ++g_syncs;
     return int(::syscall(SYS_fsync, file));
+}
+
+extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept {
+    if (!g_renamesOnlyOver) return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+    errno = EINVAL;
+    return -1;
 }
 
 TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
@@ -207,6 +214,22 @@ TEST_F(SafeFile, ACopyTakesOnlyAFreeNameAndClearsWhatAKilledOneLeft) {
     EXPECT_EQ(FilesInFolder(), 3u);
 }
 
+TEST_F(SafeFile, CopiesTakeTurnsWhereTheDiskCannotSpareAName) {
+    const CString source = m_path + L".png";
+    std::ofstream(ToUtf8(source)) << "picture";
+    g_renamesOnlyOver = true;
+    std::optional<CFolderTurn> turn(m_folder.string() + '/');
+    std::thread other([&] { EXPECT_FALSE(CSafeFile::CopyToFree(source, m_path)); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    std::ofstream(m_target) << "of another run";
+    turn.reset();
+    other.join();
+    EXPECT_EQ(Content(), "of another run");
+    EXPECT_TRUE(CSafeFile::CopyToFree(source, m_path + L"1"));
+    g_renamesOnlyOver = false;
+    EXPECT_EQ(FilesInFolder(), 3u);
+}
+
 TEST_F(SafeFile, NothingThatIsInUseIsTakenForALeftover) {
     const CString pipe = m_path + L".pipe";
     ASSERT_EQ(mkfifo(ToUtf8(pipe).c_str(), 0600), 0);
@@ -364,6 +387,31 @@ TEST_F(SafeFile, ANameIsClaimedForAModelUntilTheWorkEnds) {
     CNameClaims first(start), second(start);
     EXPECT_TRUE(first.Take(m_path + L".OBJ", car));
     EXPECT_FALSE(second.Take(m_path + L".obj", other));
+}
+
+TEST_F(SafeFile, AFileThatIsWrittenOverInPlaceTellsItsModel) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    std::ofstream(m_target) << "old";
+    std::filesystem::permissions(m_folder, std::filesystem::perms::all);
+    std::filesystem::permissions(m_target, std::filesystem::perms(0666));
+    if (setxattr(m_target.c_str(), "user.rating", "5", 1, 0) != 0) GTEST_SKIP() << "the disk holds no notes";
+    const auto start = std::chrono::system_clock::now();
+    const auto save = [&](const CString& model) {
+        if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+        std::optional<CNameClaims> claims(start);
+        claims->AllowToReplace(m_path);
+        if (!model.IsEmpty() && !claims->Take(m_path, model)) std::_Exit(3);
+        {
+            const CFilesOfOneSave files([](const CString&) {});
+            CSafeFile(m_path).Commit();
+        }
+        claims.reset();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(save(L"a/car.stl"), testing::ExitedWithCode(0), "");
+    EXPECT_TRUE(CNameClaims(start).Take(m_path, L"a/car.stl")) << "another run that began before";
+    EXPECT_EXIT(save({}), testing::ExitedWithCode(0), "");
+    EXPECT_FALSE(CNameClaims(start).Take(m_path, L"a/car.stl")) << "a user has saved there";
 }
 
 TEST_F(SafeFile, NamesAreClaimedInAnyNumberOfFolders) {
