@@ -3,6 +3,7 @@
 #include "platform/core/Lookup.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
@@ -28,8 +29,8 @@ namespace {
 struct CUnfinishedFiles {
     std::recursive_mutex lock;
     std::set<std::string> paths;
-    std::set<std::pair<std::string, int>> lists; // of claimed names, with their descriptors
-    std::chrono::seconds patience{10};           // with others who keep a folder, for renames on a busy disk
+    std::set<std::pair<std::string, int>> lists;                          // of claimed names, with their descriptors
+    std::atomic<std::chrono::seconds> patience{std::chrono::seconds(10)}; // with others who keep a folder: busy disks
 };
 CUnfinishedFiles& unfinished = *new CUnfinishedFiles; // lives as long as the process
 
@@ -390,35 +391,22 @@ bool CFilesOfOneSave::Sync() {
     });
 }
 
-CFolderTurn::CFolderTurn(const std::string& folder) : m_list(folder + ".ombrevax-names", -1) {
+CFolderTurn::CFolderTurn(const std::string& folder)
+    : m_folder(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
     constexpr std::chrono::milliseconds kPause(1);
     const auto start = std::chrono::steady_clock::now();
-    for (;;) {
-        std::unique_lock lock(unfinished.lock);
-        if (m_list.second < 0) {
-            m_list.second = OpenList(m_list.first);
-            if (m_list.second < 0) return; // where no file can be made, nobody else makes one
-            unfinished.lists.insert(m_list);
+    while (::flock(m_folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+        if (std::chrono::steady_clock::now() - start >= unfinished.patience.load()) {
+            unfinished.patience =
+                std::chrono::seconds(0); // whoever takes longer has been stopped, and would cost each file that time
+            break;
         }
-        const bool isLocked = LockInList(m_list.second, 0, 1);
-        if (!HasName(m_list.second)) { // somebody else has just removed it
-            LeaveList(m_list);
-            m_list.second = -1;
-            continue;
-        }
-        if (isLocked) return;
-        if (std::chrono::steady_clock::now() - start >= unfinished.patience) {
-            unfinished.patience = {}; // whoever takes longer has been stopped, and would cost each file that time
-            return;
-        }
-        lock.unlock();
         std::this_thread::sleep_for(kPause);
     }
 }
 
 CFolderTurn::~CFolderTurn() {
-    const std::lock_guard lock(unfinished.lock);
-    if (m_list.second >= 0) LeaveList(m_list);
+    if (m_folder >= 0) ::close(m_folder);
 }
 
 CNameClaims::~CNameClaims() {
@@ -461,9 +449,9 @@ int CNameClaims::JoinList(const std::string& folder) {
 bool CNameClaims::Take(const CString& path, const CString& model) {
     const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
     const std::string spelling = full.substr(folder.size());
-    const CFolderTurn alone(folder); // nor can anybody remove the list meanwhile
+    const CFolderTurn alone(folder);
     const std::lock_guard lock(unfinished.lock);
-    const int list = JoinList(folder);
+    int list = JoinList(folder);
     const bool ignoresCase = ::access((folder + ".OMBREVAX-NAMES").c_str(), F_OK) == 0;
     const std::string name = ignoresCase ? ToUtf8(CString(FromUtf8(spelling)).MakeLower()) : spelling;
     const size_t modelHash = std::hash<std::string>()(FollowLinks(ToUtf8(model)));
@@ -471,9 +459,14 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     // Each name has a stretch of the list, in which only the byte of one model is locked.
     constexpr off_t kNames = off_t(1) << 40, kModels = off_t(1) << 22;
     const off_t start = off_t(std::hash<std::string>()(name) % kNames + 1) * kModels;
-    const off_t own = start + off_t(modelHash % kModels), locked = FindLockedInList(list, start, kModels);
-    if (locked >= 0 && locked != own) return false;
-    LockInList(list, own, 1, F_RDLCK);
+    const off_t own = start + off_t(modelHash % kModels);
+    off_t locked;
+    for (bool isHeld = false; !isHeld; list = JoinList(folder)) {
+        locked = FindLockedInList(list, start, kModels);
+        if (locked >= start && locked != own) return false;
+        // Whoever leaves last locks the whole list, from 0 on, and removes it.
+        isHeld = list < 0 || (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list));
+    }
     g_model = std::to_string(modelHash);
     m_sharesNames = m_sharesNames || locked == own;
 

@@ -63,7 +63,7 @@ public:
     CFolderTurn& operator=(const CFolderTurn&) = delete;
 
 private:
-    std::pair<std::string, int> m_list; // of claimed names, see CNameClaims: its first byte is the folder's
+    const int m_folder; // a descriptor, whose lock ends with it
 };
 
 /// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them
