@@ -199,8 +199,10 @@ CRef<C3DScene> CModelLevels::MakeResult(const CLevel& level) {
     return CRef((m_mergedModel ? m_mergedModel : m_model)->Copy(0, nullptr, &plain));
 }
 
-CRef<C3DScene> CModelLevels::MakeVisibleResult(CLevelRecipe recipe, const CLevel& level,
-                                               CSceneOptimizer& optimizer) const {
+CRef<C3DScene> CModelLevels::MakeVisibleResult(CLevelRecipe recipe, CLevel level, CSceneOptimizer& optimizer) {
+    // Hidden objects may have lost more than their share, or less; what the user has seen counts.
+    if (level.sizeMode & SIZE_BY_RATIO && !IsFull(level))
+        level = {double(CountTriangles(*MakeResult(level), false)), SIZE_FACES | SIZE_BY_COUNT};
     recipe.settings.hiddenNodes = false;
     CReductionSettings settings;
     CRef<C3DScene> result = CopyModel(recipe, settings);

@@ -77,9 +77,9 @@ public:
     CString ListDropped() const;
     /// A new scene to be saved.
     CRef<C3DScene> MakeResult(const CLevel& level);
-    /// The same of the model without its hidden objects, which needs a reduction of its own and no levels. The
-    /// optimizer is a new one and has to outlive the result.
-    CRef<C3DScene> MakeVisibleResult(CLevelRecipe recipe, const CLevel& level, CSceneOptimizer& optimizer) const;
+    /// The same of the model without its hidden objects, which needs a reduction of its own and no levels. For a share
+    /// it has as many faces as the level shows. The optimizer is a new one and has to outlive the result.
+    CRef<C3DScene> MakeVisibleResult(CLevelRecipe recipe, CLevel level, CSceneOptimizer& optimizer);
 
 private:
     CRef<C3DScene> CopyModel() const;

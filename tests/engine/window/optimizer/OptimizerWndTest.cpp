@@ -168,13 +168,15 @@ TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
     }
 }
 
-TEST_F(OptimizerWndTest, AFormatThatCannotHideObjectsGetsTheVisibleOnesAsFromTheCommandLine) {
+TEST_F(OptimizerWndTest, AFormatThatCannotHideObjectsGetsTheVisibleOnesWithTheFacesThatWereSeen) {
     WriteWorld();
-    const std::tuple<unsigned, const char*, const char*> levels[] = {{CLevelPanel::kShare, "50", "--ratio 0.5"},
+    ASSERT_TRUE(folder.RunCommandLine("world.wrl seen.c4d --ratio 0.5"));
+    const std::string seen = std::to_string(CountTriangles(*Read("seen.c4d"), false));
+    const std::tuple<unsigned, const char*, std::string> levels[] = {{CLevelPanel::kShare, "50", "--faces " + seen},
                                                                      {CLevelPanel::kFaces, "70", "--faces 70"},
                                                                      {CLevelPanel::kShare, "100", "--ratio 1"}};
     for (const auto& [field, value, options] : levels) {
-        ASSERT_TRUE(folder.RunCommandLine("world.wrl theirs.obj -y 2>log " + std::string(options)));
+        ASSERT_TRUE(folder.RunCommandLine("world.wrl theirs.obj -y 2>log " + options));
         Open("world.wrl");
         Compute();
         Enter(field, value);
