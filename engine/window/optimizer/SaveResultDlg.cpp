@@ -1,6 +1,7 @@
 #include "engine/window/optimizer/SaveResultDlg.h"
 
 #include "engine/reduction/batch/ModelFiles.h"
+#include "engine/reduction/batch/ResultNames.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/optimizer/Texts.h"
 #include "platform/ui/QtText.h"
@@ -27,7 +28,7 @@ CSaveResultDlg::CSaveResultDlg(const CString& source, const CString& suffix, boo
 void CSaveResultDlg::BuildDialog(CDialogBuilder& b) {
     m_format = new CFormatCombo;
     m_format->SetFormatOf(kUsualFormat);
-    m_format->SetFormatOf(m_source.Left(m_source.ReverseFind(L'.'))); // what was compressed
+    m_format->SetFormatOf(GetResultExtension({}, m_source)); // the closest one
     const bool isWritable = m_format->SetFormatOf(m_source);
     m_chosenFormat = m_format->GetExtension();
     CString shownName = fileStripPath(m_source);

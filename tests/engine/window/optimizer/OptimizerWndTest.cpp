@@ -314,6 +314,11 @@ TEST_F(OptimizerWndTest, TheProposedNameHasTheShareThatIsShown) {
 }
 
 TEST_F(OptimizerWndTest, AFormatThatCannotBeWrittenAsksForAnother) {
+    for (const auto& [source, result] : {std::pair("a.mb", "a-5.ma"), {"a.vrml", "a-5.wrl"}, {"a.wrl.gz", "a-5.wrl"}}) {
+        CSaveResultDlg closest(folder.File(source), L"-5", false, nullptr);
+        Show(closest);
+        EXPECT_EQ(closest.GetFile(), folder.File(result));
+    }
     CheckDialog("save",
                 [&] { return std::make_unique<CSaveResultDlg>(folder.File("old.a3d"), L"-5", false, nullptr); });
     CSaveResultDlg dialog(folder.File("old.a3d"), L"-5", false, nullptr);
