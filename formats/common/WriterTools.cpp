@@ -115,10 +115,6 @@ void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExpor
             options.m_losses.Note(ELoss::OfScene, channel->GetTypeString());
 }
 
-void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options) {
-    for (const auto& [node, object] : WalkGeometry(scene)) ReportLostChannels(*object, types, options);
-}
-
 CRGBColor GetSeenColor(const C3DMaterial& material) {
     const CRGBColor color = material.GetDiffuseColor();
     const float factor = material.GetDiffuseFactor();

@@ -56,8 +56,6 @@ CRef<CSpecNormalChannel> GetNormalsOfExchangedAxes(C3DGeomObject& object, const 
 
 /// Attributes of the mesh, of those that the format can't hold (a mask of channel types).
 void ReportLostChannels(const C3DGeomObject& object, unsigned types, CSceneExportOptions& options);
-/// The same for all meshes of a scene.
-void ReportLosses(const C3DScene& scene, unsigned types, CSceneExportOptions& options);
 /// For formats with one set of texture coordinates: when a mesh has more than its materials show.
 void ReportSecondCoordinates(const C3DScene& scene, CSceneExportOptions& options);
 /// For formats that keep only the colours of materials, and perhaps their texture.

@@ -66,7 +66,7 @@ bool CSkp::Save(const CString& fileName, C3DScene* scene, CSceneExportOptions& o
     ReportLostTextures(*scene, options);
     ReportIgnoredAlpha(*scene, options);
     ReportLostTints(*scene, options, [](const C3DMaterial& material) { return GetTinting(material).has_value(); });
-    ReportLosses(*scene, CHANNEL_VC, options);
+    for (const auto& [node, object] : WalkGeometry(*scene)) ReportLostChannels(*object, CHANNEL_VC, options);
     ReportLostNormals(*scene, options);
     for (const auto& [node, object] : WalkGeometry(*scene, OBJECT_POLYGON | OBJECT_PATCH, WALK_OBJECTS_ONCE))
         CompleteNormals(*object, *scene);

@@ -397,8 +397,8 @@ CFolderTurn::CFolderTurn(const std::string& folder)
     const auto start = std::chrono::steady_clock::now();
     while (::flock(m_folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         if (std::chrono::steady_clock::now() - start >= unfinished.patience.load()) {
-            unfinished.patience =
-                std::chrono::seconds(0); // whoever takes longer has been stopped, and would cost each file that time
+            // Whoever takes longer has been stopped, and would cost each file that time.
+            unfinished.patience = std::chrono::seconds(0);
             break;
         }
         std::this_thread::sleep_for(kPause);
@@ -460,12 +460,13 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     constexpr off_t kNames = off_t(1) << 40, kModels = off_t(1) << 22;
     const off_t start = off_t(std::hash<std::string>()(name) % kNames + 1) * kModels;
     const off_t own = start + off_t(modelHash % kModels);
-    off_t locked;
-    for (bool isHeld = false; !isHeld; list = JoinList(folder)) {
+    off_t locked = -1;
+    constexpr int kMostTries = 1000; // as whoever leaves last locks the whole list, from 0 on, and removes it
+    for (int i = 0; i < kMostTries && list >= 0; ++i) {
         locked = FindLockedInList(list, start, kModels);
         if (locked >= start && locked != own) return false;
-        // Whoever leaves last locks the whole list, from 0 on, and removes it.
-        isHeld = list < 0 || (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list));
+        if (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list)) break;
+        list = JoinList(folder);
     }
     g_model = std::to_string(modelHash);
     m_sharesNames = m_sharesNames || locked == own;

@@ -98,6 +98,7 @@ bool GivesAllInUpdate(const C3DScene& scene, const C3DParser& parser, unsigned e
            CFileGaps::Of(scene).failure.IsEmpty() && GetRemovedObjects(scene).IsEmpty() &&
            GetChangedMaterials(scene).IsEmpty() && (parser.UpdatesObjects() || GetChangedObjects(scene).IsEmpty());
 }
+
 }
 
 void C3DIo::CloseParser() {
