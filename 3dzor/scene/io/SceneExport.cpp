@@ -460,6 +460,7 @@ bool CExportPreparation::Run() {
     ConvertUnit();
     RemoveObjects();
     if (IsSet(m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS)) FitSmoothAngles(m_scene);
+    GiveUpNormals(m_scene, IsSet(EXPORT_REMOVE_NORMALS));
     for (const auto& [node, object] : WalkObjects()) RemoveChannels(*node, *object);
     RemoveTextures();
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
