@@ -191,6 +191,27 @@ TEST_F(WriterTools, LeavesOutNormalsThatTellAnAngle) {
     }
 }
 
+TEST_F(WriterTools, JoinsObjectsWithoutChangingHowSmoothTheyAre) {
+    for (const char* name : {"a.obj", "a.x", "a.xsi", "a.lxo", "a.c4d", "a.3ds", "a.ma"}) {
+        SCOPED_TRACE(name);
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DObject* smooth = MakeFold();
+        smooth->SetSmoothAngle(1);
+        AddNode(*scene, L"Smooth", smooth);
+        Move(AddNode(*scene, L"Shown again", smooth->Copy(COPY_INSTANCE)), 3, 0, 0);
+        Move(AddNode(*scene, L"Unsaid", MakeFold()), 6, 0, 0);
+        CSceneExportOptions options(EXPORT_CONCATENATE);
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        const CRef<C3DScene> back = Read(folder.File(name));
+        ASSERT_TRUE(back);
+        ASSERT_EQ(back->GetNodeNbr(nullptr, OBJECT_POLYGON), 1);
+        const std::vector<float> leans = GetLeans(*WalkGeometry(*back).begin()->object);
+        ASSERT_EQ(leans.size(), 18u);
+        EXPECT_GT(std::ranges::min(leans), 0.8f);
+        EXPECT_EQ(std::ranges::count_if(leans, [](float cosine) { return cosine < 0.99f; }), 8);
+    }
+}
+
 TEST_F(WriterTools, KeepsASurfaceSmoothAlongTheSeamsOfItsTexture) {
     for (const char* name : {"a.3ds", "a.x"}) { // whose points have one texture coordinate each
         const CRef<C3DScene> scene(C3DScene::Create());
