@@ -153,6 +153,7 @@ std::vector<Value> GetPointValues(const C3DGeomObject& object, const CChannel& c
 
 /// The format wants a normal at every corner, so missing ones are computed.
 void CSceneWriter::AddNormals(XMesh& mesh, C3DGeomObject& object) const {
+    if (HasGivenUpNormals(m_scene)) return;
     if (!object.GetChannels()->GetSpecNormalChannel() && !HasSmoothAngle(object, m_scene)) return;
     const CRef<CSpecNormalChannel> normals = GetNormalsOfExchangedAxes(object, m_scene);
     for (const C3DTVector<float>& n : normals->GetNormalVectorList()->GetPoints())

@@ -88,7 +88,7 @@ void AddFace(XsiFaceList& list, const C3DFaceList& mesh, size_t face, std::span<
 XsiMesh ToXsiMesh(C3DGeomObject& object, const std::string& name, const C3DScene& scene) {
     XsiMesh mesh;
     if (object.GetFaceNbr() == 0) return mesh;
-    if (HasSmoothAngle(object, scene)) CompleteNormals(object, scene);
+    if (HasSmoothAngle(object, scene) && !HasGivenUpNormals(scene)) CompleteNormals(object, scene);
     const C3DFaceList& faces = *object.GetFaceList();
     mesh.positions.name = name + "-position";
     for (const C3DTPoint<float>& point : object.GetPointList()->GetPoints()) AddFloats(mesh.positions, point);

@@ -97,7 +97,15 @@ void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C
 namespace {
 
 constexpr uint32_t kOnlyAngle = "ANGL"_4cc; // of a channel of normals
+constexpr uint32_t kGivenUp = "NONO"_4cc;   // of a scene
 
+}
+
+void GiveUpNormals(C3DScene& scene, bool areGivenUp) { scene.GetCustomData().SetBool(kGivenUp, areGivenUp); }
+bool HasGivenUpNormals(const C3DScene& scene) {
+    bool areGivenUp;
+    scene.GetCustomData().GetBool(kGivenUp, areGivenUp);
+    return areGivenUp;
 }
 
 bool SaysOnlyAngle(CChannel& channel) { return channel.GetCustomData().HasData(kOnlyAngle); }

@@ -27,6 +27,9 @@ bool HasSeveralSmoothAngles(const C3DGeomObject& object, const C3DScene& scene);
 void CompleteNormals(CSpecNormalChannel& normals, C3DGeomObject& object, const C3DScene& scene);
 /// The same for normals that the mesh is to keep. It gets none when the source said neither any nor how smooth it is.
 void CompleteNormals(C3DGeomObject& object, const C3DScene& scene);
+/// Notes whether the file is to have no normals. Writers then work out none for it, not even to tell an angle.
+void GiveUpNormals(C3DScene& scene, bool areGivenUp);
+bool HasGivenUpNormals(const C3DScene& scene);
 /// Whether the channel holds nothing but what that worked out: what keeps the angle loses nothing without it.
 bool SaysOnlyAngle(CChannel& channel);
 void SetSaysOnlyAngle(CChannel& channel);

@@ -162,6 +162,11 @@ private:
     void CleanObject(C3DGeomObject& object);
     void PinProjectedTextures();
     void ConvertToGlobalCoordinates();
+    /// Formats that force one mesh of all hold none.
+    bool HoldsNormals() const {
+        return !IsSet(EXPORT_REMOVE_NORMALS) && !(m_options.m_forcedFlags & EXPORT_CONCATENATE);
+    }
+    void WorkOutNormals();
     void CutFaces();
     bool UsesSeveralSets(const C3DGeomObject& object) const;
     void UnifyChannels();
@@ -298,6 +303,30 @@ void CExportPreparation::ConvertToGlobalCoordinates() {
     if (addsOrigin) MoveScene(m_scene, origin);
 }
 
+/// While the surface is whole, since normals tear no points themselves. Exchanged axes would turn them.
+void CExportPreparation::WorkOutNormals() {
+    // One mesh of all has no place for their angles.
+    const bool joins = IsSet(EXPORT_CONCATENATE) && HoldsNormals() && m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1;
+    if (!joins && !IsSet(EXPORT_DISCONNECT_SEAMS)) return;
+    std::vector<C3DGeomObject*> flat;
+    int smooth = 0;
+    for (const auto& [node, object] : WalkObjects()) {
+        if (!object->GetFaceList()) continue;
+        CompleteNormals(*object, m_scene);
+        if (object->GetChannels()->GetSpecNormalChannel())
+            smooth++;
+        else
+            flat.push_back(object);
+    }
+    if (!joins || smooth == 0) return;
+    for (C3DGeomObject* object : flat) { // or writers would fill the gaps with smooth normals
+        object->SetSmoothAngle(0);
+        auto* normals = new CSpecNormalChannel;
+        object->AddChannel(normals);
+        CompleteNormals(*normals, *object, m_scene);
+    }
+}
+
 void CExportPreparation::CutFaces() {
     const size_t mostCorners = IsSet(EXPORT_TRIANGULATE) ? 3 : 4;
     for (const auto& [node, object] : WalkObjects()) {
@@ -306,10 +335,8 @@ void CExportPreparation::CutFaces() {
         for (int face = 0; face < object->GetFaceNbr(); face++)
             if (object->GetFaceList()->GetCorners(face).size() > mostCorners) large.push_back(face);
         if (large.empty()) continue;
-        // The parts meet their neighbours at other angles. What is to be torn has got its normals, and formats for one
-        // mesh of all hold none.
-        if (!IsSet(EXPORT_REMOVE_NORMALS | EXPORT_DISCONNECT_SEAMS | EXPORT_CONCATENATE))
-            CompleteNormals(*object, m_scene);
+        // The parts meet their neighbours at other angles. What is to be torn has got its normals.
+        if (HoldsNormals() && !IsSet(EXPORT_DISCONNECT_SEAMS)) CompleteNormals(*object, m_scene);
         object->OwnContent();
         object->GetFaceList()->SetFacesFlags(kToBeCut, false);
         for (const unsigned face : large) object->GetFaceList()->SetFaceFlags(face, kToBeCut, true);
@@ -460,6 +487,7 @@ bool CExportPreparation::Run() {
     ConvertUnit();
     RemoveObjects();
     if (IsSet(m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS)) FitSmoothAngles(m_scene);
+    GiveUpNormals(m_scene, IsSet(EXPORT_REMOVE_NORMALS));
     for (const auto& [node, object] : WalkObjects()) RemoveChannels(*node, *object);
     RemoveTextures();
     if (IsSet(EXPORT_SUBDIVIDE_PATCHES | EXPORT_UNSUBDIVIDED_PATCHES)) {
@@ -473,10 +501,7 @@ bool CExportPreparation::Run() {
     if (IsSet(EXPORT_CLEAN_GROUPS)) m_scene.CleanGroups(true);
     if (IsSet(EXPORT_REMOVE_GROUPS)) m_scene.RemoveGroups();
     if (IsSet(EXPORT_GENERATE_UV) && m_scene.GenerateUVW()) Log(TEXT_CREATING_UV);
-    // Normals are worked out while the surface is whole, and tear no points themselves. Exchanged axes would turn them.
-    if (IsSet(EXPORT_DISCONNECT_SEAMS))
-        for (const auto& [node, object] : WalkObjects())
-            if (object->GetFaceList()) CompleteNormals(*object, m_scene);
+    WorkOutNormals();
     if (IsSet(EXPORT_TRIANGULATE | EXPORT_QUADRANGULATE)) CutFaces();
     m_scene.OrientScene(m_options.m_upAxis, false);
     m_scene.SwapCoordinates(m_options.m_swap);

@@ -54,9 +54,9 @@ CMeshToLayer::CMeshToLayer(const C3DGeomObject& object, const C3DScene& scene, I
     for (int face = 0; face < object.GetFaceNbr(); face++)
         if (object.GetFaceList()->GetCorners(face).size() > mostCorners) large.push_back(face);
     const CSpecNormalChannel* normals = dialect == IFF_MODO ? object.GetChannels()->GetSpecNormalChannel() : nullptr;
-    const bool lacksNormals =
-        dialect == IFF_MODO && (HasSmoothAngle(object, scene) ||
-                                (normals && normals->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0));
+    const bool lacksNormals = dialect == IFF_MODO && !HasGivenUpNormals(scene) &&
+                              (HasSmoothAngle(object, scene) ||
+                               (normals && normals->GetPointList()->GetNumberOfPoints(POINT_UNSET, true) > 0));
     if (large.empty() && !lacksNormals) return;
 
     m_copy = CRef(ObjectAs<C3DGeomObject>(object.Copy()));

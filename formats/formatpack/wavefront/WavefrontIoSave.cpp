@@ -146,7 +146,7 @@ void CWriter::WritePoints(const C3DSceneNode& node, C3DGeomObject& object) {
 }
 
 CWrittenChannel CWriter::WriteNormals(C3DGeomObject& object) {
-    CompleteNormals(object, m_scene);
+    if (!HasGivenUpNormals(m_scene)) CompleteNormals(object, m_scene);
     const CSpecNormalChannel* const channel = object.GetChannels()->GetSpecNormalChannel();
     if (!channel) return {};
     const std::span<const C3DTVector<float>> normals = channel->GetNormalVectorList()->GetPoints();

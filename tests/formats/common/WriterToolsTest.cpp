@@ -1,4 +1,5 @@
 #include "formats/common/WriterTools.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/3dzor/scene/TinyScene.h"
 #include "tests/formats/FormatTest.h"
 
@@ -161,10 +162,60 @@ TEST_F(WriterTools, KeepsUpToWhichAngleAMeshIsSmooth) {
         }
 }
 
+namespace {
+
+/// Two triangles that bend by 39 degrees.
+C3DObject* MakeFold() { return MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 0, 0.8f}}, {{0, 1, 2}, {1, 3, 2}}); }
+
+}
+
+TEST_F(WriterTools, LeavesOutNormalsThatTellAnAngle) {
+    const std::pair<const char*, int> cases[] = {
+        // and how many corners are smooth by other means
+        {"a.obj", 0}, {"a.x", 0}, {"a.xsi", 0}, {"a.lxo", 4}, {"a.c4d", 4}, {"a.3ds", 4}, {"a.lwo", 4},
+    };
+    for (const auto& [name, smoothCorners] : cases) {
+        SCOPED_TRACE(name);
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DObject* fold = MakeFold();
+        fold->SetSmoothAngle(1);
+        AddNode(*scene, L"Fold", fold);
+        CSceneExportOptions options(EXPORT_REMOVE_NORMALS);
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        const CRef<C3DScene> back = Read(folder.File(name));
+        ASSERT_TRUE(back);
+        C3DGeomObject& object = *WalkGeometry(*back).begin()->object;
+        EXPECT_TRUE(GetLeans(object).empty());
+        CompleteNormals(object, *back);
+        EXPECT_EQ(CountBent(object), smoothCorners);
+    }
+}
+
+TEST_F(WriterTools, JoinsObjectsWithoutChangingHowSmoothTheyAre) {
+    for (const char* name : {"a.obj", "a.x", "a.xsi", "a.lxo", "a.c4d", "a.3ds", "a.ma"}) {
+        SCOPED_TRACE(name);
+        const CRef<C3DScene> scene(C3DScene::Create());
+        C3DObject* smooth = MakeFold();
+        smooth->SetSmoothAngle(1);
+        AddNode(*scene, L"Smooth", smooth);
+        Move(AddNode(*scene, L"Shown again", smooth->Copy(COPY_INSTANCE)), 3, 0, 0);
+        Move(AddNode(*scene, L"Unsaid", MakeFold()), 6, 0, 0);
+        CSceneExportOptions options(EXPORT_CONCATENATE);
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        const CRef<C3DScene> back = Read(folder.File(name));
+        ASSERT_TRUE(back);
+        ASSERT_EQ(back->GetNodeNbr(nullptr, OBJECT_POLYGON), 1);
+        const std::vector<float> leans = GetLeans(*WalkGeometry(*back).begin()->object);
+        ASSERT_EQ(leans.size(), 18u);
+        EXPECT_GT(std::ranges::min(leans), 0.8f);
+        EXPECT_EQ(std::ranges::count_if(leans, [](float cosine) { return cosine < 0.99f; }), 8);
+    }
+}
+
 TEST_F(WriterTools, KeepsASurfaceSmoothAlongTheSeamsOfItsTexture) {
     for (const char* name : {"a.3ds", "a.x"}) { // whose points have one texture coordinate each
         const CRef<C3DScene> scene(C3DScene::Create());
-        C3DObject* fold = MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 0, 0.8f}}, {{0, 1, 2}, {1, 3, 2}});
+        C3DObject* fold = MakeFold();
         auto* coordinates = new CUVWChannel;
         coordinates->GetUVWPointList()->SetSize(6);
         for (int i = 0; int& corner : coordinates->GetUVWFaceList()->SetTriangles(2)) {
