@@ -158,6 +158,9 @@ TEST_F(StudioIo, ReadsMeshesWithTheirMaterials) {
     const CRef<C3DScene> plain = Read(folder.Write("b.3ds", File(Object("A", mesh) + Chunk(0x0100, Values(1.0f)))));
     ASSERT_TRUE(plain);
     EXPECT_FALSE(plain->IsUnitDefined()) << "programs that know no unit write that";
+    plain->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_INCH));
+    ASSERT_TRUE(Save(*plain, folder.File("c.3ds")));
+    EXPECT_EQ(Read(folder.File("c.3ds"))->GetScaleFactor(), C3DScene::GetUnitFactor(UNIT_INCH));
     const C3DGeomObject& object = *scene->GetChildNode()->GetGeomObject();
     const unsigned gold = scene->GetMaterialID(L"Gold");
     CUVWFaceList* uvFaces;
