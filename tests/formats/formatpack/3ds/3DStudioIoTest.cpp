@@ -498,6 +498,16 @@ TEST_F(StudioIo, TurnsSmoothingGroupsIntoNormalsAndBack) {
     }
 }
 
+TEST_F(StudioIo, FacesWithoutNormalsStayFlat) {
+    const std::string mesh = PointArray(kCorners) + FaceArray(Chunk(0x4150, Values(0u, 0u, 4u, 4u)));
+    const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(Object("A", mesh))));
+    CNormalFaceList& normals =
+        *scene->GetChildNode()->GetGeomObject()->GetChannels()->GetSpecNormalChannel()->GetNormalFaceList();
+    for (const size_t face : {0, 1}) normals.GetFlags()[face] |= FACE_SKIPPED;
+    ASSERT_TRUE(Save(*scene, folder.File("b.3ds")));
+    EXPECT_EQ(CountBent(*Read(folder.File("b.3ds"))->GetChildNode()->GetGeomObject()), 4) << "at the other two";
+}
+
 TEST_F(StudioIo, CutsOnlyNamesThatLeadToNoTexture) {
     folder.Write("in/stonewall_big.jpeg", "a picture");
     const std::pair<const char*, const char*> cases[] = {{"brickwall_big.jpeg", "brickwal.jpe"},
