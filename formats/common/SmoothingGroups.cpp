@@ -221,7 +221,9 @@ std::vector<uint32_t> MakeSmoothingGroups(const C3DGeomObject& object) {
 
     CJoinedSets regions = FindSmoothRegions(normals);
     std::vector<std::vector<int>> facesOfRegion(normals.size());
-    for (int face = 0; face < int(normals.size()); face++) facesOfRegion[size_t(regions.Find(face))].push_back(face);
+    for (int face = 0; face < int(normals.size()); face++)
+        if (!normals[size_t(face)].empty())
+            facesOfRegion[size_t(regions.Find(face))].push_back(face); // others are flat
 
     // The groups that are taken by each normal, and at each place by one of its normals and by several.
     std::vector<uint32_t> ofNormal(size_t(numbers.GetCount())), once(size_t(object.GetPointNbr())), often(once.size());

@@ -68,7 +68,7 @@ CString GetSourceName(const CString& path) {
 
 void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInfo> log) {
     CFileGaps gaps = CFileGaps::Of(scene);
-    gaps.file = fileName;
+    gaps.files = {fileName};
     for (const IoLogInfo& entry : log) {
         if (entry.level == IoLogInfo::information) continue;
         const bool isFailure = entry.level == IoLogInfo::error;
@@ -79,13 +79,13 @@ void NoteGaps(C3DScene& scene, const CString& fileName, std::span<const IoLogInf
     gaps.NoteIn(scene);
 }
 
-void TellWhatStays(const C3DScene& scene, const C3DParser& parser, CIoOptions& log) {
+void TellWhatStays(const C3DScene& scene, const C3DParser& parser, CSceneExportOptions& options) {
     const auto tell = [&](unsigned text, const CStringArray& names) {
-        if (!names.IsEmpty()) log.AddLogInfo(IoLogInfo::warning, FormatString(text, names.GetSize(), names[0]));
+        if (!names.IsEmpty()) options.AddLogInfo(IoLogInfo::warning, FormatString(text, names.GetSize(), names[0]));
     };
     tell(TEXT_REMOVED_OBJECTS_STAY, GetRemovedObjects(scene));
     if (!parser.UpdatesObjects()) tell(TEXT_OBJECTS_STAY, GetChangedObjects(scene));
-    tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene));
+    tell(TEXT_MATERIALS_STAY, GetChangedMaterials(scene, options.m_flags & EXPORT_KEEP_MATERIALS));
 }
 
 /// An update leaves objects and materials as they are, and damage. Whoever changes his own file so learns that from a
@@ -96,7 +96,8 @@ bool GivesAllInUpdate(const C3DScene& scene, const C3DParser& parser, unsigned e
         !(exportFlags & EXPORT_HIDDEN_OBJECTS) && std::ranges::any_of(WalkGeometry(scene), isHidden);
     return !(exportFlags & (kExportsOfNewFiles | EXPORT_REMOVE_UV)) && !dropsHidden &&
            CFileGaps::Of(scene).failure.IsEmpty() && GetRemovedObjects(scene).IsEmpty() &&
-           GetChangedMaterials(scene).IsEmpty() && (parser.UpdatesObjects() || GetChangedObjects(scene).IsEmpty());
+           GetChangedMaterials(scene, exportFlags & EXPORT_KEEP_MATERIALS).IsEmpty() &&
+           (parser.UpdatesObjects() || GetChangedObjects(scene).IsEmpty());
 }
 
 }
@@ -263,9 +264,10 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     }
     TellLosses(*scene, options);
     if (!options.m_trialFolder.IsEmpty()) return true;
-    if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile &&
-        fileIsSameFile(GetCompleteName(), CFileGaps::Of(*scene).file))
-        CFileGaps{.parts = std::set<CString>()}.NoteIn(*scene); // what the file had is gone
+    CFileGaps gaps = CFileGaps::Of(*scene);
+    std::erase_if(gaps.files, [&](const CString& file) { return fileIsSameFile(GetCompleteName(), file); });
+    if (options.m_flags & EXPORT_UPDATE || options.m_keepsFile) gaps.files.Add(GetCompleteName());
+    gaps.NoteIn(*scene); // what a new file has replaced is gone
     if (!options.m_keepsSceneName) {
         scene->MoveToFile(CFileNameSpec(GetCompleteName(), 0));
         scene->GetCustomData().SetBool(kWrittenAnew, !(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile);
@@ -283,7 +285,7 @@ void C3DIo::TellLosses(const C3DScene& scene, CSceneExportOptions& options) {
     const CFileNameSpec source = scene.GetFilename();
     CStringArray sentences; // of the reader, which fit into no list
     const bool isReplaced = !(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile;
-    if (const CFileGaps gaps = CFileGaps::Of(scene); isReplaced && fileIsSameFile(GetCompleteName(), gaps.file)) {
+    if (const CFileGaps gaps = CFileGaps::Of(scene); isReplaced && gaps.AreOf(GetCompleteName())) {
         const CString leftOut = FormatString(TEXT_PARTS_LEFT_OUT, L"");
         for (const CString& remark : Split(gaps.remarks, L"\n"))
             if (remark.Find(leftOut) == 0)
@@ -312,7 +314,7 @@ ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdat
     if (wantsUpdate && !hasChanged && CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene))
         return ESaving::Update;
     const CFileGaps gaps = CFileGaps::Of(scene);
-    if (!gaps.failure.IsEmpty() && fileIsSameFile(fileName, gaps.file)) return ESaving::ReadInPart;
+    if (!gaps.failure.IsEmpty() && gaps.AreOf(fileName)) return ESaving::ReadInPart;
     return hasChanged ? ESaving::ChangedMeanwhile : ESaving::New;
 }
 

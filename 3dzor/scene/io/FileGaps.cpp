@@ -3,20 +3,27 @@
 #include "3dzor/scene/Texts.h"
 #include "3dzor/scene/tree/SceneStream.h"
 #include "3dzor/scene/tree/SceneWalks.h"
+#include "zortools/foundation/files/FilePath.h"
 #include "zortools/foundation/text/UserTexts.h"
+
+#include <algorithm>
 
 namespace {
 
-constexpr unsigned kFile = "FILE"_4cc, kRemarks = "REMA"_4cc, kFailure = "FAIL"_4cc, kParts = "PART"_4cc,
+constexpr unsigned kFiles = "FILE"_4cc, kRemarks = "REMA"_4cc, kFailure = "FAIL"_4cc, kParts = "PART"_4cc,
                    kHasAccount = "ACCO"_4cc;
 
+}
+
+bool CFileGaps::AreOf(const CString& fileName) const {
+    return std::ranges::any_of(files, [&](const CString& file) { return fileIsSameFile(fileName, file); });
 }
 
 CFileGaps CFileGaps::Of(const C3DScene& scene) {
     CFileGaps gaps;
     CCustomData record;
     if (!scene.GetCustomData().GetCustomData(kUnstreamedRecord, record)) return gaps;
-    record.GetString(kFile, gaps.file);
+    record.GetStringArray(kFiles, gaps.files);
     record.GetString(kRemarks, gaps.remarks);
     record.GetString(kFailure, gaps.failure);
     if (!record.HasData(kHasAccount)) return gaps;
@@ -28,7 +35,7 @@ CFileGaps CFileGaps::Of(const C3DScene& scene) {
 
 void CFileGaps::NoteIn(C3DScene& scene) const {
     CCustomData record;
-    record.SetString(kFile, file);
+    record.SetStringArray(kFiles, files);
     record.SetString(kRemarks, remarks);
     record.SetString(kFailure, failure);
     if (parts) {

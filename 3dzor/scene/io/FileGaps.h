@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/Array.h"
 #include "platform/core/Text.h"
 
 #include <optional>
@@ -10,13 +11,14 @@ class C3DScene;
 /// What a scene lacks of the file that it was read from, and what that file would lose if a new one replaced it. The
 /// scene and its copies keep that among their settings; streams leave it out.
 struct CFileGaps {
-    CString file{};
-    CString remarks{}; ///< the warnings of the reader, one a line
+    CStringArray files{}; ///< that one, and its copies that hold as much
+    CString remarks{};    ///< the warnings of the reader, one a line
     CString failure{}; ///< why a part that scenes have a place for could not be read: nothing may replace the file then
     /// What the reader passed over without a warning, in words for the user. Without a value the format keeps no
     /// account, and anything may be missing.
     std::optional<std::set<CString>> parts{};
 
+    bool AreOf(const CString& fileName) const;
     static CFileGaps Of(const C3DScene& scene);
     void NoteIn(C3DScene& scene) const;
 };

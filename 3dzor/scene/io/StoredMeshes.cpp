@@ -4,6 +4,7 @@
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
+#include "3dzor/scene/objects/ObjectKinds.h"
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "platform/core/Lookup.h"
 #include "zortools/foundation/files/FilePath.h"
@@ -223,15 +224,20 @@ CStringArray GetChangedObjects(const C3DScene& scene) {
     return changed;
 }
 
-CStringArray GetChangedMaterials(const C3DScene& scene) {
+CStringArray GetChangedMaterials(const C3DScene& scene, bool withUnused) {
     std::vector<CStoredMaterial> stored(scene.GetCustomData().GetDataSize(kMaterialsKey) / sizeof(CStoredMaterial));
     scene.GetCustomData().GetBinary(kMaterialsKey, stored.data(), uint32_t(stored.size() * sizeof stored[0]));
     std::map<uint64_t, uint64_t> digests;
     for (const auto& [id, digest] : stored) digests[id] = digest;
+    CHashMap<unsigned, unsigned> used;
+    scene.GetMaterials(nullptr, used);
+    for (const auto& [node, curve] : WalkGeometry(scene, OBJECT_CURVE))
+        used[ObjectAs<C3DCurve>(curve)->GetMaterialID()]++;
     CStringArray changed;
     for (const C3DMaterial* material : WalkMaterials(scene)) {
-        const uint64_t* digest = FindValue(digests, material->GetMaterialID());
-        if (material->GetMaterialID() != 0 && (!digest || *digest != GetDigest(*material))) // 0 is no file's
+        const unsigned id = material->GetMaterialID();
+        const uint64_t* digest = FindValue(digests, id);
+        if (id != 0 && (digest ? *digest != GetDigest(*material) : withUnused || used.IsFound(id))) // 0 is no file's
             changed.Add(material->GetName());
     }
     return changed;

@@ -22,9 +22,10 @@ bool IsStoredMesh(const C3DGeomObject& object);
 bool HasStoredSmoothAngle(const C3DGeomObject& object);
 
 /// What an update leaves in the file, by name: objects that the scene no longer has, and the former look of materials,
-/// or their lack. A scene that is prepared without hidden objects lacks those, too.
+/// or their lack. A scene that is prepared without hidden objects lacks those, too. New materials that nothing shows
+/// may not be wanted.
 CStringArray GetRemovedObjects(const C3DScene& scene, bool withHidden = true);
-CStringArray GetChangedMaterials(const C3DScene& scene);
+CStringArray GetChangedMaterials(const C3DScene& scene, bool withUnused = true);
 
 /// Objects that have got another name or smooth angle, were hidden, shown or copied. Not every format's update can say
 /// that, see `C3DParser::UpdatesObjects`.

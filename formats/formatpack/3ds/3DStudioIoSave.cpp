@@ -17,6 +17,7 @@
 #include "zortools/foundation/text/StringTools.h"
 #include "zortools/foundation/text/UserTexts.h"
 
+#include <cmath>
 #include <map>
 #include <unordered_map>
 #include <vector>
@@ -215,8 +216,9 @@ void CSceneWriter::Write() {
         Write(EDITOR, [&] {
             WriteValues(MESH_VERSION, uint32_t(3));
             WriteMaterials();
-            const double inches = m_scene.GetScaleFactor() / C3DScene::GetUnitFactor(UNIT_INCH);
-            WriteValues(MASTER_SCALE, m_scene.IsUnitDefined() ? static_cast<float>(inches) : 1.0f);
+            const auto inches = float(m_scene.GetScaleFactor() / C3DScene::GetUnitFactor(UNIT_INCH));
+            const float scale = inches == 1 ? std::nextafter(1.0f, 0.0f) : inches; // 1 would tell no unit
+            WriteValues(MASTER_SCALE, m_scene.IsUnitDefined() ? scale : 1.0f);
             for (const CNode& node : m_nodes)
                 if (node.mesh) WriteObject(node);
         });

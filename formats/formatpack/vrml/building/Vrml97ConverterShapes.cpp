@@ -1,6 +1,7 @@
 #include "formats/formatpack/vrml/building/Vrml97Converter.h"
 
 #include "3dzor/mesh/math/Matrix.h"
+#include "formats/common/TextureFiles.h"
 #include "formats/formatpack/vrml/building/VrmlMesh.h"
 #include "platform/core/ByteReader.h"
 #include "platform/core/PictureMark.h"
@@ -138,7 +139,8 @@ const CString& CVrml97Converter::ChooseTexture(const CVrmlValue& urls) {
     for (const std::string& url : urls.strings) {
         m_scene.SpendSearch();
         const CString name = getName(url), found = fileFindNamed(*urls.folder, name);
-        if (fileIsPicture(found)) return chosen = isOfScene ? name : found;
+        if (fileIsPicture(found))
+            return chosen = isOfScene ? name : GetNameFrom(m_openDocuments.front()->folder, found);
     }
     return chosen;
 }

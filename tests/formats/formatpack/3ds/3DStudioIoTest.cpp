@@ -158,6 +158,9 @@ TEST_F(StudioIo, ReadsMeshesWithTheirMaterials) {
     const CRef<C3DScene> plain = Read(folder.Write("b.3ds", File(Object("A", mesh) + Chunk(0x0100, Values(1.0f)))));
     ASSERT_TRUE(plain);
     EXPECT_FALSE(plain->IsUnitDefined()) << "programs that know no unit write that";
+    plain->SetScaleFactor(C3DScene::GetUnitFactor(UNIT_INCH));
+    ASSERT_TRUE(Save(*plain, folder.File("c.3ds")));
+    EXPECT_EQ(Read(folder.File("c.3ds"))->GetScaleFactor(), C3DScene::GetUnitFactor(UNIT_INCH));
     const C3DGeomObject& object = *scene->GetChildNode()->GetGeomObject();
     const unsigned gold = scene->GetMaterialID(L"Gold");
     CUVWFaceList* uvFaces;
@@ -493,6 +496,16 @@ TEST_F(StudioIo, TurnsSmoothingGroupsIntoNormalsAndBack) {
         EXPECT_EQ(countBent(*scene), c.bent);
         EXPECT_EQ(countBent(*Read(folder.File("b.3ds"))), c.bentAgain);
     }
+}
+
+TEST_F(StudioIo, FacesWithoutNormalsStayFlat) {
+    const std::string mesh = PointArray(kCorners) + FaceArray(Chunk(0x4150, Values(0u, 0u, 4u, 4u)));
+    const CRef<C3DScene> scene = Read(folder.Write("a.3ds", File(Object("A", mesh))));
+    CNormalFaceList& normals =
+        *scene->GetChildNode()->GetGeomObject()->GetChannels()->GetSpecNormalChannel()->GetNormalFaceList();
+    for (const size_t face : {0, 1}) normals.GetFlags()[face] |= FACE_SKIPPED;
+    ASSERT_TRUE(Save(*scene, folder.File("b.3ds")));
+    EXPECT_EQ(CountBent(*Read(folder.File("b.3ds"))->GetChildNode()->GetGeomObject()), 4) << "at the other two";
 }
 
 TEST_F(StudioIo, CutsOnlyNamesThatLeadToNoTexture) {

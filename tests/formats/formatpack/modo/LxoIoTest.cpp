@@ -432,6 +432,22 @@ TEST_F(Modo, ACopyDiffersInItsMakerAndItsPictures) {
     }
 }
 
+TEST_F(Modo, ACopyLosesItsLightsOnlyWithAWarning) {
+    const auto scene =
+        ReadPlain("a.lxo", File(Layer(1) + kTriangle + Item("mesh", 1, "", "Mesh") + Item("sunLight", 2, "", "Sun")),
+                  IMPORT_KEEP_FOR_UPDATE);
+    ASSERT_TRUE(scene);
+    scene->CreateNewMaterial()->SetName(L"Unused");
+    for (const char* copy : {"b.lxo", "c.lxo"}) {
+        ASSERT_TRUE(Update(*scene, copy));
+        EXPECT_THAT(folder.Read(copy), HasSubstr("sunLight"));
+        EXPECT_EQ(updateWarnings, "");
+    }
+    CSceneExportOptions anew;
+    ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File("c.lxo"), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &anew));
+    EXPECT_THAT(ToUtf8(anew.GetLogText(IoLogInfo::warning)), HasSubstr("such as lights"));
+}
+
 TEST_F(Modo, AnUpdateOfMovedMeshesSavesAllAnew) {
     const std::string file = File(Layer(1) + kTriangle + Item("mesh", 1, "", "Mesh") +
                                   Item("translation", 2, Link("xfrmCore", 1) + Vector("pos", 1, 2, 3)));

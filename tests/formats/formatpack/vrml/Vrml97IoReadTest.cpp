@@ -1,6 +1,7 @@
 #include "3dzor/scene/tree/SceneWalks.h"
 #include "tests/formats/formatpack/vrml/VrmlTest.h"
 #include "tests/support/SourceFolder.h"
+#include "zortools/foundation/files/FilePath.h"
 
 using testing::HasSubstr;
 
@@ -145,6 +146,12 @@ TEST_F(Vrml97, ReadsLocalFilesThatItNames) {
     EXPECT_THAT(GetLog(), testing::AllOf(HasSubstr("example.org/parts/Box.wrl is not found"),
                                          HasSubstr("bad.wrl can't be read")));
     EXPECT_EQ(C3DIo::GetCompanionFiles(folder.File("model.wrl")).GetSize(), 3);
+
+    const std::filesystem::path before = std::filesystem::current_path();
+    current_path(folder.Path().parent_path());
+    scene = Read(FromUtf8((folder.Path().filename() / "model.wrl").native()));
+    EXPECT_TRUE(fileIsSameFile(GetMaterial().GetDiffuseMaps()->GetBitmapPath(scene.Get()), picture));
+    current_path(before);
 }
 
 TEST_F(Vrml97, InflatesAndTellsOfDamage) {
