@@ -49,22 +49,22 @@ unsigned GetImposedFlags(const CSceneExportOptions& options) {
 /// A silent manager shows the sheet only to fill a record for later saves.
 bool FillsRecord(C3DParser* parser) { return parser && parser->GetIoMgr().IsSilentMode(); }
 
-/// A record does not keep every flag.
-unsigned GetIdleFlags(C3DParser* parser) {
+/// A record does not keep every flag, and whoever saves by it leaves out what is hidden if the file would show that.
+unsigned GetIdleFlags(C3DParser* parser, const CSceneExportOptions& options) {
     if (!FillsRecord(parser)) return 0;
     CSceneExportOptions all(~0u), kept(0);
     kept.InitFromData(all.SaveToData());
-    return ~kept.m_flags;
+    return ~kept.m_flags | (options.ShowsHidden() ? EXPORT_HIDDEN_OBJECTS : 0u);
 }
 
 }
 
 C3DExportPage::C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool offersReport,
                              bool showsReport)
-    : m_forcedFlags(options.m_forcedFlags | GetImposedFlags(options)),
+    : m_forcedFlags(options.m_forcedFlags | (GetImposedFlags(options) & ~lockedFlags)),
       m_lockedFlags(lockedFlags | options.m_lockedFlags | m_forcedFlags |
                     ((options.m_flags | m_forcedFlags) & EXPORT_UPDATE ? kNotInUpdates : 0)),
-      m_flags(options.m_flags | m_forcedFlags), m_areTexturesBeside(options.m_texturesBesideFile),
+      m_flags((options.m_flags & ~lockedFlags) | m_forcedFlags), m_areTexturesBeside(options.m_texturesBesideFile),
       m_offersReport(offersReport), m_textureFolder(options.m_textureFolder), m_showsReport(showsReport) {}
 
 void C3DExportPage::BuildDialog(CDialogBuilder& b) {
@@ -102,7 +102,7 @@ void C3DExportPage::WriteTo(CSceneExportOptions& options) const {
 C3DExportSheet::C3DExportSheet(C3DParser* parser, CSceneExportOptions* options, uint16_t preferenceFlags,
                                const CString& extension, CWnd* parent)
     : CCustomPropertySheet(FormatString(TEXT_SAVING_SETTINGS, extension), parent), m_options(*options),
-      m_page(*options, GetIdleFlags(parser), !FillsRecord(parser), preferenceFlags & FILE_PARSER_SHOW_LOG) {
+      m_page(*options, GetIdleFlags(parser, *options), !FillsRecord(parser), preferenceFlags & FILE_PARSER_SHOW_LOG) {
     AddPage(&m_page);
     RemoveApplyButton();
 }

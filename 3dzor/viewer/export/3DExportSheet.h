@@ -17,7 +17,7 @@ public:
     /// The check box of an export flag is `kFirstFlag` plus the number of its bit.
     enum Control : unsigned { kFaces = 100, kTextureFolder, kReport, kFirstFlag };
 
-    /// The boxes of `lockedFlags` are disabled, too.
+    /// The boxes of `lockedFlags` are disabled, too, and ticked only if the format needs them.
     C3DExportPage(const CSceneExportOptions& options, unsigned lockedFlags, bool offersReport, bool showsReport);
     void InitPageFromData(CCustomData&) override {}
     void WriteTo(CSceneExportOptions& options) const;

@@ -1,5 +1,7 @@
 #include "engine/window/optimizer/OmbrevaxSheet.h"
 
+#include "3dzor/scene/editing/SmoothNormals.h"
+#include "3dzor/scene/tree/SceneWalks.h"
 #include "engine/window/common/Fields.h"
 #include "engine/window/common/SettingsPanel.h"
 #include "engine/window/optimizer/PartsTree.h"
@@ -97,13 +99,18 @@ bool COmbrevaxSheet::eventFilter(QObject* watched, QEvent* event) {
 QWidget* COmbrevaxSheet::MakeSettingsPage() {
     const std::vector<const C3DSceneNode*> objects = m_levels.GetObjects();
     m_hasSelection = std::ranges::any_of(objects, HasSelectedPoints);
+    const C3DScene& model = m_levels.GetModel();
+    const auto hasAny = [&](const auto& fits) {
+        return std::ranges::any_of(WalkGeometry(model, OBJECT_POLYGON), fits);
+    };
     const CModelFeatures features{
         .materialBoundaries = m_parts->HasMaterialBoundaries(),
         .textures = GetOptimizer().ContainUVWInfo(),
         .colours = GetOptimizer().ContainVCInfo(),
-        .normals = GetOptimizer().ContainNormalInfo(),
+        .normals = GetOptimizer().ContainNormalInfo() ||
+                   hasAny([&](const auto& met) { return HasSmoothAngle(*met.object, model); }),
         .selection = m_hasSelection,
-        .hiddenObjects = std::ranges::any_of(objects, [](const auto* node) { return node->IsFlagSet(NODE_HIDDEN); })};
+        .hiddenObjects = hasAny([](const auto& met) { return met.node->IsFlagSet(NODE_HIDDEN); })};
     m_settings = new CSettingsPanel(LoadSettings(), features, false);
     connect(m_settings, &CSettingsPanel::Changed, this, [this] {
         SaveSettings(m_settings->GetSettings());

@@ -408,9 +408,7 @@ TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTh
                         return FindControl(sheet.findChild<C3DExportPage*>(),
                                            C3DExportPage::kFirstFlag + std::countr_zero(flag));
                     };
-                    EXPECT_FALSE(box(EXPORT_REMOVE_UV)->isEnabled());      // a record does not keep it
-                    EXPECT_FALSE(box(EXPORT_HIDDEN_OBJECTS)->isEnabled()); // the batch's own setting asks for them
-                    EXPECT_TRUE(box(EXPORT_HIDDEN_OBJECTS)->property("checked").toBool());
+                    EXPECT_FALSE(box(EXPORT_REMOVE_UV)->isEnabled()); // a record does not keep it
                     EXPECT_FALSE(FindControl(sheet.findChild<C3DExportPage*>(), C3DExportPage::kReport));
                     Click(box(EXPORT_KEEP_MATERIALS));
                     PressKey(Qt::Key_Return);
@@ -425,19 +423,13 @@ TEST_F(BatchSheetTest, TheChosenFormatAndItsOptionsShapeTheResultsOfThisRunAndTh
         EXPECT_THAT(materials, HasSubstr("used"));
         EXPECT_EQ(materials.find("spare") != std::string::npos, name != "converted") << name;
     }
-
-    // The tick that the batch imposed is not stored as the user's.
-    CCustomData stored;
-    ASSERT_TRUE(CBatchSettings(record).formatOptions.GetCustomData(fileFindParser(L".obj", FILE_3D), stored));
-    CSceneExportOptions kept;
-    kept.InitFromData(stored);
-    EXPECT_EQ(kept.m_flags & (EXPORT_KEEP_MATERIALS | EXPORT_HIDDEN_OBJECTS), EXPORT_KEEP_MATERIALS);
 }
 
 TEST_F(BatchSheetTest, AcceptedOptionsOfAFormatAreItsProposal) {
     options.flags |= BATCH_WITHOUT_LIST;
     options.files = {folder.Write("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n")};
     std::vector<unsigned> formats;
+    std::vector<std::string> withoutHidden;
     CModalAnswers answers;
     answers.Then([&](QWidget& wizard) {
         Click(Next(wizard));
@@ -446,13 +438,22 @@ TEST_F(BatchSheetTest, AcceptedOptionsOfAFormatAreItsProposal) {
         for (int i = 0; i < list->count(); ++i) {
             list->setCurrentIndex(i);
             formats.push_back(list->currentData().toUInt());
-            answers.Press(IDOK);
+            answers.Then([&](QWidget& sheet) {
+                const QWidget* const box =
+                    FindControl(sheet.findChild<C3DExportPage*>(),
+                                C3DExportPage::kFirstFlag + std::countr_zero(unsigned(EXPORT_HIDDEN_OBJECTS)));
+                EXPECT_FALSE(box->isEnabled()); // the batch's own setting asks for them, where they can be hidden
+                if (!box->property("checked").toBool())
+                    withoutHidden.push_back(ToUtf8(fileGetMainExtension(formats.back())));
+                PressKey(Qt::Key_Return);
+            });
             Click(OnPage(wizard, CDlgFormatSelection::kProperties));
         }
         Click(Next(wizard));
     });
     ASSERT_TRUE(DoBatchOptimization(options));
     EXPECT_THAT(formats, testing::Contains(fileFindParser(L".3ds", FILE_3D)));
+    EXPECT_THAT(withoutHidden, testing::UnorderedElementsAre(".obj", ".ply", ".stl", ".wrl", ".x"));
     for (const unsigned format : formats) {
         CCustomData stored;
         EXPECT_TRUE(CBatchSettings(record).formatOptions.GetCustomData(format, stored));
@@ -461,6 +462,7 @@ TEST_F(BatchSheetTest, AcceptedOptionsOfAFormatAreItsProposal) {
         C3DIo io(format, FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
         ASSERT_TRUE(io.PrepareSaving());
         io.GetParser()->SaveDefaultOptions(proposed);
+        EXPECT_FALSE(accepted.m_flags & EXPORT_HIDDEN_OBJECTS); // the tick is not the user's
         EXPECT_EQ(accepted.m_flags & proposed.m_defaultFlags, proposed.m_defaultFlags)
             << ToUtf8(fileGetMainExtension(format));
     }

@@ -153,6 +153,26 @@ TEST_F(OptimizerWndTest, MarksWhatIsLeftOutOnlyWhileItIsChosen) {
     EXPECT_NEAR(countMarks(), without, 10);
 }
 
+TEST_F(OptimizerWndTest, OffersWhatActsOnTheModel) {
+    folder.Write("quad.obj", "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nf 1 2 3 4\n");
+    for (const bool acts : {false, true}) {
+        CRef<C3DScene> scene = Read("quad.obj");
+        if (acts) {
+            C3DGeomObject* const quad = WalkGeometry(*scene).begin()->object;
+            quad->SetSmoothAngle(1); // normals are made of it
+            auto* const hidden = new C3DSceneNode;
+            hidden->SetObject(quad->Copy(COPY_INSTANCE));
+            hidden->SetFlag(NODE_HIDDEN, true);
+            scene->AddNode(nullptr, hidden);
+        }
+        Stop();
+        info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("quad.obj"), 0), nullptr, OPTIMIZER_SAVES);
+        for (const unsigned id :
+             {CSettingsPanel::kNormals, CSettingsPanel::kNormalTolerance, CSettingsPanel::kHiddenObjects})
+            EXPECT_EQ(Get<CSettingsPanel>(id)->isEnabled(), acts) << id;
+    }
+}
+
 TEST_F(OptimizerWndTest, HiddenObjectsThatAreLeftOutAreNotCounted) {
     CRef<C3DScene> scene = Read("lighthouse.obj");
     WalkNodes(*scene, OBJECT_POLYGON).begin()->node->SetFlag(NODE_HIDDEN, true);
