@@ -15,7 +15,8 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode& n
 bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode);
 
 /// Merges points and faces in the optimizer's scene as the settings ask. Torn seams are joined only in a scene that
-/// will be reduced. What goes here counts in the share that a reduction leaves. False when the user cancelled.
+/// will be reduced. What goes here counts in the share that a reduction leaves, also when it is called again for the
+/// next level. False when the user cancelled.
 bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced);
 
 /// Hands the settings to the optimizer and has it prepare its objects. False when the user cancelled.
