@@ -180,7 +180,7 @@ CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& s
     return warnings;
 }
 
-CString GetWarningOfResult(const CSceneOptimizer& optimizer) {
-    const size_t touching = optimizer.CountNewTouchingEdges();
+CString GetWarningOfResult(const CSceneOptimizer& optimizer, bool isJoined) {
+    const size_t touching = isJoined || optimizer.HasSingleMesh() ? optimizer.CountNewTouchingEdges() : 0;
     return touching > 0 ? FormatString(TEXT_TOUCHES_ITSELF, touching) : CString();
 }

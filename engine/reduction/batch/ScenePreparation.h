@@ -28,5 +28,5 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
 CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions = false);
 
 /// What the user should know of the last result, or of the level at hand: that closed surfaces have come to touch
-/// themselves. Empty if they have not.
-CString GetWarningOfResult(const CSceneOptimizer& optimizer);
+/// themselves. Empty if they have not, or if the file holds several objects apart: it matters only to those who print.
+CString GetWarningOfResult(const CSceneOptimizer& optimizer, bool isJoined);
