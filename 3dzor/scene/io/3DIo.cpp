@@ -388,6 +388,7 @@ bool C3DIo::SaveWithParser(bool showDialog, bool useStoredOptions, C3DScene& sce
         options.m_keepsFile = false;
         options.m_writtenFaces = CountTriangles(*prepared);
         options.m_writtenPoints = prepared->GetPointNbr();
+        options.m_joinedObjects = options.m_flags & EXPORT_CONCATENATE;
         unsigned sourceClass = 0;
         void* const parserData = prepared->GetParserData(sourceClass);
         const bool update =

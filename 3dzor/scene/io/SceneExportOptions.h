@@ -109,6 +109,7 @@ public:
     bool m_exceedsLimits = false;     ///< set by the preparation: an object is larger than the format can hold
     int64_t m_writtenFaces = 0;       ///< of the scene as it was given to the writer
     int64_t m_writtenPoints = 0;
+    bool m_joinedObjects = false; ///< the file holds them as one mesh
     bool m_keepsFile =
         false; ///< set by the writer: what would be written anew stays as it is, since nothing has changed
 };

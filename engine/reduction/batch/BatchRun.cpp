@@ -144,6 +144,7 @@ void CBatchRun::ReduceFile(const CString& file) {
     m_settings.hiddenNodes = m_hiddenNodes;
     CSceneExportOptions options(0);
     InitExportOptions(options, m_settings, results[0]);
+    m_joinsObjects = JoinsObjects(results[0], options.m_flags);
     const CString warning = LeaveOutHidden(*scene, file, results[0], options);
     m_leavesOutHidden = !warning.IsEmpty();
     if (m_leavesOutHidden) {
@@ -248,7 +249,7 @@ void CBatchRun::TellWarnings(const CSceneOptimizer& optimizer, const C3DScene& s
                                          : (countsPoints ? TEXT_POINTS_LEFT : TEXT_FACES_LEFT);
         Tell(OmbrevaxProgressInfo::LineWarning, text, result, int64_t(elements.left), int64_t(asked));
     }
-    if (const CString warning = GetWarningOfResult(optimizer); !warning.IsEmpty())
+    if (const CString warning = GetWarningOfResult(optimizer, m_joinsObjects); !warning.IsEmpty())
         Tell(OmbrevaxProgressInfo::LineWarning, TEXT_OF_FILE, result, warning);
 }
 

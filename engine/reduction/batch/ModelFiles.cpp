@@ -115,6 +115,15 @@ bool AskForOptions(C3DIo& io, CSceneExportOptions& options) {
     return true;
 }
 
+/// Adds what the file's format needs; false if there is none.
+bool AskFormat(const CString& fileName, CSceneExportOptions& options) {
+    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
+             FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
+    if (!io.PrepareSaving()) return false;
+    io.GetParser()->SaveDefaultOptions(options);
+    return true;
+}
+
 }
 
 bool CanWriteModel(const CString& fileName) {
@@ -226,12 +235,8 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
 CString LeaveOutHidden(const C3DScene& scene, const CString& source, const CString& fileName,
                        CSceneExportOptions& options) {
     if (!(options.m_flags & EXPORT_HIDDEN_OBJECTS) || fileIsSameFile(fileName, source)) return {};
-    C3DIo io(CFileNameSpec(fileName, fileFindParser(fileName, FILE_WRITABLE)),
-             FILE_PARSER_SILENT | FILE_PARSER_DEFAULT_OPTIONS);
-    if (!io.PrepareSaving()) return {};
     CSceneExportOptions ofFormat(options.m_flags);
-    io.GetParser()->SaveDefaultOptions(ofFormat);
-    if (!ofFormat.ShowsHidden()) return {};
+    if (!AskFormat(fileName, ofFormat) || !ofFormat.ShowsHidden()) return {};
     const bool hasCurves = !((ofFormat.m_flags | ofFormat.m_forcedFlags) & EXPORT_REMOVE_CURVES);
     int hidden = 0, shown = 0;
     for (const auto& [node, object] : WalkGeometry(scene, hasCurves ? OBJECT_GEOMETRY : OBJECT_POLYGON | OBJECT_PATCH))
@@ -240,6 +245,11 @@ CString LeaveOutHidden(const C3DScene& scene, const CString& source, const CStri
     if (shown == 0 || hidden == 0) return {};
     options.m_flags &= ~unsigned(EXPORT_HIDDEN_OBJECTS);
     return FormatString(TEXT_HIDDEN_LEFT_OUT, hidden);
+}
+
+bool JoinsObjects(const CString& fileName, unsigned exportFlags) {
+    CSceneExportOptions options(exportFlags);
+    return AskFormat(fileName, options) && (options.m_flags | options.m_forcedFlags) & EXPORT_CONCATENATE;
 }
 
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags) {

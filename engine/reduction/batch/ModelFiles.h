@@ -51,6 +51,9 @@ bool WriteModel(const CString& fileName, C3DScene& scene, CSceneExportOptions& o
 CString LeaveOutHidden(const C3DScene& scene, const CString& source, const CString& fileName,
                        CSceneExportOptions& options);
 
+/// Whether the file would hold all objects as one mesh: its format has no other way, or the flags ask for that.
+bool JoinsObjects(const CString& fileName, unsigned exportFlags);
+
 /// The remarks that `WriteModel` would leave, such as what gets lost, found by a trial in another place.
 CString TryWriting(const CString& fileName, C3DScene& scene, unsigned exportFlags);
 

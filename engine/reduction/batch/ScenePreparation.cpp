@@ -120,24 +120,25 @@ bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings,
     double allPoints = 0, pointsDone = 0;
     for (const auto& entry : FindObjects<C3DObject>(scene)) allPoints += entry.object->GetPointNbr();
     bool isModified = false;
-    std::vector<std::pair<C3DObject*, CElementCount>> before;
+    std::vector<std::pair<C3DExtObject*, CElementCount>> merged;
     VisitPlaced<C3DObject>(scene, [&](C3DObject& object, const C3DSceneNode& node, double stretch) {
         const double begin = pointsDone / allPoints;
         pointsDone += object.GetPointNbr();
         if (progressUserCancel() || object.GetFaceNbr() == 0 || (node.IsFlagSet(NODE_HIDDEN) && !settings.hiddenNodes))
             return;
-        before.push_back({&object, Count(object)});
+        auto* const reduced = dynamic_cast<C3DExtObject*>(&object);
+        const CElementCount before = Count(object), earlier = reduced ? reduced->GetMerged() : CElementCount();
         const CSceneOptimizer::CProgressPart part(optimizer, begin, pointsDone / allPoints);
         if (!isFreezing || MarkFrozenFaces(object, settings.optimizeMode))
             isModified |= MergeParts(object, stretch, optimizer, settings, isReduced);
         if (isFreezing) object.GetFaceList()->SetFacesFlags(FACE_LEFT_OUT, false);
+        const CElementCount left = Count(object); // later, the last result may be shown again
+        if (reduced)
+            merged.push_back(
+                {reduced, {earlier.faces + before.faces - left.faces, earlier.points + before.points - left.points}});
     });
     optimizer.ModifyScene(isModified ? MODIFYSCENE_END_UPDATE : MODIFYSCENE_END);
-    for (const auto& [object, size] : before)
-        if (auto* const reduced = dynamic_cast<C3DExtObject*>(object)) {
-            const CElementCount left = Count(*object);
-            reduced->SetMerged({size.faces - left.faces, size.points - left.points});
-        }
+    for (const auto& [object, size] : merged) object->SetMerged(size);
     return !progressUserCancel();
 }
 
@@ -179,7 +180,7 @@ CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& s
     return warnings;
 }
 
-CString GetWarningOfResult(const CSceneOptimizer& optimizer) {
-    const size_t touching = optimizer.CountNewTouchingEdges();
+CString GetWarningOfResult(const CSceneOptimizer& optimizer, bool isJoined) {
+    const size_t touching = isJoined || optimizer.HasSingleMesh() ? optimizer.CountNewTouchingEdges() : 0;
     return touching > 0 ? FormatString(TEXT_TOUCHES_ITSELF, touching) : CString();
 }

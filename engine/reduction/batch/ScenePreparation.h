@@ -15,7 +15,8 @@ void SelectFaces(C3DScene& scene, const std::function<bool(const C3DSceneNode& n
 bool MarkFrozenFaces(C3DGeomObject& object, unsigned mode);
 
 /// Merges points and faces in the optimizer's scene as the settings ask. Torn seams are joined only in a scene that
-/// will be reduced. What goes here counts in the share that a reduction leaves. False when the user cancelled.
+/// will be reduced. What goes here counts in the share that a reduction leaves, also when it is called again for the
+/// next level. False when the user cancelled.
 bool MergeBefore(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool isReduced);
 
 /// Hands the settings to the optimizer and has it prepare its objects. False when the user cancelled.
@@ -27,5 +28,5 @@ bool ApplySettings(CSceneOptimizer& optimizer, const CReductionSettings& setting
 CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& settings, bool namesOptions = false);
 
 /// What the user should know of the last result, or of the level at hand: that closed surfaces have come to touch
-/// themselves. Empty if they have not.
-CString GetWarningOfResult(const CSceneOptimizer& optimizer);
+/// themselves. Empty if they have not, or if the file holds several objects apart: it matters only to those who print.
+CString GetWarningOfResult(const CSceneOptimizer& optimizer, bool isJoined);

@@ -187,7 +187,8 @@ int CSceneOptimizer::GetMultiresolutionInfo(_MultiresolutionInfo what, const C3D
 
 size_t CSceneOptimizer::CountNewTouchingEdges() const {
     size_t touching = 0;
-    for (const CEntry& entry : GetObjects()) touching += entry.object->CountNewTouchingEdges();
+    for (const CEntry& entry : GetObjects())
+        touching += size_t(entry.instances) * entry.object->CountNewTouchingEdges();
     const auto count = [](const C3DGeomObject& object) {
         return CountTouchingEdges(*object.GetPointList(), *object.GetFaceList());
     };
@@ -195,7 +196,7 @@ size_t CSceneOptimizer::CountNewTouchingEdges() const {
         const CMultiresolutionObject& object = *entry.object;
         const size_t atLevel = object.WasClosed() && object.IsReduced() ? count(object) : 0;
         if (atLevel == 0) continue;
-        touching += atLevel - std::min(atLevel, count(*MakeFullCopy(object)));
+        touching += size_t(entry.instances) * (atLevel - std::min(atLevel, count(*MakeFullCopy(object))));
     }
     return touching;
 }

@@ -215,6 +215,6 @@ CRef<C3DScene> CModelLevels::MakeVisibleResult(CLevelRecipe recipe, CLevel level
         bool isCancelled = false;
         optimizer.Optimize(level.size, isCancelled, level.sizeMode | SIZE_OF_SCENE);
     }
-    optimizer.GetScene(isReduced ? unsigned(GETSCENE_APPLY) : 0);
+    optimizer.GetScene(0);
     return result;
 }

@@ -341,9 +341,10 @@ bool COptimizerWnd::AcceptsLosses(const CString& file, C3DScene& result, CSceneE
     {
         const CExWaitCursor wait;
         CModelLevels& levels = m_sheet->GetLevels();
-        losses = Join({levels.ListDropped(), GetWarningOfResult(levels.GetOptimizer()),
-                       TryWriting(file, result, options.m_flags)},
-                      L"\n");
+        losses =
+            Join({levels.ListDropped(), GetWarningOfResult(levels.GetOptimizer(), JoinsObjects(file, options.m_flags)),
+                  TryWriting(file, result, options.m_flags)},
+                 L"\n");
     }
     return losses.IsEmpty() ||
            CMessageBox(FormatString(TEXT_REPLACING_COSTS, fileStripPath(file), losses), kQuestion) == IDYES;
@@ -388,7 +389,8 @@ bool COptimizerWnd::Save() {
             WarningBox(LoadStringW(TEXT_NOT_SAVED_TITLE), FormatString(TEXT_NOT_SAVED, file, reason));
         return false;
     }
-    const CString ofResult = GetWarningOfResult(ofHidden.IsEmpty() ? levels.GetOptimizer() : ofVisible);
+    const CString ofResult =
+        GetWarningOfResult(ofHidden.IsEmpty() ? levels.GetOptimizer() : ofVisible, options.m_joinedObjects);
     TellRemarks(file, options, Join({ofHidden, ofResult}, L"\n"), losses);
     levels.ShowLevel(m_level).MoveToFile(CFileNameSpec(file, 0));
     return true;

@@ -118,6 +118,19 @@ TEST_F(LifeCycle, AnEditInPlaceCountsWhateverComesNext) {
     EXPECT_FALSE(optimizer.ContainUVWInfo());
 }
 
+TEST_F(LifeCycle, SharesAreThoseOfTheModelHoweverOftenItIsPrepared) {
+    CReductionSettings settings;
+    for (const float distance : {-1.0f, 0.21f}) { // which leaves 84 faces
+        settings.mergeDistance = distance;
+        for (const double share : {0.4, 0.25, 0.1, 0.3}) {
+            MergeBefore(optimizer, settings, true);
+            ApplySettings(optimizer, settings);
+            Optimize(share);
+            EXPECT_NEAR(optimizer.GetScene(0)->GetFaceNbr(), 200 * share, 2) << distance;
+        }
+    }
+}
+
 TEST_F(LifeCycle, AChangedSettingTakesTheReductionBack) {
     const int removed = Optimize(0.5);
     optimizer.SetVCTolerance(5); // there are no colours

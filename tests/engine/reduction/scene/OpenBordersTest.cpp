@@ -64,7 +64,10 @@ TEST(OpenBorders, WhatTouchedBeforeMayTouchMore) {
             if (point == 4 || point == 5) point -= 4; // so that one edge has four faces
     for (const bool isAlone : {true, false}) {
         CTestScene test{mesh, isAlone ? CTestMesh() : mesh};
-        const size_t touching = isAlone ? 0 : 4; // where two faces are left, at two edges more than before
+        auto* const again = new C3DSceneNode;
+        again->SetObject(CRef<C3DExtObject>::Share(FindObjects<C3DExtObject>(test.scene.Get())[0].object).Detach());
+        test.scene->AddNode(nullptr, again);
+        const size_t touching = isAlone ? 0 : 6; // where two faces are left, at two edges more than before
         bool cancelled;
         test.optimizer.Optimize(0.25, cancelled, SIZE_FACES | SIZE_BY_RATIO);
         EXPECT_EQ(test.optimizer.CountNewTouchingEdges(), touching);

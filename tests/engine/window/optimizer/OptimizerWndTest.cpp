@@ -68,6 +68,23 @@ protected:
         folder.Write("world.wrl", "#VRML V2.0 utf8\nShape { geometry Sphere {} }\n"
                                   "Switch { whichChoice -1 choice [ Shape { geometry Cone {} } ] }\n");
     }
+    void WriteRings(const char* name, int count) {
+        std::ostringstream rings;
+        constexpr int kSide = 12;
+        for (int ring = 0; ring < count; ++ring) {
+            rings << "o ring" << ring << '\n';
+            const auto corner = [ring](int i, int j) { return (ring * kSide + i % kSide) * kSide + j % kSide + 1; };
+            for (int i = 0; i < kSide; ++i)
+                for (int j = 0; j < kSide; ++j) {
+                    const double around = 2 * std::numbers::pi * i / kSide, across = 2 * std::numbers::pi * j / kSide;
+                    const double radius = 1 + std::cos(across) / 2;
+                    rings << "v " << radius * std::cos(around) << ' ' << radius * std::sin(around) << ' '
+                          << 4 * ring + std::sin(across) / 2 << "\nf " << corner(i, j) << ' ' << corner(i + 1, j) << ' '
+                          << corner(i + 1, j + 1) << ' ' << corner(i, j + 1) << '\n';
+                }
+        }
+        folder.Write(name, rings.str());
+    }
     void WaitForPicture() {
         ASSERT_TRUE(WaitFor([&] { return Get<CModelView>()->IsUpToDate(); }, 120000));
     }
@@ -452,18 +469,7 @@ TEST_F(OptimizerWndTest, ReplacingAModelAlsoTellsWhatTheSettingsLeaveOut) {
 }
 
 TEST_F(OptimizerWndTest, SavingTellsLikeARunWhereAClosedSurfaceHasComeToTouchItself) {
-    std::ostringstream ring;
-    constexpr int kSide = 12;
-    const auto corner = [](int i, int j) { return i % kSide * kSide + j % kSide + 1; };
-    for (int i = 0; i < kSide; ++i)
-        for (int j = 0; j < kSide; ++j) {
-            const double around = 2 * std::numbers::pi * i / kSide, across = 2 * std::numbers::pi * j / kSide;
-            const double radius = 1 + std::cos(across) / 2;
-            ring << "v " << radius * std::cos(around) << ' ' << radius * std::sin(around) << ' ' << std::sin(across) / 2
-                 << "\nf " << corner(i, j) << ' ' << corner(i + 1, j) << ' ' << corner(i + 1, j + 1) << ' '
-                 << corner(i, j + 1) << '\n';
-        }
-    folder.Write("ring.obj", ring.str());
+    WriteRings("ring.obj", 1);
     ASSERT_TRUE(folder.RunCommandLine("ring.obj theirs.obj --ratio 0.05 2>log"));
     std::smatch told;
     const std::string log = folder.Read("log");
@@ -486,6 +492,47 @@ TEST_F(OptimizerWndTest, SavingTellsLikeARunWhereAClosedSurfaceHasComeToTouchIts
     EXPECT_TRUE(folder.Has("ring-5.obj"));
     ASSERT_EQ(answers.GetMessages().size(), 2);
     for (const QString& message : answers.GetMessages()) EXPECT_THAT(message.toStdString(), HasSubstr(told.str()));
+}
+
+TEST_F(OptimizerWndTest, TouchingSurfacesAreToldWhereAllIsOneMesh) {
+    WriteRings("rings.obj", 2);
+    const struct {
+        const char* result;
+        bool hidesOne, joins, isTold;
+    } cases[] = {
+        {"a.obj", false, false, false},
+        {"a.stl", false, false, true},
+        {"b.obj", true, false, true},
+        {"c.obj", false, true, true},
+    };
+    for (const auto& [result, hidesOne, joins, isTold] : cases) {
+        Stop();
+        CRef<C3DScene> scene = Read("rings.obj");
+        WalkNodes(*scene, OBJECT_POLYGON).begin()->node->SetFlag(NODE_HIDDEN, hidesOne);
+        info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("rings.obj"), 0), nullptr, OPTIMIZER_SAVES);
+        Show(*info->window);
+        Compute();
+        Enter(CLevelPanel::kShare, "5");
+        CModalAnswers answers;
+        answers.Then([&](QWidget& dialog) {
+            Fill(FindControl(&dialog, CSaveResultDlg::kName), result);
+            if (joins) Click(FindControl(&dialog, CSaveResultDlg::kShowOptions));
+            Click(FindControl(&dialog, IDOK));
+        });
+        if (joins)
+            answers.Then([](QWidget& sheet) {
+                static_cast<QAbstractButton*>(GetExportCheck(sheet, EXPORT_CONCATENATE))->click();
+                Click(FindControl(&sheet, IDOK));
+            });
+        if (isTold) answers.Press(IDOK);
+        Click(Apply());
+        EXPECT_TRUE(folder.Has(result));
+        const auto isToldIn = [](const std::string& text) { return text.find("touches itself") != text.npos; };
+        EXPECT_EQ(isToldIn(answers.GetMessages().join(' ').toStdString()), isTold) << result;
+        if (hidesOne || joins) continue; // no run can be asked for that
+        ASSERT_TRUE(folder.RunCommandLine("rings.obj run-" + std::string(result) + " --ratio 0.05 2>log"));
+        EXPECT_EQ(isToldIn(folder.Read("log")), isTold) << result;
+    }
 }
 
 TEST_F(OptimizerWndTest, AnOpenModelFollowsThePreferences) {
