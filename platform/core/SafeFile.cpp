@@ -69,6 +69,14 @@ int RenameToFree(const std::string& from, const std::string& to) {
     return ::rename(from.c_str(), to.c_str()) == 0 ? 0 : errno;
 }
 
+/// False when somebody has removed the file, or it has got its place and the name may be another one's.
+bool HasName(int file, const std::string& path) {
+    struct stat held {};
+    struct stat named {};
+    return ::fstat(file, &held) == 0 && ::lstat(path.c_str(), &named) == 0 && held.st_dev == named.st_dev &&
+           held.st_ino == named.st_ino;
+}
+
 /// Makes a file that is held as long as its descriptor is open. Nobody holds what a killed process has left, so that
 /// goes; where somebody does, the error is EEXIST.
 int MakeHeldFile(const std::string& path, mode_t mode) {
@@ -79,13 +87,13 @@ int MakeHeldFile(const std::string& path, mode_t mode) {
         if (!isNew) file = ::open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
         if (file < 0 && errno == ENOENT) continue; // it has just gone
         const bool isLocked = file >= 0 && ::flock(file, LOCK_EX | LOCK_NB) == 0;
-        const bool isRefused = !isLocked && (!isNew || errno == EWOULDBLOCK); // some disks know no locks
+        const bool isRefused = !isLocked && errno == EWOULDBLOCK; // some disks know no locks
         struct stat info {};
         const bool isThere = file >= 0 && ::fstat(file, &info) == 0 && info.st_nlink > 0;
         if (isNew && !isRefused && isThere) return file;
-        if (!isNew && isLocked && isThere) ::unlink(path.c_str());
+        const bool isRemoved = !isNew && isLocked && HasName(file, path) && ::unlink(path.c_str()) == 0;
         if (file >= 0) ::close(file);
-        if (!isNew && isRefused) {
+        if (!isNew && !isRemoved) {
             errno = EEXIST;
             return -1;
         }
@@ -123,16 +131,10 @@ off_t FindLockedInList(int file, off_t start, off_t length) {
     return ::fcntl(file, F_OFD_GETLK, &bytes) == 0 && bytes.l_type != F_UNLCK ? bytes.l_start : -1;
 }
 
-/// False when somebody has removed the file.
-bool HasName(int file) {
-    struct stat info {};
-    return ::fstat(file, &info) == 0 && info.st_nlink > 0;
-}
-
 /// Who leaves a list last removes it; of two at once, that is whoever asks after the other has given up its locks.
 void LeaveList(const std::pair<std::string, int>& list) {
     LockInList(list.second, 0, 0, F_UNLCK);
-    if (LockInList(list.second, 0, 0) && HasName(list.second)) ::unlink(list.first.c_str());
+    if (LockInList(list.second, 0, 0) && HasName(list.second, list.first)) ::unlink(list.first.c_str());
     ::close(list.second);
     unfinished.lists.erase(list);
 }
@@ -322,7 +324,7 @@ void CSafeFile::RemoveAbandoned(const CString& filled) {
     if (file < 0) return;
     struct stat info {};
     const bool isPlain = ::fstat(file, &info) == 0 && S_ISREG(info.st_mode); // a pipe is the target itself
-    if (isPlain && ::flock(file, LOCK_EX | LOCK_NB) == 0 && HasName(file)) ::unlink(path.c_str());
+    if (isPlain && ::flock(file, LOCK_EX | LOCK_NB) == 0 && HasName(file, path)) ::unlink(path.c_str());
     ::close(file);
 }
 
@@ -430,12 +432,11 @@ bool CNameClaims::AllowToReplace(const CString& path) {
     return true;
 }
 
-/// Gives the list of the folder, or -1 where no file can be made; then nobody else makes one.
-int CNameClaims::JoinList(const std::string& folder) {
+/// Gives a folder's list, or -1 where no file can be made; then nobody else makes one.
+int CNameClaims::JoinList(const std::string& path) {
     constexpr size_t kMostLists = 200; // a process may not open many more files than that; the oldest goes
-    const std::string path = folder + ".ombrevax-names";
     auto list = std::ranges::find(m_lists, path, &std::pair<std::string, int>::first);
-    if (list != m_lists.end() && HasName(list->second)) return list->second;
+    if (list != m_lists.end() && HasName(list->second, path)) return list->second;
     if (list == m_lists.end() && m_lists.size() == kMostLists) list = m_lists.begin();
     if (list != m_lists.end()) {
         LeaveList(*list);
@@ -451,7 +452,8 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     const std::string spelling = full.substr(folder.size());
     const CFolderTurn alone(folder);
     const std::lock_guard lock(unfinished.lock);
-    int list = JoinList(folder);
+    const std::string names = folder + ".ombrevax-names";
+    int list = JoinList(names);
     const bool ignoresCase = ::access((folder + ".OMBREVAX-NAMES").c_str(), F_OK) == 0;
     const std::string name = ignoresCase ? ToUtf8(CString(FromUtf8(spelling)).MakeLower()) : spelling;
     const size_t modelHash = std::hash<std::string>()(FollowLinks(ToUtf8(model)));
@@ -465,8 +467,8 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     for (int i = 0; i < kMostTries && list >= 0; ++i) {
         locked = FindLockedInList(list, start, kModels);
         if (locked >= start && locked != own) return false;
-        if (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list)) break;
-        list = JoinList(folder);
+        if (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list, names)) break;
+        list = JoinList(names);
     }
     g_model = std::to_string(modelHash);
     m_sharesNames = m_sharesNames || locked == own;

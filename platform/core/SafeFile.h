@@ -116,7 +116,7 @@ public:
 private:
     using CState = std::array<int64_t, 3>; // size and time
     static CState GetState(const struct stat& file);
-    int JoinList(const std::string& folder);
+    int JoinList(const std::string& path);
 
     const std::chrono::system_clock::time_point m_start;
     std::map<std::string, CState> m_replaceable;

@@ -4,6 +4,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <grp.h>
 #include <gtest/gtest.h>
 #include <optional>
@@ -19,6 +20,7 @@ namespace {
 
 int g_syncs = 0;
 bool g_renamesOnlyOver = false; // as on disks that cannot spare what has the new name
+std::function<void()> g_beforeLock;
 
 class SafeFile : public testing::Test {
 protected:
@@ -49,6 +51,11 @@ extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const c
     if (!g_renamesOnlyOver) return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
     errno = EINVAL;
     return -1;
+}
+
+extern "C" int flock(int file, int operation) noexcept {
+    if (g_beforeLock) std::exchange(g_beforeLock, {})();
+    return int(::syscall(SYS_flock, file, operation));
 }
 
 TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
@@ -121,6 +128,22 @@ TEST_F(SafeFile, TheNextSaveRemovesWhatAKilledOneLeft) {
     }
     EXPECT_EQ(Content(), "whole");
     EXPECT_EQ(FilesInFolder(), 1u);
+}
+
+TEST_F(SafeFile, ALeftoverThatMayNotBeRemovedStopsNoSave) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    using std::filesystem::perms;
+    std::filesystem::permissions(m_folder, perms::all | perms::sticky_bit);
+    const std::string left = ToUtf8(CSafeFile(m_path).GetFilledPath());
+    std::ofstream(left) << "of root";
+    std::filesystem::permissions(left, perms(0666));
+    const auto save = [&] {
+        if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+        alarm(10);
+        CSafeFile(m_path).Commit();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(save(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(SafeFile, FilesOfOneSaveGetTheirPlacesOneRightAfterTheOther) {
@@ -239,6 +262,24 @@ TEST_F(SafeFile, NothingThatIsInUseIsTakenForALeftover) {
     file.Commit();
     EXPECT_EQ(Content(), "new");
     EXPECT_EQ(FilesInFolder(), 2u);
+}
+
+TEST_F(SafeFile, ANameThatHasGoneToAnotherSaveIsLeftToIt) {
+    for (const bool isSave : {true, false}) {
+        CSafeFile first(m_path), next;
+        const CString name = first.GetFilledPath();
+        g_beforeLock = [&] {
+            first.Commit();
+            next.Create(m_path);
+            EXPECT_EQ(next.GetFilledPath(), name);
+        };
+        if (isSave)
+            CSafeFile(m_path).Abort();
+        else
+            CSafeFile::RemoveAbandoned(name);
+        EXPECT_NO_THROW(next.Commit()) << isSave;
+    }
+    EXPECT_EQ(FilesInFolder(), 1u);
 }
 
 TEST_F(SafeFile, WritesIntoAPipeAsItIs) {
