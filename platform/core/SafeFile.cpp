@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cerrno>
 #include <climits>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
@@ -17,7 +18,9 @@
 #include <set>
 #include <sys/file.h>
 #include <sys/sendfile.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
+#include <sys/un.h>
 #include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <thread>
@@ -393,11 +396,17 @@ bool CFilesOfOneSave::Sync() {
     });
 }
 
-CFolderTurn::CFolderTurn(const std::string& folder)
-    : m_folder(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+/// By a name that the system lets only one process have; a script may hold a lock on the folder while it runs us.
+CFolderTurn::CFolderTurn(const std::string& folder) : m_socket(::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0)) {
+    struct stat info {};
+    ::stat(folder.empty() ? "." : folder.c_str(), &info);
+    const std::string name = "ombrevax-" + std::to_string(info.st_dev) + '-' + std::to_string(info.st_ino);
+    sockaddr_un address{AF_UNIX, {}};
+    name.copy(address.sun_path + 1, name.size()); // after a 0 it is no file's
+    const auto size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
     constexpr std::chrono::milliseconds kPause(1);
     const auto start = std::chrono::steady_clock::now();
-    while (::flock(m_folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+    while (::bind(m_socket, reinterpret_cast<const sockaddr*>(&address), size) != 0 && errno == EADDRINUSE) {
         if (std::chrono::steady_clock::now() - start >= unfinished.patience.load()) {
             // Whoever takes longer has been stopped, and would cost each file that time.
             unfinished.patience = std::chrono::seconds(0);
@@ -408,7 +417,7 @@ CFolderTurn::CFolderTurn(const std::string& folder)
 }
 
 CFolderTurn::~CFolderTurn() {
-    if (m_folder >= 0) ::close(m_folder);
+    if (m_socket >= 0) ::close(m_socket);
 }
 
 CNameClaims::~CNameClaims() {

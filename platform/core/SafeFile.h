@@ -53,7 +53,7 @@ private:
 };
 
 /// Keeps a folder from all other processes and threads that ask for it in this way, as long as it lasts. It does not
-/// wait for good, and where the disk knows no locks, all go on without.
+/// wait for good, and where the system cannot see to that, all go on without.
 class CFolderTurn {
 public:
     /// With "/" at its end; empty for the current one.
@@ -63,7 +63,7 @@ public:
     CFolderTurn& operator=(const CFolderTurn&) = delete;
 
 private:
-    const int m_folder; // a descriptor, whose lock ends with it
+    const int m_socket; // whose name is free when it closes
 };
 
 /// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them

@@ -2,12 +2,14 @@
 #include "platform/core/SafeFile.h"
 
 #include <csignal>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <grp.h>
 #include <gtest/gtest.h>
 #include <optional>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -200,6 +202,9 @@ TEST_F(SafeFile, SavesOfSeveralFilesToOneFolderTakeTurns) {
         std::this_thread::sleep_for(std::chrono::milliseconds(pause));
         materials.Commit();
     };
+    const int locked = open(m_folder.c_str(), O_RDONLY | O_CLOEXEC); // as by a script that runs one at a time
+    ASSERT_EQ(flock(locked, LOCK_EX), 0);
+    const auto start = std::chrono::steady_clock::now();
     std::vector<pid_t> processes;
     for (const int pause : {100, 50, 0}) { // so that the first would put its materials over those of the last
         processes.push_back(fork());
@@ -208,6 +213,8 @@ TEST_F(SafeFile, SavesOfSeveralFilesToOneFolderTakeTurns) {
         std::_Exit(0);
     }
     for (const pid_t process : processes) waitpid(process, nullptr, 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    close(locked);
     std::ifstream materials(m_target.string() + ".mtl");
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(materials), {}), Content());
     EXPECT_EQ(FilesInFolder(), 2u);
