@@ -252,6 +252,8 @@ void CSafeFile::Commit() {
     Close();
     if (m_temporary.empty()) return;
     if (g_save) g_save->HoldFolder(m_temporary, m_target);
+    std::optional<CFolderTurn> alone; // or two who write over a file at once would mix their bytes
+    if (m_keepsOldFile && !(g_save && g_save->m_folder)) alone.emplace(m_target.substr(0, m_target.rfind('/') + 1));
     if (g_save) g_save->m_check(m_path);
     if (g_save && m_replacesBytes) g_save->HoldReplaced(m_target);
     {

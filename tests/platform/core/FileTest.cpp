@@ -389,6 +389,32 @@ TEST_F(SafeFile, ACopyThatIsCutOffLeavesTheWholeNewFile) {
     EXPECT_EQ(FilesInFolder(), 3u);
 }
 
+TEST_F(SafeFile, WhoeverWritesOverAFileInPlaceWaitsForTheirTurn) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    std::filesystem::permissions(m_folder, std::filesystem::perms::all);
+    for (const bool isOneSave : {true, false}) {
+        std::ofstream(m_target) << "old";
+        std::filesystem::permissions(m_target, std::filesystem::perms(0666));
+        std::optional<CFolderTurn> turn(m_folder.string() + '/');
+        const pid_t process = fork();
+        if (process == 0) {
+            turn.reset(); // the parent's goes on
+            if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+            std::optional<CFilesOfOneSave> save;
+            if (isOneSave) save.emplace([](const CString&) {});
+            CSafeFile file(m_path);
+            file.Write("new", 3);
+            file.Commit();
+            std::_Exit(0);
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        EXPECT_EQ(Content(), "old") << isOneSave;
+        turn.reset();
+        waitpid(process, nullptr, 0);
+        EXPECT_EQ(Content(), "new") << isOneSave;
+    }
+}
+
 TEST_F(SafeFile, ANameIsClaimedForAModelUntilTheWorkEnds) {
     std::ofstream(m_target) << "of an earlier run";
     const auto start = std::chrono::system_clock::now();
