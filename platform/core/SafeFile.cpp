@@ -458,7 +458,7 @@ int CNameClaims::JoinList(const std::string& path) {
     return file;
 }
 
-bool CNameClaims::Take(const CString& path, const CString& model) {
+bool CNameClaims::Take(const CString& path, const CString& model, bool isShared) {
     const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
     const std::string spelling = full.substr(folder.size());
     const CFolderTurn alone(folder);
@@ -477,7 +477,7 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     constexpr int kMostTries = 1000; // as whoever leaves last locks the whole list, from 0 on, and removes it
     for (int i = 0; i < kMostTries && list >= 0; ++i) {
         locked = FindLockedInList(list, start, kModels);
-        if (locked >= start && locked != own) return false;
+        if (locked >= start && (locked != own || !isShared)) return false;
         if (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list, names)) break;
         list = JoinList(names);
     }

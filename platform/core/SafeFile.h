@@ -108,10 +108,10 @@ public:
     /// Lets a name be taken although it has a file, as long as that stays as it is now; but not one written since the
     /// start. False when there is none.
     bool AllowToReplace(const CString& path);
-    /// False when somebody else has claimed the name for another model, or has written a file of that name that was not
-    /// made of this one. Whether there is a file of that name can be trusted only afterwards. What this thread saves
-    /// from then on tells that it was made of the model.
-    bool Take(const CString& path, const CString& model);
+    /// False when somebody else has claimed the name for another model, or for any if it isn't to be shared, or has
+    /// written a file of that name that was not made of this one. Whether there is a file of that name can be trusted
+    /// only afterwards. What this thread saves from then on tells that it was made of the model.
+    bool Take(const CString& path, const CString& model, bool isShared = true);
 
 private:
     using CState = std::array<int64_t, 3>; // size and time
