@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cerrno>
 #include <climits>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
@@ -17,7 +18,9 @@
 #include <set>
 #include <sys/file.h>
 #include <sys/sendfile.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
+#include <sys/un.h>
 #include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <thread>
@@ -69,6 +72,14 @@ int RenameToFree(const std::string& from, const std::string& to) {
     return ::rename(from.c_str(), to.c_str()) == 0 ? 0 : errno;
 }
 
+/// False when somebody has removed the file, or it has got its place and the name may be another one's.
+bool HasName(int file, const std::string& path) {
+    struct stat held {};
+    struct stat named {};
+    return ::fstat(file, &held) == 0 && ::lstat(path.c_str(), &named) == 0 && held.st_dev == named.st_dev &&
+           held.st_ino == named.st_ino;
+}
+
 /// Makes a file that is held as long as its descriptor is open. Nobody holds what a killed process has left, so that
 /// goes; where somebody does, the error is EEXIST.
 int MakeHeldFile(const std::string& path, mode_t mode) {
@@ -79,13 +90,13 @@ int MakeHeldFile(const std::string& path, mode_t mode) {
         if (!isNew) file = ::open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
         if (file < 0 && errno == ENOENT) continue; // it has just gone
         const bool isLocked = file >= 0 && ::flock(file, LOCK_EX | LOCK_NB) == 0;
-        const bool isRefused = !isLocked && (!isNew || errno == EWOULDBLOCK); // some disks know no locks
+        const bool isRefused = !isLocked && errno == EWOULDBLOCK; // some disks know no locks
         struct stat info {};
         const bool isThere = file >= 0 && ::fstat(file, &info) == 0 && info.st_nlink > 0;
         if (isNew && !isRefused && isThere) return file;
-        if (!isNew && isLocked && isThere) ::unlink(path.c_str());
+        const bool isRemoved = !isNew && isLocked && HasName(file, path) && ::unlink(path.c_str()) == 0;
         if (file >= 0) ::close(file);
-        if (!isNew && isRefused) {
+        if (!isNew && !isRemoved) {
             errno = EEXIST;
             return -1;
         }
@@ -123,16 +134,10 @@ off_t FindLockedInList(int file, off_t start, off_t length) {
     return ::fcntl(file, F_OFD_GETLK, &bytes) == 0 && bytes.l_type != F_UNLCK ? bytes.l_start : -1;
 }
 
-/// False when somebody has removed the file.
-bool HasName(int file) {
-    struct stat info {};
-    return ::fstat(file, &info) == 0 && info.st_nlink > 0;
-}
-
 /// Who leaves a list last removes it; of two at once, that is whoever asks after the other has given up its locks.
 void LeaveList(const std::pair<std::string, int>& list) {
     LockInList(list.second, 0, 0, F_UNLCK);
-    if (LockInList(list.second, 0, 0) && HasName(list.second)) ::unlink(list.first.c_str());
+    if (LockInList(list.second, 0, 0) && HasName(list.second, list.first)) ::unlink(list.first.c_str());
     ::close(list.second);
     unfinished.lists.erase(list);
 }
@@ -247,6 +252,8 @@ void CSafeFile::Commit() {
     Close();
     if (m_temporary.empty()) return;
     if (g_save) g_save->HoldFolder(m_temporary, m_target);
+    std::optional<CFolderTurn> alone; // or two who write over a file at once would mix their bytes
+    if (m_keepsOldFile && !(g_save && g_save->m_folder)) alone.emplace(m_target.substr(0, m_target.rfind('/') + 1));
     if (g_save) g_save->m_check(m_path);
     if (g_save && m_replacesBytes) g_save->HoldReplaced(m_target);
     {
@@ -322,7 +329,7 @@ void CSafeFile::RemoveAbandoned(const CString& filled) {
     if (file < 0) return;
     struct stat info {};
     const bool isPlain = ::fstat(file, &info) == 0 && S_ISREG(info.st_mode); // a pipe is the target itself
-    if (isPlain && ::flock(file, LOCK_EX | LOCK_NB) == 0 && HasName(file)) ::unlink(path.c_str());
+    if (isPlain && ::flock(file, LOCK_EX | LOCK_NB) == 0 && HasName(file, path)) ::unlink(path.c_str());
     ::close(file);
 }
 
@@ -391,11 +398,17 @@ bool CFilesOfOneSave::Sync() {
     });
 }
 
-CFolderTurn::CFolderTurn(const std::string& folder)
-    : m_folder(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+/// By a name that the system lets only one process have; a script may hold a lock on the folder while it runs us.
+CFolderTurn::CFolderTurn(const std::string& folder) : m_socket(::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0)) {
+    struct stat info {};
+    ::stat(folder.empty() ? "." : folder.c_str(), &info);
+    const std::string name = "ombrevax-" + std::to_string(info.st_dev) + '-' + std::to_string(info.st_ino);
+    sockaddr_un address{AF_UNIX, {}};
+    name.copy(address.sun_path + 1, name.size()); // after a 0 it is no file's
+    const auto size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
     constexpr std::chrono::milliseconds kPause(1);
     const auto start = std::chrono::steady_clock::now();
-    while (::flock(m_folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+    while (::bind(m_socket, reinterpret_cast<const sockaddr*>(&address), size) != 0 && errno == EADDRINUSE) {
         if (std::chrono::steady_clock::now() - start >= unfinished.patience.load()) {
             // Whoever takes longer has been stopped, and would cost each file that time.
             unfinished.patience = std::chrono::seconds(0);
@@ -406,7 +419,7 @@ CFolderTurn::CFolderTurn(const std::string& folder)
 }
 
 CFolderTurn::~CFolderTurn() {
-    if (m_folder >= 0) ::close(m_folder);
+    if (m_socket >= 0) ::close(m_socket);
 }
 
 CNameClaims::~CNameClaims() {
@@ -430,12 +443,11 @@ bool CNameClaims::AllowToReplace(const CString& path) {
     return true;
 }
 
-/// Gives the list of the folder, or -1 where no file can be made; then nobody else makes one.
-int CNameClaims::JoinList(const std::string& folder) {
+/// Gives a folder's list, or -1 where no file can be made; then nobody else makes one.
+int CNameClaims::JoinList(const std::string& path) {
     constexpr size_t kMostLists = 200; // a process may not open many more files than that; the oldest goes
-    const std::string path = folder + ".ombrevax-names";
     auto list = std::ranges::find(m_lists, path, &std::pair<std::string, int>::first);
-    if (list != m_lists.end() && HasName(list->second)) return list->second;
+    if (list != m_lists.end() && HasName(list->second, path)) return list->second;
     if (list == m_lists.end() && m_lists.size() == kMostLists) list = m_lists.begin();
     if (list != m_lists.end()) {
         LeaveList(*list);
@@ -446,12 +458,13 @@ int CNameClaims::JoinList(const std::string& folder) {
     return file;
 }
 
-bool CNameClaims::Take(const CString& path, const CString& model) {
+bool CNameClaims::Take(const CString& path, const CString& model, bool isShared) {
     const std::string full = ToUtf8(path), folder = full.substr(0, full.rfind('/') + 1);
     const std::string spelling = full.substr(folder.size());
     const CFolderTurn alone(folder);
     const std::lock_guard lock(unfinished.lock);
-    int list = JoinList(folder);
+    const std::string names = folder + ".ombrevax-names";
+    int list = JoinList(names);
     const bool ignoresCase = ::access((folder + ".OMBREVAX-NAMES").c_str(), F_OK) == 0;
     const std::string name = ignoresCase ? ToUtf8(CString(FromUtf8(spelling)).MakeLower()) : spelling;
     const size_t modelHash = std::hash<std::string>()(FollowLinks(ToUtf8(model)));
@@ -464,9 +477,9 @@ bool CNameClaims::Take(const CString& path, const CString& model) {
     constexpr int kMostTries = 1000; // as whoever leaves last locks the whole list, from 0 on, and removes it
     for (int i = 0; i < kMostTries && list >= 0; ++i) {
         locked = FindLockedInList(list, start, kModels);
-        if (locked >= start && locked != own) return false;
-        if (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list)) break;
-        list = JoinList(folder);
+        if (locked >= start && (locked != own || !isShared)) return false;
+        if (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list, names)) break;
+        list = JoinList(names);
     }
     g_model = std::to_string(modelHash);
     m_sharesNames = m_sharesNames || locked == own;

@@ -53,7 +53,7 @@ private:
 };
 
 /// Keeps a folder from all other processes and threads that ask for it in this way, as long as it lasts. It does not
-/// wait for good, and where the disk knows no locks, all go on without.
+/// wait for good, and where the system cannot see to that, all go on without.
 class CFolderTurn {
 public:
     /// With "/" at its end; empty for the current one.
@@ -63,7 +63,7 @@ public:
     CFolderTurn& operator=(const CFolderTurn&) = delete;
 
 private:
-    const int m_folder; // a descriptor, whose lock ends with it
+    const int m_socket; // whose name is free when it closes
 };
 
 /// The files that this thread writes as long as it lasts belong together, as a model and its materials: none of them
@@ -108,15 +108,15 @@ public:
     /// Lets a name be taken although it has a file, as long as that stays as it is now; but not one written since the
     /// start. False when there is none.
     bool AllowToReplace(const CString& path);
-    /// False when somebody else has claimed the name for another model, or has written a file of that name that was not
-    /// made of this one. Whether there is a file of that name can be trusted only afterwards. What this thread saves
-    /// from then on tells that it was made of the model.
-    bool Take(const CString& path, const CString& model);
+    /// False when somebody else has claimed the name for another model, or for any if it isn't to be shared, or has
+    /// written a file of that name that was not made of this one. Whether there is a file of that name can be trusted
+    /// only afterwards. What this thread saves from then on tells that it was made of the model.
+    bool Take(const CString& path, const CString& model, bool isShared = true);
 
 private:
     using CState = std::array<int64_t, 3>; // size and time
     static CState GetState(const struct stat& file);
-    int JoinList(const std::string& folder);
+    int JoinList(const std::string& path);
 
     const std::chrono::system_clock::time_point m_start;
     std::map<std::string, CState> m_replaceable;

@@ -76,8 +76,10 @@ CStringArray CResultNames::Make(const CString& file) {
     // Where "car-2.obj" may be a model, too.
     const bool isAmongModels =
         std::ranges::any_of(names, [&](const CNumberedName& name) { return isKept(name.Get(1)); });
+    // Where a run after this one would take the next number, one beside it does, too.
+    const bool isShared = !isAmongModels && (!sparesOthers || TellsItsMaker(plain));
     const auto isTaken = [&](const CString& path) {
-        return m_results.Contains(path) || (m_claims && !m_claims->Take(path, file)) || isKept(path) ||
+        return m_results.Contains(path) || (m_claims && !m_claims->Take(path, file, isShared)) || isKept(path) ||
                (isAmongModels && fileExists(path));
     };
     int& count = m_counts[plain];

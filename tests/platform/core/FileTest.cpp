@@ -2,11 +2,14 @@
 #include "platform/core/SafeFile.h"
 
 #include <csignal>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <grp.h>
 #include <gtest/gtest.h>
 #include <optional>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -19,6 +22,7 @@ namespace {
 
 int g_syncs = 0;
 bool g_renamesOnlyOver = false; // as on disks that cannot spare what has the new name
+std::function<void()> g_beforeLock;
 
 class SafeFile : public testing::Test {
 protected:
@@ -49,6 +53,11 @@ extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const c
     if (!g_renamesOnlyOver) return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
     errno = EINVAL;
     return -1;
+}
+
+extern "C" int flock(int file, int operation) noexcept {
+    if (g_beforeLock) std::exchange(g_beforeLock, {})();
+    return int(::syscall(SYS_flock, file, operation));
 }
 
 TEST_F(SafeFile, ReplacesTheOldFileOnlyWhenWhole) {
@@ -123,6 +132,22 @@ TEST_F(SafeFile, TheNextSaveRemovesWhatAKilledOneLeft) {
     EXPECT_EQ(FilesInFolder(), 1u);
 }
 
+TEST_F(SafeFile, ALeftoverThatMayNotBeRemovedStopsNoSave) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    using std::filesystem::perms;
+    std::filesystem::permissions(m_folder, perms::all | perms::sticky_bit);
+    const std::string left = ToUtf8(CSafeFile(m_path).GetFilledPath());
+    std::ofstream(left) << "of root";
+    std::filesystem::permissions(left, perms(0666));
+    const auto save = [&] {
+        if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+        alarm(10);
+        CSafeFile(m_path).Commit();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(save(), testing::ExitedWithCode(0), "");
+}
+
 TEST_F(SafeFile, FilesOfOneSaveGetTheirPlacesOneRightAfterTheOther) {
     const CString library = m_path + L".mtl";
     for (const CString& path : {m_path, library}) std::ofstream(ToUtf8(path)) << "old";
@@ -177,6 +202,9 @@ TEST_F(SafeFile, SavesOfSeveralFilesToOneFolderTakeTurns) {
         std::this_thread::sleep_for(std::chrono::milliseconds(pause));
         materials.Commit();
     };
+    const int locked = open(m_folder.c_str(), O_RDONLY | O_CLOEXEC); // as by a script that runs one at a time
+    ASSERT_EQ(flock(locked, LOCK_EX), 0);
+    const auto start = std::chrono::steady_clock::now();
     std::vector<pid_t> processes;
     for (const int pause : {100, 50, 0}) { // so that the first would put its materials over those of the last
         processes.push_back(fork());
@@ -185,6 +213,8 @@ TEST_F(SafeFile, SavesOfSeveralFilesToOneFolderTakeTurns) {
         std::_Exit(0);
     }
     for (const pid_t process : processes) waitpid(process, nullptr, 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    close(locked);
     std::ifstream materials(m_target.string() + ".mtl");
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(materials), {}), Content());
     EXPECT_EQ(FilesInFolder(), 2u);
@@ -239,6 +269,24 @@ TEST_F(SafeFile, NothingThatIsInUseIsTakenForALeftover) {
     file.Commit();
     EXPECT_EQ(Content(), "new");
     EXPECT_EQ(FilesInFolder(), 2u);
+}
+
+TEST_F(SafeFile, ANameThatHasGoneToAnotherSaveIsLeftToIt) {
+    for (const bool isSave : {true, false}) {
+        CSafeFile first(m_path), next;
+        const CString name = first.GetFilledPath();
+        g_beforeLock = [&] {
+            first.Commit();
+            next.Create(m_path);
+            EXPECT_EQ(next.GetFilledPath(), name);
+        };
+        if (isSave)
+            CSafeFile(m_path).Abort();
+        else
+            CSafeFile::RemoveAbandoned(name);
+        EXPECT_NO_THROW(next.Commit()) << isSave;
+    }
+    EXPECT_EQ(FilesInFolder(), 1u);
 }
 
 TEST_F(SafeFile, WritesIntoAPipeAsItIs) {
@@ -339,6 +387,32 @@ TEST_F(SafeFile, ACopyThatIsCutOffLeavesTheWholeNewFile) {
         EXPECT_EQ(std::filesystem::file_size(m_target.string() + name), bytes.size());
     }
     EXPECT_EQ(FilesInFolder(), 3u);
+}
+
+TEST_F(SafeFile, WhoeverWritesOverAFileInPlaceWaitsForTheirTurn) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
+    std::filesystem::permissions(m_folder, std::filesystem::perms::all);
+    for (const bool isOneSave : {true, false}) {
+        std::ofstream(m_target) << "old";
+        std::filesystem::permissions(m_target, std::filesystem::perms(0666));
+        std::optional<CFolderTurn> turn(m_folder.string() + '/');
+        const pid_t process = fork();
+        if (process == 0) {
+            turn.reset(); // the parent's goes on
+            if (setgid(4001) != 0 || setuid(4001) != 0) std::_Exit(2);
+            std::optional<CFilesOfOneSave> save;
+            if (isOneSave) save.emplace([](const CString&) {});
+            CSafeFile file(m_path);
+            file.Write("new", 3);
+            file.Commit();
+            std::_Exit(0);
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        EXPECT_EQ(Content(), "old") << isOneSave;
+        turn.reset();
+        waitpid(process, nullptr, 0);
+        EXPECT_EQ(Content(), "new") << isOneSave;
+    }
 }
 
 TEST_F(SafeFile, ANameIsClaimedForAModelUntilTheWorkEnds) {

@@ -2,6 +2,7 @@
 #include "3dzor/scene/tree/Scene.h"
 #include "engine/reduction/Ombrevax.h"
 #include "engine/reduction/batch/BatchSettings.h"
+#include "platform/core/SafeFile.h"
 #include "tests/TemporaryFolder.h"
 #include "tests/engine/reduction/TestMeshes.h"
 
@@ -246,6 +247,24 @@ TEST_F(BatchTest, OneNameForSeveralFilesReplacesNoSource) {
     Run(settings, {L"a", folder.File("part-2")});
     const std::string start = folder.Path().native() + "/part";
     EXPECT_THAT(calls, ElementsAre(start + " 200", "release", start + "-3 200", "release"));
+}
+
+TEST_F(BatchTest, RunsOverOneModelShareNamesOnlyWhereTheyReplaceFiles) {
+    const TemporaryFolder folder;
+    const struct {
+        const char *extension, *subfolder, *claimed, *result;
+    } cases[] = {{"", "", "a-2", "a-3"}, {".3ds", "", "a.3ds", "a-2.3ds"}, {"", "light/", "light/a", "light/a"}};
+    for (const auto& [extension, subfolder, claimed, result] : cases) {
+        CNameClaims other(std::chrono::system_clock::now()); // of a run at another level
+        create_directory(folder.Path() / "light");
+        ASSERT_TRUE(other.Take(folder.File(claimed), folder.File("a")));
+        CBatchSettings settings;
+        settings.extension = FromUtf8(extension);
+        settings.folder = folder.File(subfolder);
+        calls.clear();
+        Run(settings, {folder.File("a")});
+        EXPECT_THAT(calls, ElementsAre(folder.Path().native() + "/" + result + " 200", "release"));
+    }
 }
 
 TEST_F(BatchTest, CurvesAreLeftBesideWhatIsReduced) {
