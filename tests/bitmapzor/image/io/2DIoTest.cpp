@@ -424,6 +424,19 @@ TEST_F(ImageFileTest, TheNextParserTakesOverWithTheNeededSize) {
     EXPECT_EQ(preview->GetWidth(), 160);
 }
 
+TEST_F(ImageFileTest, PicturesNeededSmallShowWhole) {
+    for (const char* name : {"a.dib", "a.fax", "a.j2c", "a.jbig", "a.jp2", "a.pcd"}) {
+        ASSERT_TRUE(Save(name, *MakeGradient(640, 480))) << name << resultText;
+        const Image whole = Read(name);
+        ASSERT_TRUE(whole) << name << resultText;
+        for (const int side : {150, 2048}) {
+            const Image small = ReadPath(folder.File(name), 0, 0, {side, side});
+            ASSERT_TRUE(small) << name << side << resultText;
+            EXPECT_TRUE(GetBytes(small->GetLayer(0)) == GetBytes(whole->GetLayer(0))) << name << side;
+        }
+    }
+}
+
 TEST_F(ImageFileTest, FramesGoIntoOneFileOrIntoNumberedOnes) {
     CFrameBitmap frames;
     for (const uint8_t blue : {10, 20, 30}) frames.AddTailFrame(MakeGradient(8, 8, blue).release());
