@@ -49,6 +49,13 @@ void CZorCoord::ClientSizeChange(const CSize& size) {
 CSize CZorCoord::GetClientSize() const { return m_wnd ? FromQt(GetViewport(m_wnd)->size()) : m_clientSize; }
 CSize CZorCoord::GetFullClientSize() const { return m_view ? FromQt(m_view->maximumViewportSize()) : GetClientSize(); }
 
+CSize CZorCoord::GetZoomedSize() const {
+    const auto zoomed = [&](int side) {
+        return std::max(int(side * m_zoom), std::min(side, 1));
+    }; // thin ones show, too
+    return {zoomed(m_docSize.cx), zoomed(m_docSize.cy)};
+}
+
 CSize CZorCoord::GetScrollRange(const CSize& client) const {
     const CSize excess = GetZoomedSize() - client;
     return {std::max(excess.cx, 0), std::max(excess.cy, 0)};
@@ -187,7 +194,8 @@ void CZorCoord::GetVisDoc(CRect& rect) const {
 
 void CZorCoord::GetVisPage(CRect& rect) const {
     GetVisDoc(rect);
-    rect = {int(rect.left * m_zoom), int(rect.top * m_zoom), int(rect.right * m_zoom), int(rect.bottom * m_zoom)};
+    const int left = int(rect.left * m_zoom), top = int(rect.top * m_zoom);
+    rect = {left, top, std::max(int(rect.right * m_zoom), left + 1), std::max(int(rect.bottom * m_zoom), top + 1)};
     rect.OffsetRect(GetPage().TopLeft());
 }
 

@@ -96,7 +96,7 @@ private:
     CSize GetClientSize() const;
     /// As it would be without scroll bars.
     CSize GetFullClientSize() const;
-    CSize GetZoomedSize() const { return {int(m_docSize.cx * m_zoom), int(m_docSize.cy * m_zoom)}; }
+    CSize GetZoomedSize() const;
     CSize GetScrollRange(const CSize& client) const;
     CRect GetPage() const;
     CPoint ToViewport(const CPoint& docPoint, bool centre) const;

@@ -226,17 +226,14 @@ void CMagickParser::MagickCheckDelegates() const {
 void CMagickParser::SetReadHints(Magick::Image& request) {
     const unsigned fileClass = GetIoMgr().GetClass();
     const bool preview = IsFlagSet(FILE_PARSER_FAST_PREVIEW);
-    const auto geometry = [&](size_t factor) {
-        return Magick::Geometry(factor * size_t(std::max(m_neededSize.cx, 1)),
-                                factor * size_t(std::max(m_neededSize.cy, 1)));
-    };
+    const Magick::Geometry needed(size_t(std::max(m_neededSize.cx, 1)), size_t(std::max(m_neededSize.cy, 1)));
     const auto setDensity = [&](size_t dots) { request.density(Magick::Geometry(dots, dots)); };
 
     if (IsPostScriptClass(fileClass)) {
         const float longest = float(std::max({m_neededSize.cx, m_neededSize.cy, 1}));
         setDensity(HasNeededSize() ? std::max(size_t(longest * (preview ? 1.5f : 2) * 10 / 85), size_t(1))
                                    : 150); // for a page of 8.5 inches
-        request.size(HasNeededSize() ? geometry(1) : Magick::Geometry(4096, 4096));
+        request.size(HasNeededSize() ? needed : Magick::Geometry(4096, 4096));
     } else if (IsAmongClasses(fileClass, kMetafileClasses)) {
         setDensity(!HasNeededSize() ? 300 : preview ? 144 : 192);
     } else if (fileClass == "JPEG"_4cc) {
@@ -244,10 +241,8 @@ void CMagickParser::SetReadHints(Magick::Image& request) {
         request.defineValue("jpeg", "dct-method", "ifast");
         request.defineValue("jpeg", "block-smoothing", "false");
         request.defineValue("jpeg", "fancy-upsampling", "false");
-        if (HasNeededSize()) request.defineValue("jpeg", "size", geometry(1));
-    } else if (HasNeededSize() && !IsAmongClasses(fileClass, "BMPM MSVG SVG SVGZ")) {
-        request.size(geometry(fileClass == "BIE "_4cc ? 2 : 1));
-    }
+        if (HasNeededSize()) request.defineValue("jpeg", "size", needed);
+    } // of the others, ImageMagick would crop most that heed a size, and fail with some
 }
 
 /// Pictures before the wanted one may be empty, and those after it missing; without one, all are there.

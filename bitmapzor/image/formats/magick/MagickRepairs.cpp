@@ -384,10 +384,21 @@ void ReserveTransparentColor(Magick::Image& image) {
 /// With zeros, to a multiple of that many bytes.
 void PadProfile(Magick::Image& image, const std::string& name, size_t unit) {
     const Magick::Blob profile = image.profile(name);
-    if (unit == 0 || profile.length() % unit == 0) return;
+    if (profile.length() % unit == 0) return;
     std::string padded(static_cast<const char*>(profile.data()), profile.length());
     padded.resize((padded.size() + unit - 1) / unit * unit);
     image.profile(name, Magick::Blob(padded.data(), padded.size()));
+}
+
+/// ImageMagick reads the break behind a comment as part of it, so each save would add a line; and in a PAM it takes a
+/// second line for the header.
+void CutComment(Magick::Image& image, bool toOneLine) {
+    constexpr const char* kBreaks = "\r\n";
+    std::string comment = image.attribute("comment");
+    if (comment.empty()) return;
+    comment.resize(comment.find_last_not_of(kBreaks) + 1);
+    for (size_t at = 0; toOneLine && (at = comment.find_first_of(kBreaks, at)) != comment.npos;) comment[at] = ' ';
+    image.attribute("comment", comment);
 }
 
 /// Pictures that hold only greys become a grey PNG, which takes no colour profile of RGB.
@@ -496,8 +507,9 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsPict(format)) PrepareForPict(image);
     if (IsAmongClasses(GetMagickFormatCode(format), "PTIF TIFF TIF6")) {
         if (image.compressType() == MagickCore::JPEGCompression)
-            image.compressType(MagickCore::LZWCompression);            // a photo must not lose more than it has already
-        PadProfile(image, "iptc", 4 * image.profile("iptc").length()); // of which only a quarter is written
+            image.compressType(MagickCore::LZWCompression); // a photo must not lose more than it has already
+        // One byte is added, and a quarter written. With less than 4 the file could not be read.
+        PadProfile(image, "iptc", 4 * std::max<size_t>(image.profile("iptc").length(), 4) - 1);
     }
     if (IsAmongClasses(GetMagickFormatCode(format), "MNG PNG PNG2 PNG3 PNG8")) {
         // The last digit of the quality is the kind of filter here. A JPEG's would double the file.
@@ -509,9 +521,14 @@ void AvoidWriterFaults(Magick::Image& image, const std::string& format) {
     if (IsAmongClasses(GetMagickFormatCode(format), "DCX DIB PALM PCX"))
         image.matte(false);                                                       // or nothing else reads them
     if (format == "MNG" && image.animationDelay() == 0) image.animationDelay(10); // else only the last frame is read
+    if (format == "MNG" && image.compressType() == MagickCore::JPEGCompression)
+        image.compressType(MagickCore::ZipCompression); // as with TIFF
     if (format.starts_with("GIF")) ReserveTransparentColor(image);
     // But for GIF, writers take the pixels from the palette once more, which knows no transparency.
     if ((image.matte() && !format.starts_with("GIF")) || format == "VIFF" || format == "XV") DropPalette(image);
+    if (format == "XPM" && image.matte()) // whose colours are chosen anew, and would change with each save
+        image.image()->dither = MagickCore::MagickFalse;
+    if (IsAmongClasses(GetMagickFormatCode(format), "PAM PBM PGM PNM PPM")) CutComment(image, format == "PAM");
     if (format == "PNG") KeepProfileOfGrays(image);
     if (format == "PCX" || format == "DCX") {
         image.compressType(MagickCore::RLECompression); // without it other programs show noise

@@ -263,10 +263,12 @@ TEST_F(ImageFileTest, TiffFilesOfEverySizeAreWritten) {
 TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
     ASSERT_TRUE(Save("a.jpg", *MakeGradient(64, 48, 99)));
     const Image photo = Read("a.jpg");
-    ASSERT_TRUE(Save("a.tif", *photo)) << resultText;
-    EXPECT_EQ(GetBytes(Read("a.tif")->GetLayer(0)->As<rgbBitmap>().Get()),
-              GetBytes(photo->GetLayer(0)->As<rgbBitmap>().Get()))
-        << "compressed as a JPEG once more";
+    for (const char* name : {"a.tif", "a.mng"}) {
+        ASSERT_TRUE(Save(name, *photo)) << name << resultText;
+        EXPECT_EQ(GetBytes(Read(name)->GetLayer(0)->As<rgbBitmap>().Get()),
+                  GetBytes(photo->GetLayer(0)->As<rgbBitmap>().Get()))
+            << name << " is compressed as a JPEG once more";
+    }
     ASSERT_TRUE(photo && Save("a.yuv", *photo)) << resultText;
     EXPECT_EQ(folder.Read("a.yuv").size(), 64u * 48 * 3 / 2);
     ASSERT_TRUE(Save("a.k", *photo)) << resultText; // the black ink alone
@@ -289,6 +291,41 @@ TEST_F(ImageFileTest, WritersWithFaultsGiveSoundFiles) {
         ASSERT_TRUE(back) << name << resultText;
         EXPECT_LT(CompareBitmap(back->GetLayer(0), photo->GetLayer(0)), 8) << name;
     }
+}
+
+TEST_F(ImageFileTest, SavingAgainChangesNothing) {
+    const auto saveTwice = [&](const char* name, Image image) {
+        for (int i = 0; i < 2 && image; i++) image = Save(name, *image) ? Read(name) : nullptr;
+        return image;
+    };
+    const std::pair<const char*, const char*> comments[] = {
+        {"one", "one\n"}, {"one\n\n", "one\n"}, {"one\r\nand two\n", "one  and two\n"}};
+    for (const auto& [comment, kept] : comments) {
+        Image image = MakeGradient(8, 8);
+        image->GetCustomData().SetString(ATTRIBUTE_COMMENT, FromUtf8(comment));
+        image = saveTwice("a.pam", std::move(image));
+        ASSERT_TRUE(image) << comment << resultText;
+        CString text;
+        image->GetCustomData().GetString(ATTRIBUTE_COMMENT, text);
+        EXPECT_EQ(ToUtf8(text), kept);
+    }
+    for (const size_t length : {4, 5, 6, 7, 8, 100}) {
+        const std::string caption = "\x1C\x02\x78" + Big(uint32_t(length), 2) + std::string(length, 't');
+        Image image = MakeGradient(8, 8);
+        SetProfiles(*image, {{"iptc", caption}});
+        image = saveTwice("a.tif", std::move(image));
+        ASSERT_TRUE(image) << length << resultText;
+        EXPECT_THAT(GetProfiles(*image), testing::ElementsAre(testing::Field(&ImageProfile::bytes, caption)));
+    }
+    auto image = std::make_unique<CLayerBitmap>();
+    auto* greys = new rgbaBitmap(16, 16);
+    for (int i = 0; i < 256; i++)
+        greys->GetPixels()[size_t(i)] = {uint8_t(i), uint8_t(i), uint8_t(i), uint8_t(i ? 0 : 255)};
+    image->AddLayer(greys);
+    const std::string before = GetBytes(greys);
+    image = saveTwice("a.xpm", std::move(image));
+    ASSERT_TRUE(image) << resultText;
+    EXPECT_EQ(GetBytes(image->GetLayer(0)->As<rgbaBitmap>().Get()), before);
 }
 
 TEST_F(ImageFileTest, TransparencyStaysInEveryKindOfPicture) {
@@ -422,6 +459,19 @@ TEST_F(ImageFileTest, TheNextParserTakesOverWithTheNeededSize) {
     ASSERT_TRUE(preview);
     EXPECT_EQ(preview->GetLayerType(0), BITMAP_MAGICK);
     EXPECT_EQ(preview->GetWidth(), 160);
+}
+
+TEST_F(ImageFileTest, PicturesNeededSmallShowWhole) {
+    for (const char* name : {"a.dib", "a.fax", "a.j2c", "a.jbig", "a.jp2", "a.pcd"}) {
+        ASSERT_TRUE(Save(name, *MakeGradient(640, 480))) << name << resultText;
+        const Image whole = Read(name);
+        ASSERT_TRUE(whole) << name << resultText;
+        for (const int side : {150, 2048}) {
+            const Image small = ReadPath(folder.File(name), 0, 0, {side, side});
+            ASSERT_TRUE(small) << name << side << resultText;
+            EXPECT_TRUE(GetBytes(small->GetLayer(0)) == GetBytes(whole->GetLayer(0))) << name << side;
+        }
+    }
 }
 
 TEST_F(ImageFileTest, FramesGoIntoOneFileOrIntoNumberedOnes) {

@@ -157,6 +157,19 @@ TEST(Coordinates, SmallDocumentLiesInTheMiddle) {
     EXPECT_FLOAT_EQ(coord.GetZoom(), 0.98f * 700 / 150);
 }
 
+TEST(Coordinates, ThinDocumentsShow) {
+    for (const CSize size : {CSize(4096, 1), CSize(1, 4096), CSize(20, 20)}) {
+        CZorCoord coord(nullptr, size);
+        coord.ClientSizeChange({400, 300});
+        coord.SetZoom(CZorCoord::kMinZoom, false);
+        CRect client, page;
+        coord.GetVisClient(client, false);
+        coord.GetVisPage(page);
+        EXPECT_EQ(client.Size(), CSize(std::max(size.cx / 32, 1), std::max(size.cy / 32, 1)));
+        EXPECT_EQ(page, client);
+    }
+}
+
 TEST(Coordinates, DrivesTheScrollBars) {
     CPictureView view({2000, 1000});
     for (const CRect wanted : {CRect(500, 300, 701, 499), CRect(100, 100, 1100, 150), CRect(1900, 0, 2000, 900)}) {
