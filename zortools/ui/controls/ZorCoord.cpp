@@ -50,9 +50,8 @@ CSize CZorCoord::GetClientSize() const { return m_wnd ? FromQt(GetViewport(m_wnd
 CSize CZorCoord::GetFullClientSize() const { return m_view ? FromQt(m_view->maximumViewportSize()) : GetClientSize(); }
 
 CSize CZorCoord::GetZoomedSize() const {
-    const auto zoomed = [&](int side) {
-        return std::max(int(side * m_zoom), std::min(side, 1));
-    }; // thin ones show, too
+    // Thin ones show, too.
+    const auto zoomed = [&](int side) { return std::max(int(side * m_zoom), std::min(side, 1)); };
     return {zoomed(m_docSize.cx), zoomed(m_docSize.cy)};
 }
 
