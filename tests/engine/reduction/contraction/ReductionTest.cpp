@@ -770,6 +770,7 @@ TEST(Reduction, DoesNotDependOnUnitOrPlace) {
 TEST(Reduction, GivesTheSameOnAnyNumberOfCores) {
     const CTestMesh mesh = MakeBall(100); // large enough to be divided
     const auto many = mesh.Make(), one = mesh.Make();
+    Reduce(*many, 0.1); // which changes no larger size
     Reduce(*many, 0.3);
     cpu_set_t all, single;
     sched_getaffinity(0, sizeof(all), &all);
