@@ -74,7 +74,8 @@ template <class Visitor> void CContractionLog::ForEach(const CLevel& level, Visi
     for (const CRound& round : m_rounds)
         for (const CContractionStep& step : round) {
             const size_t count = std::min(left, step.contractions.size());
-            assert((count == step.contractions.size() || round.size() == 1) && "FindLevel puts that round in order");
+            assert((left == 0 || count == step.contractions.size() || round.size() == 1) &&
+                   "FindLevel puts that round in order");
             const CValueChange *value = step.values.data(), *const end = value + step.values.size();
             for (size_t i = 0; i < count; ++i) {
                 const CValueChange* const first = value;

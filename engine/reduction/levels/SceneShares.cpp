@@ -105,44 +105,58 @@ std::vector<CSceneShares::CShare> CSceneShares::Share(size_t toRemove, bool coun
     if (toRemove == 0) return shares;
     const auto getSize = [&](const CTurn& turn) { return size_t(countsPoints ? turn.points : turn.faces); };
     const auto getInstances = [&](const CTurn& turn) { return size_t(m_members[turn.member].instances); };
+    const auto endsOpenCurve = [&](const CTurn& turn) {
+        const CMovementCurve& curve = m_members[turn.member].curve;
+        return !curve.isComplete && turn.stage + size_t(1) == curve.stages.size();
+    };
 
-    size_t removable = 0;
-    for (const CSceneMember& member : m_members)
+    size_t removable = 0, removableFaces = 0;
+    for (const CSceneMember& member : m_members) {
         removable += member.curve.removable.Get(countsPoints) * size_t(member.instances);
-    const double share = std::max(1 - double(toRemove) / double(removable), 0.0);
-    const double sparing = std::pow(share, kSparingPower * kSparingRise);
-    for (CTurn& turn : m_turns) turn.price = turn.leastPrice * std::max(turn.sparing * sparing, 1.0);
-
-    // Closes in on the turn that reaches the number, with all cheaper ones before it.
-    auto last = m_turns.begin();
-    for (auto end = m_turns.end(); last != end;) {
-        const auto middle = last + (end - last) / 2;
-        std::nth_element(last, middle, end);
-        size_t removed = 0;
-        for (auto turn = last; turn <= middle; ++turn) removed += getSize(*turn) * getInstances(*turn);
-        if (removed >= toRemove) {
-            end = middle;
-        } else {
-            toRemove -= removed;
-            last = middle + 1;
-        }
+        removableFaces += member.curve.removable.faces * size_t(member.instances);
     }
     for (size_t m = 0; m < shares.size(); ++m)
         shares[m].isOpen = !m_members[m].curve.isComplete && m_members[m].curve.stages.empty();
-    for (const CTurn& turn : std::span(m_turns.begin(), last)) {
-        const CMovementCurve& curve = m_members[turn.member].curve;
-        shares[turn.member].removed += getSize(turn);
-        shares[turn.member].isOpen |= !curve.isComplete && turn.stage + size_t(1) == curve.stages.size();
+    double share = std::max(1 - double(toRemove) / double(removable), 0.0);
+    auto last = m_turns.begin();
+    size_t left = toRemove;
+    for (int corrections = countsPoints ? 2 : 0;; --corrections) {
+        const double sparing = std::pow(share, kSparingPower * kSparingRise);
+        for (CTurn& turn : m_turns) turn.price = turn.leastPrice * std::max(turn.sparing * sparing, 1.0);
+
+        // Closes in on the turn that reaches the number, with all cheaper ones before it.
+        last = m_turns.begin();
+        left = toRemove;
+        for (auto end = m_turns.end(); last != end;) {
+            const auto middle = last + (end - last) / 2;
+            std::nth_element(last, middle, end);
+            size_t removed = 0;
+            for (auto turn = last; turn <= middle; ++turn) removed += getSize(*turn) * getInstances(*turn);
+            if (removed >= left) {
+                end = middle;
+            } else {
+                left -= removed;
+                last = middle + 1;
+            }
+        }
+        for (const CTurn& turn : std::span(m_turns.begin(), last)) shares[turn.member].isOpen |= endsOpenCurve(turn);
+        if (corrections == 0 || last == m_turns.end()) break;
+
+        // Objects are spared by the share of faces, and only a choice tells how many go with so many points.
+        shares[last->member].isOpen |= endsOpenCurve(*last);
+        size_t faces = last->faces * left / getSize(*last);
+        for (const CTurn& turn : std::span(m_turns.begin(), last)) faces += turn.faces * getInstances(turn);
+        share = std::max(1 - double(faces) / double(std::max(removableFaces, size_t(1))), 0.0);
     }
+    for (const CTurn& turn : std::span(m_turns.begin(), last)) shares[turn.member].removed += getSize(turn);
     if (last == m_turns.end()) return shares;
 
     // One contraction takes two faces, of all copies at once, so that may be more than is wanted.
-    const CMovementCurve& curve = m_members[last->member].curve;
     const bool isWhole = last->faces <= kFacesOfContraction;
-    const size_t taken = isWhole ? getSize(*last) : (toRemove - 1) / getInstances(*last) + 1;
+    const size_t taken = isWhole ? getSize(*last) : (left - 1) / getInstances(*last) + 1;
     shares[last->member].removed += taken;
-    shares[last->member].isOpen |= isWhole && !curve.isComplete && last->stage + size_t(1) == curve.stages.size();
-    const size_t tooMuch = taken * getInstances(*last) - toRemove;
+    shares[last->member].isOpen |= isWhole && endsOpenCurve(*last);
+    const size_t tooMuch = taken * getInstances(*last) - left;
     if (tooMuch > 0) GiveBack(tooMuch, {m_turns.begin(), last}, last->member, countsPoints, shares);
     return shares;
 }

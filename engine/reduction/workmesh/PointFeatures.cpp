@@ -333,7 +333,7 @@ private:
 
     /// Whether the faces meet at a clear angle, or are facets: shaded by their own normals, which differ.
     bool IsFold(std::span<const CSpoke> edge) const {
-        constexpr double kClearAngle = 0.866, kOwnNormal = 0.9999; // the cosines of 30 degrees, and of less than one
+        constexpr double kClearAngle = 0.866, kOwnNormal = 0.99; // the cosines of 30 degrees, and of eight
         CVector one, other;
         if (edge.size() < 2 || !GetNormal(edge[0].corner / 4, one) || !GetNormal(edge[1].corner / 4, other))
             return false;

@@ -474,10 +474,19 @@ TEST(Reduction, AFlatLidKeepsTheMiddleOfItsPicture) {
 }
 
 TEST(Reduction, ABallKeepsItsVolume) {
-    const auto ball = MakeBall(24).Make();
-    const double before = GetVolume(*ball);
-    Reduce(*ball, 0.05);
-    EXPECT_NEAR(GetVolume(*ball) / before, 1, 0.01);
+    CTestMesh mesh = MakeBall(24);
+    for (const bool hasFacets : {false, true}) {
+        if (hasFacets) // with normals a few degrees off their own, as an earlier reduction leaves them
+            mesh.normal = [&](const CPoint&, int f) {
+                CPoint normal = mesh.GetCentre(size_t(f)) + CPoint(0.1f, 0, 0);
+                normal.Normalize();
+                return normal;
+            };
+        const auto ball = mesh.Make();
+        const double before = GetVolume(*ball);
+        Reduce(*ball, 0.05);
+        EXPECT_NEAR(GetVolume(*ball) / before, 1, 0.01) << hasFacets;
+    }
 }
 
 TEST(Reduction, ASmallSolidStaysOne) {
@@ -770,6 +779,7 @@ TEST(Reduction, DoesNotDependOnUnitOrPlace) {
 TEST(Reduction, GivesTheSameOnAnyNumberOfCores) {
     const CTestMesh mesh = MakeBall(100); // large enough to be divided
     const auto many = mesh.Make(), one = mesh.Make();
+    Reduce(*many, 0.1); // which changes no larger size
     Reduce(*many, 0.3);
     cpu_set_t all, single;
     sched_getaffinity(0, sizeof(all), &all);

@@ -87,6 +87,10 @@ TEST(SceneShares, AFineTrunkGivesItsFacesBeforeLeavesFall) {
     const std::vector<int> faces = Share(test, 0.25);
     EXPECT_GT(faces[0], 100);
     EXPECT_GT(faces[1], 850);
+
+    // A number of points gives the same objects, though a leaf has four times as many for its faces.
+    const std::vector<int> few = Share(test, 0.2);
+    EXPECT_EQ(Share(test, int(test.scene->GetPointNbr()), SIZE_POINTS | SIZE_BY_COUNT), few);
 }
 
 TEST(SceneShares, SmallPartsDoNotCostALargeOneItsShape) {
