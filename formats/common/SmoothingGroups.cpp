@@ -3,6 +3,7 @@
 #include "3dzor/mesh/channels/DependentChannels.h"
 #include "3dzor/mesh/faces/3DFaceList.h"
 #include "3dzor/mesh/faces/GeomInfo.h"
+#include "3dzor/mesh/math/Geometry.h"
 #include "3dzor/mesh/points/3DPointList.h"
 #include "3dzor/mesh/points/EqualPoints.h"
 #include "3dzor/scene/editing/SmoothNormals.h"
@@ -211,19 +212,23 @@ std::vector<uint32_t> MakeSmoothingGroups(const C3DGeomObject& object) {
     if (!channel || !mesh) return {};
     const CNormalFaceList& faces = *channel->GetNormalFaceList();
     const std::span<const C3DTVector<float>> values = channel->GetNormalVectorList()->GetPoints();
+    const std::span<const C3DTPoint<float>> points = object.GetPointList()->GetPoints();
     CPlacedNormals numbers(object);
     std::vector<std::vector<int>> normals(size_t(mesh->GetSize())); // by face and corner
-    for (size_t face = 0; face < normals.size(); face++)
-        if (mesh->IsValid(face) && faces.IsValid(face))
-            for (size_t i = 0; i < mesh->GetCorners(face).size(); i++)
-                normals[face].push_back(
-                    numbers.GetNumber(mesh->GetCorners(face)[i], values[size_t(faces.GetCorners(face)[i])]));
+    for (size_t face = 0; face < normals.size(); face++) {
+        if (!mesh->IsValid(face)) continue;
+        const std::span<const int> corners = mesh->GetCorners(face);
+        // A face without normals is flat. It needs groups, too, as some programs smooth whatever has none.
+        const bool isFlat = !faces.IsValid(face);
+        const C3DTVector<float> own = isFlat ? GetPolygonNormal(corners, points, true) : C3DTVector<float>();
+        for (size_t i = 0; i < corners.size(); i++)
+            normals[face].push_back(
+                numbers.GetNumber(corners[i], isFlat ? own : values[size_t(faces.GetCorners(face)[i])]));
+    }
 
     CJoinedSets regions = FindSmoothRegions(normals);
     std::vector<std::vector<int>> facesOfRegion(normals.size());
-    for (int face = 0; face < int(normals.size()); face++)
-        if (!normals[size_t(face)].empty())
-            facesOfRegion[size_t(regions.Find(face))].push_back(face); // others are flat
+    for (int face = 0; face < int(normals.size()); face++) facesOfRegion[size_t(regions.Find(face))].push_back(face);
 
     // The groups that are taken by each normal, and at each place by one of its normals and by several.
     std::vector<uint32_t> ofNormal(size_t(numbers.GetCount())), once(size_t(object.GetPointNbr())), often(once.size());

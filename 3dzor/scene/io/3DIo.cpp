@@ -265,9 +265,11 @@ bool C3DIo::Save(bool showDialog, C3DScene* scene, CSceneExportOptions* given) {
     TellLosses(*scene, options);
     if (!options.m_trialFolder.IsEmpty()) return true;
     CFileGaps gaps = CFileGaps::Of(*scene);
-    std::erase_if(gaps.files, [&](const CString& file) { return fileIsSameFile(GetCompleteName(), file); });
-    if (options.m_flags & EXPORT_UPDATE || options.m_keepsFile) gaps.files.Add(GetCompleteName());
-    gaps.NoteIn(*scene); // what a new file has replaced is gone
+    if (!(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile) // what a new file has replaced is gone
+        std::erase_if(gaps.files, [&](const CString& file) { return fileIsSameFile(GetCompleteName(), file); });
+    else if (!gaps.AreOf(GetCompleteName()))
+        gaps.files.Add(GetCompleteName());
+    gaps.NoteIn(*scene);
     if (!options.m_keepsSceneName) {
         scene->MoveToFile(CFileNameSpec(GetCompleteName(), 0));
         scene->GetCustomData().SetBool(kWrittenAnew, !(options.m_flags & EXPORT_UPDATE) && !options.m_keepsFile);
@@ -313,8 +315,7 @@ ESaving C3DIo::Foresee(const CString& fileName, C3DScene& scene, bool wantsUpdat
     const bool hasChanged = isOwn && scene.HasFileChanged();
     if (wantsUpdate && !hasChanged && CanUpdate(fileFindParser(fileName, FILE_WRITABLE), &scene))
         return ESaving::Update;
-    const CFileGaps gaps = CFileGaps::Of(scene);
-    if (!gaps.failure.IsEmpty() && gaps.AreOf(fileName)) return ESaving::ReadInPart;
+    if (CFileGaps::Of(scene).Protect(fileName)) return ESaving::ReadInPart;
     return hasChanged ? ESaving::ChangedMeanwhile : ESaving::New;
 }
 

@@ -19,6 +19,10 @@ bool CFileGaps::AreOf(const CString& fileName) const {
     return std::ranges::any_of(files, [&](const CString& file) { return fileIsSameFile(fileName, file); });
 }
 
+bool CFileGaps::Protect(const CString& fileName) const {
+    return !failure.IsEmpty() && !files.IsEmpty() && fileIsSameFile(fileName, files[0]);
+}
+
 CFileGaps CFileGaps::Of(const C3DScene& scene) {
     CFileGaps gaps;
     CCustomData record;

@@ -195,7 +195,7 @@ bool CLxoIo::Update(const CString& fileName, C3DScene* scene, void* parserData, 
     if (!parserData) return false;
     // Meshes that have taken in their transforms no longer fit the file's items.
     if (options.m_flags & (EXPORT_GLOBAL_COORDINATES | EXPORT_CONCATENATE) || IsMoved(*scene)) {
-        if (const CFileGaps gaps = CFileGaps::Of(*scene); !gaps.failure.IsEmpty() && gaps.AreOf(fileName))
+        if (const CFileGaps gaps = CFileGaps::Of(*scene); gaps.Protect(fileName))
             return Fail(FormatString(TEXT_READ_IN_PART, gaps.failure), options);
         options.m_flags &= ~EXPORT_UPDATE;
         CWarnings(options).Add(TEXT_WRITTEN_ANEW);

@@ -338,6 +338,16 @@ TEST_F(CinemaTest, WhatCannotBeUpdatedStaysWholeUntilObjectsGo) {
     EXPECT_THAT(GetWorld(*Read(folder.File("in.c4d"))), ElementsAre(testing::Key("Kept")));
 }
 
+TEST_F(CinemaTest, OnlyTheOriginalOfADamagedFileIsNotReplaced) {
+    Node& mesh = AddObject(root, TYPE_POLYGON, L"Mesh");
+    AddPolygons(mesh, std::vector<Polygon>{{0, 1, 2, 2}, {0, 1, 99, 99}});
+    AddPoints(mesh, std::vector<Vector>{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+    const CRef<C3DScene> scene = Import(IMPORT_KEEP_FOR_UPDATE);
+    ASSERT_TRUE(scene);
+    for (int i = 0; i < 2; i++) Export(*scene); // a copy, and that again
+    EXPECT_FALSE(Save(*scene, folder.File("in.c4d")));
+}
+
 TEST_F(CinemaTest, FileThatAnotherProgramSavedIsNotUpdated) {
     AddMesh(root, L"Mesh");
     const auto scene = Import(IMPORT_KEEP_FOR_UPDATE);

@@ -506,6 +506,11 @@ TEST_F(StudioIo, FacesWithoutNormalsStayFlat) {
     for (const size_t face : {0, 1}) normals.GetFlags()[face] |= FACE_SKIPPED;
     ASSERT_TRUE(Save(*scene, folder.File("b.3ds")));
     EXPECT_EQ(CountBent(*Read(folder.File("b.3ds"))->GetChildNode()->GetGeomObject()), 4) << "at the other two";
+    const std::string file = folder.Read("b.3ds");
+    const size_t groups = file.find(Values(uint16_t(0x4150), 22u));
+    ASSERT_NE(groups, std::string::npos);
+    for (size_t face = 0; face < 4; face++)
+        EXPECT_NE(file.substr(groups + 6 + 4 * face, 4), Values(0u)) << "some programs would smooth it";
 }
 
 TEST_F(StudioIo, CutsOnlyNamesThatLeadToNoTexture) {
