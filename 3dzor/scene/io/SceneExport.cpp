@@ -309,19 +309,20 @@ void CExportPreparation::WorkOutNormals() {
     const bool joins = IsSet(EXPORT_CONCATENATE) && HoldsNormals() && m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1;
     if (!joins && !IsSet(EXPORT_DISCONNECT_SEAMS)) return;
     std::vector<C3DGeomObject*> flat;
-    int smooth = 0;
+    const CChannel* smooth = nullptr;
     for (const auto& [node, object] : WalkObjects()) {
         if (!object->GetFaceList()) continue;
         CompleteNormals(*object, m_scene);
-        if (object->GetChannels()->GetSpecNormalChannel())
-            smooth++;
+        if (const CChannel* normals = object->GetChannels()->GetSpecNormalChannel())
+            smooth = normals;
         else
             flat.push_back(object);
     }
-    if (!joins || smooth == 0) return;
+    if (!joins || !smooth) return;
     for (C3DGeomObject* object : flat) { // or writers would fill the gaps with smooth normals
         object->SetSmoothAngle(0);
-        auto* normals = new CSpecNormalChannel;
+        // It says no more than the others do, so that nothing more counts as lost.
+        auto* normals = static_cast<CSpecNormalChannel*>(smooth->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS));
         object->AddChannel(normals);
         CompleteNormals(*normals, *object, m_scene);
     }

@@ -208,6 +208,7 @@ TEST_F(WriterTools, JoinsObjectsWithoutChangingHowSmoothTheyAre) {
         Move(AddNode(*scene, L"Unsaid", MakeFold()), 6, 0, 0);
         CSceneExportOptions options(EXPORT_CONCATENATE);
         ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), "");
         const CRef<C3DScene> back = Read(folder.File(name));
         ASSERT_TRUE(back);
         ASSERT_EQ(back->GetNodeNbr(nullptr, OBJECT_POLYGON), 1);
