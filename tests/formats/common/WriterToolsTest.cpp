@@ -219,6 +219,25 @@ TEST_F(WriterTools, JoinsObjectsWithoutChangingHowSmoothTheyAre) {
     }
 }
 
+TEST_F(WriterTools, JoinsObjectsUnderAnAngleThatFitsThem) {
+    for (const char* name : {"a.lwo", "a.cob", "a.wrl"}) { // which hold no normals
+        SCOPED_TRACE(name);
+        const CRef<C3DScene> scene(C3DScene::Create());
+        for (const float x : {0.0f, 3.0f}) {
+            C3DObject* smooth = MakeFold();
+            smooth->SetSmoothAngle(1);
+            Move(AddNode(*scene, L"Smooth", smooth), x, 0, 0);
+        }
+        CSceneExportOptions options(EXPORT_CONCATENATE);
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        const CRef<C3DScene> back = Read(folder.File(name));
+        ASSERT_TRUE(back);
+        C3DGeomObject& object = *WalkGeometry(*back).begin()->object;
+        CompleteNormals(object, *back);
+        EXPECT_EQ(CountBent(object), 8);
+    }
+}
+
 TEST_F(WriterTools, KeepsASurfaceSmoothAlongTheSeamsOfItsTexture) {
     for (const char* name : {"a.3ds", "a.x"}) { // whose points have one texture coordinate each
         const CRef<C3DScene> scene(C3DScene::Create());
