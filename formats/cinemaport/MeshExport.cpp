@@ -109,7 +109,7 @@ private:
     bool ExportNormals() {
         // A phong tag has one angle only.
         const CRef<CSpecNormalChannel> normals =
-            HasSeveralSmoothAngles(m_mesh, m_scene)
+            HasSeveralSmoothAngles(m_mesh, m_scene) && !HasGivenUpNormals(m_scene)
                 ? GetNormalsOfExchangedAxes(m_mesh, m_scene)
                 : CRef<CSpecNormalChannel>::Share(m_mesh.GetChannels()->GetSpecNormalChannel());
         if (normals) SetNormals(GetTag(c4d::TAG_NORMALS, kNormalChannel, L"normal0"), GetNormals(*normals));

@@ -309,19 +309,20 @@ void CExportPreparation::WorkOutNormals() {
     const bool joins = IsSet(EXPORT_CONCATENATE) && HoldsNormals() && m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1;
     if (!joins && !IsSet(EXPORT_DISCONNECT_SEAMS)) return;
     std::vector<C3DGeomObject*> flat;
-    int smooth = 0;
+    const CChannel* smooth = nullptr;
     for (const auto& [node, object] : WalkObjects()) {
         if (!object->GetFaceList()) continue;
         CompleteNormals(*object, m_scene);
-        if (object->GetChannels()->GetSpecNormalChannel())
-            smooth++;
+        if (const CChannel* normals = object->GetChannels()->GetSpecNormalChannel())
+            smooth = normals;
         else
             flat.push_back(object);
     }
-    if (!joins || smooth == 0) return;
+    if (!joins || !smooth) return;
     for (C3DGeomObject* object : flat) { // or writers would fill the gaps with smooth normals
         object->SetSmoothAngle(0);
-        auto* normals = new CSpecNormalChannel;
+        // It says no more than the others do, so that nothing more counts as lost.
+        auto* normals = static_cast<CSpecNormalChannel*>(smooth->Copy(CChannel::COPY_ID | CChannel::COPY_NO_LISTS));
         object->AddChannel(normals);
         CompleteNormals(*normals, *object, m_scene);
     }
@@ -388,10 +389,23 @@ void CExportPreparation::ShowHidden() {
 
 void CExportPreparation::Concatenate() {
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) KeepShownCoordinates();
-    if (m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
+    const bool joins = m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1;
+    if (joins) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
     const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
+    const bool needsAngle = joins && m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS; // that fits all objects
+    for (const auto& [node, object] : WalkObjects()) {
+        if (!needsAngle || !object->GetFaceList()) continue;
+        auto* normals = new CSpecNormalChannel;
+        object->AddChannel(normals);
+        CompleteNormals(*normals, *object, m_scene);
+    }
     if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) && hasCurves)
         m_losses.Note(ELoss::OfScene, TEXT_CURVES);
+    if (needsAngle) {
+        FitSmoothAngles(m_scene);
+        for (const auto& [node, object] : WalkObjects())
+            object->GetChannels()->RemoveChannels(CHANNEL_SPEC_NORMAL, 0, true);
+    }
     Log(TEXT_CONCATENATING);
 }
 

@@ -174,11 +174,17 @@ TEST_F(WriterTools, LeavesOutNormalsThatTellAnAngle) {
         // and how many corners are smooth by other means
         {"a.obj", 0}, {"a.x", 0}, {"a.xsi", 0}, {"a.lxo", 4}, {"a.c4d", 4}, {"a.3ds", 4}, {"a.lwo", 4},
     };
-    for (const auto& [name, smoothCorners] : cases) {
+    for (size_t i = 0; i < 2 * std::size(cases); i++) {
+        const auto& [name, smoothCorners] = cases[i / 2];
         SCOPED_TRACE(name);
         const CRef<C3DScene> scene(C3DScene::Create());
         C3DObject* fold = MakeFold();
-        fold->SetSmoothAngle(1);
+        if (i % 2 == 0) fold->SetSmoothAngle(1);
+        for (size_t face = 0; face < 2 && i % 2 == 1; face++) { // each with an angle of its own
+            C3DMaterial& material = *scene->CreateNewMaterial();
+            material.SetSmoothAngle(0, face == 0 ? 0.9f : 1);
+            fold->GetFaceList()->GetMaterials()[face] = material.GetMaterialID();
+        }
         AddNode(*scene, L"Fold", fold);
         CSceneExportOptions options(EXPORT_REMOVE_NORMALS);
         ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
@@ -202,6 +208,7 @@ TEST_F(WriterTools, JoinsObjectsWithoutChangingHowSmoothTheyAre) {
         Move(AddNode(*scene, L"Unsaid", MakeFold()), 6, 0, 0);
         CSceneExportOptions options(EXPORT_CONCATENATE);
         ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        EXPECT_EQ(ToUtf8(options.GetLogText(IoLogInfo::warning)), "");
         const CRef<C3DScene> back = Read(folder.File(name));
         ASSERT_TRUE(back);
         ASSERT_EQ(back->GetNodeNbr(nullptr, OBJECT_POLYGON), 1);
@@ -209,6 +216,25 @@ TEST_F(WriterTools, JoinsObjectsWithoutChangingHowSmoothTheyAre) {
         ASSERT_EQ(leans.size(), 18u);
         EXPECT_GT(std::ranges::min(leans), 0.8f);
         EXPECT_EQ(std::ranges::count_if(leans, [](float cosine) { return cosine < 0.99f; }), 8);
+    }
+}
+
+TEST_F(WriterTools, JoinsObjectsUnderAnAngleThatFitsThem) {
+    for (const char* name : {"a.lwo", "a.cob", "a.wrl"}) { // which hold no normals
+        SCOPED_TRACE(name);
+        const CRef<C3DScene> scene(C3DScene::Create());
+        for (const float x : {0.0f, 3.0f}) {
+            C3DObject* smooth = MakeFold();
+            smooth->SetSmoothAngle(1);
+            Move(AddNode(*scene, L"Smooth", smooth), x, 0, 0);
+        }
+        CSceneExportOptions options(EXPORT_CONCATENATE);
+        ASSERT_TRUE(C3DIo(CFileNameSpec(folder.File(name), 0), FILE_PARSER_SILENT).Save(false, scene.Get(), &options));
+        const CRef<C3DScene> back = Read(folder.File(name));
+        ASSERT_TRUE(back);
+        C3DGeomObject& object = *WalkGeometry(*back).begin()->object;
+        CompleteNormals(object, *back);
+        EXPECT_EQ(CountBent(object), 8);
     }
 }
 
