@@ -112,7 +112,7 @@ void CSettingsPanel::AddToleranceSection(CDialogBuilder& b, const CModelFeatures
     };
     b.Section(kToleranceSection, TEXT_TOLERANCE_SECTION).Foldable(isUnfolded);
     add(
-        kTextureTolerance, TEXT_TEXTURE_TOLERANCE, new CNumberField(0, 1, 6, 6), model.textures, OPTIMIZE_KEEP_UV,
+        kTextureTolerance, TEXT_TEXTURE_TOLERANCE, new CNumberField(0, 1, 6, 6), model.textureSeams, OPTIMIZE_KEEP_UV,
         [&s] { return std::max(s.textureTolerance, 0.0f); }, [&s](double value) { s.textureTolerance = float(value); });
     add(
         kColourTolerance, TEXT_COLOUR_TOLERANCE, new CNumberField(0, 255, 0, 6), model.colours, OPTIMIZE_KEEP_VC,

@@ -12,7 +12,7 @@ class QLabel;
 
 /// What a model gives the settings to work on.
 struct CModelFeatures {
-    bool materialBoundaries = true, textures = true, colours = true, normals = true;
+    bool materialBoundaries = true, textures = true, textureSeams = true, colours = true, normals = true;
     bool selection = true, hiddenObjects = true;
 };
 

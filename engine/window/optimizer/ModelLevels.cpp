@@ -34,7 +34,7 @@ bool HoldsAll(const CLevel& level, const CModelSize& model) {
     return level.size >= double(all);
 }
 
-/// The channel types that the scene has and such a mode leaves out.
+/// The channel types that the scene has and such a mode leaves out. Textures count as their coordinates.
 unsigned FindDropped(const C3DScene& scene, unsigned optimizeMode) {
     const std::vector<C3DGeomObject*> meshes = GetMeshes(scene);
     unsigned dropped = 0;
@@ -44,6 +44,7 @@ unsigned FindDropped(const C3DScene& scene, unsigned optimizeMode) {
         };
         if (!(optimizeMode & attribute.keep) && std::ranges::any_of(meshes, hasIt)) dropped |= attribute.channel;
     }
+    if (!(optimizeMode & OPTIMIZE_KEEP_UV) && HasTextures(scene)) dropped |= CHANNEL_UVW;
     return dropped;
 }
 
@@ -52,6 +53,12 @@ void MarkLeftOutFaces(const C3DScene& scene, unsigned mode) {
         if (mesh->GetFaceNbr() > 0) MarkFrozenFaces(*mesh, mode);
 }
 
+}
+
+bool HasTextures(const C3DScene& scene) {
+    return std::ranges::any_of(WalkMaterials(scene), [](const C3DMaterial* material) {
+        return std::ranges::distance(WalkMaps(*material)) > 0;
+    });
 }
 
 CModelLevels::CModelLevels(CRef<C3DScene> model)
@@ -69,7 +76,10 @@ std::vector<const C3DSceneNode*> CModelLevels::GetObjects() const {
 CString CModelLevels::ListDropped() const {
     CStringArray names;
     for (const auto& attribute : kAttributes)
-        if (m_dropped & attribute.channel) names.Add(LoadStringW(attribute.text));
+        if (m_dropped & attribute.channel) {
+            const bool isProjected = attribute.channel == CHANNEL_UVW && !m_optimizer.ContainUVWInfo();
+            names.Add(LoadStringW(isProjected ? TEXT_TEXTURES : attribute.text));
+        }
     return Join(names);
 }
 

@@ -32,6 +32,9 @@ struct CModelSize {
     int64_t faces = 0, points = 0;
 };
 
+/// Also those without coordinates, which may be projected.
+bool HasTextures(const C3DScene& scene);
+
 /// A model and, once they are computed, all its levels; each of them is what a batch run makes of the same settings.
 /// The model itself is never changed: all work is done on copies.
 class CModelLevels {

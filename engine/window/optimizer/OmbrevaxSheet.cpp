@@ -105,7 +105,8 @@ QWidget* COmbrevaxSheet::MakeSettingsPage() {
     };
     const CModelFeatures features{
         .materialBoundaries = m_parts->HasMaterialBoundaries(),
-        .textures = GetOptimizer().ContainUVWInfo(),
+        .textures = GetOptimizer().ContainUVWInfo() || HasTextures(model),
+        .textureSeams = GetOptimizer().ContainUVWInfo(),
         .colours = GetOptimizer().ContainVCInfo(),
         .normals = GetOptimizer().ContainNormalInfo() ||
                    hasAny([&](const auto& met) { return HasSmoothAngle(*met.object, model); }),

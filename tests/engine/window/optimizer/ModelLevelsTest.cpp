@@ -119,6 +119,20 @@ TEST_F(ModelLevelsTest, AreWhatTheCommandLineMakesOfOtherKindsOfMeshes) {
     }
 }
 
+TEST_F(ModelLevelsTest, TellThatTexturesGoThatNeedNoCoordinates) {
+    folder.Write("a.mtl", "newmtl wood\nmap_Kd wood.png\n");
+    folder.Write("a.obj", "mtllib a.mtl\nusemtl wood\nv 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nv 0.5 0.5 0\n"
+                          "f 1 2 5\nf 2 3 5\nf 3 4 5\nf 4 1 5\n");
+    levels.emplace(Read("a.obj"));
+    CLevelRecipe recipe;
+    ASSERT_TRUE(levels->Compute(recipe));
+    EXPECT_EQ(levels->GetDropped(), 0u);
+    recipe.settings.optimizeMode &= ~OPTIMIZE_KEEP_UV;
+    ASSERT_TRUE(levels->Compute(recipe));
+    EXPECT_EQ(levels->GetDropped(), CHANNEL_UVW); // so they aren't drawn
+    EXPECT_EQ(ToUtf8(levels->ListDropped()), "textures");
+}
+
 TEST_F(ModelLevelsTest, TintWhatIsLeftOutBeforeAndAfterComputing) {
     const auto countTinted = [&](C3DScene& scene) {
         const auto drawn = maker.Make(scene);

@@ -177,6 +177,7 @@ TEST_F(OptimizerWndTest, OffersWhatActsOnTheModel) {
         if (acts) {
             C3DGeomObject* const quad = WalkGeometry(*scene).begin()->object;
             quad->SetSmoothAngle(1); // normals are made of it
+            scene->CreateNewMaterial(3)->AddMaterialMap(L"a.png", unsigned(-1), MAP_DIFFUSE, PROJECTION_PLANAR);
             auto* const hidden = new C3DSceneNode;
             hidden->SetObject(quad->Copy(COPY_INSTANCE));
             hidden->SetFlag(NODE_HIDDEN, true);
@@ -184,9 +185,10 @@ TEST_F(OptimizerWndTest, OffersWhatActsOnTheModel) {
         }
         Stop();
         info = InitOptimizer(scene.Detach(), CFileNameSpec(folder.File("quad.obj"), 0), nullptr, OPTIMIZER_SAVES);
-        for (const unsigned id :
-             {CSettingsPanel::kNormals, CSettingsPanel::kNormalTolerance, CSettingsPanel::kHiddenObjects})
+        for (const unsigned id : {CSettingsPanel::kTextures, CSettingsPanel::kNormals, CSettingsPanel::kNormalTolerance,
+                                  CSettingsPanel::kHiddenObjects})
             EXPECT_EQ(Get<CSettingsPanel>(id)->isEnabled(), acts) << id;
+        EXPECT_FALSE(Get<CSettingsPanel>(CSettingsPanel::kTextureTolerance)->isEnabled()); // there are no seams
     }
 }
 
