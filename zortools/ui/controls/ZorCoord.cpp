@@ -224,8 +224,13 @@ void CZorCoord::ClientToDoc(CRect& rect, bool exclusive, bool outward, bool clam
 
 CPoint CZorCoord::ToViewport(const CPoint& docPoint, bool centre) const {
     const float inset = centre ? m_zoom / 2 : 0;
+    const CSize zoomed = GetZoomedSize();
+    const auto convert = [&](int at, int size, int end) {
+        const int result = NearestInt(at * m_zoom + inset);
+        return at == size ? std::max(result, end) : result; // or nothing of a thin document could be selected
+    };
     return GetPage().TopLeft() +
-           CSize(NearestInt(docPoint.x * m_zoom + inset), NearestInt(docPoint.y * m_zoom + inset));
+           CSize(convert(docPoint.x, m_docSize.cx, zoomed.cx), convert(docPoint.y, m_docSize.cy, zoomed.cy));
 }
 
 bool CZorCoord::DocToPage(CPoint& point) const {

@@ -157,16 +157,18 @@ TEST(Coordinates, SmallDocumentLiesInTheMiddle) {
     EXPECT_FLOAT_EQ(coord.GetZoom(), 0.98f * 700 / 150);
 }
 
-TEST(Coordinates, ThinDocumentsShow) {
+TEST(Coordinates, ThinDocumentsShowAndCanBeSelected) {
     for (const CSize size : {CSize(4096, 1), CSize(1, 4096), CSize(20, 20)}) {
         CZorCoord coord(nullptr, size);
         coord.ClientSizeChange({400, 300});
         coord.SetZoom(CZorCoord::kMinZoom, false);
-        CRect client, page;
+        CRect client, page, whole(CPoint(), size);
         coord.GetVisClient(client, false);
         coord.GetVisPage(page);
         EXPECT_EQ(client.Size(), CSize(std::max(size.cx / 32, 1), std::max(size.cy / 32, 1)));
         EXPECT_EQ(page, client);
+        coord.DocToPage(whole);
+        EXPECT_EQ(whole, client);
     }
 }
 
