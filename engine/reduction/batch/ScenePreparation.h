@@ -29,4 +29,4 @@ CStringArray GetWarnings(CSceneOptimizer& optimizer, const CReductionSettings& s
 
 /// What the user should know of the last result, or of the level at hand: that closed surfaces have come to touch
 /// themselves. Empty if they have not, or if the file holds several objects apart: it matters only to those who print.
-CString GetWarningOfResult(const CSceneOptimizer& optimizer, bool isJoined);
+CString GetWarningOfResult(const CSceneOptimizer& optimizer, bool isJoined = true);
