@@ -331,21 +331,23 @@ private:
         return Dot(one, other) >= kSharp * std::sqrt(Dot(one, one) * Dot(other, other));
     }
 
-    /// Whether the faces meet at a clear angle, or are facets: shaded by their own normals, which differ.
+    /// Whether the faces meet at a clear angle, or are facets: each shaded by a normal near its own, and nearer to that
+    /// than to the other's.
     bool IsFold(std::span<const CSpoke> edge) const {
-        constexpr double kClearAngle = 0.866, kOwnNormal = 0.99; // the cosines of 30 degrees, and of eight
+        constexpr double kClearAngle = 0.866, kOwnNormal = 0.95; // the cosines of 30 degrees, and of 18
         CVector one, other;
         if (edge.size() < 2 || !GetNormal(edge[0].corner / 4, one) || !GetNormal(edge[1].corner / 4, other))
             return false;
         if (Dot(one, other) < kClearAngle) return true;
         const CWorkChannel& normals = *std::ranges::find(m_mesh.channels, CWorkChannel::Normal, &CWorkChannel::kind);
         const uint32_t a = ValueAt(normals, edge[0].corner), b = ValueAt(normals, edge[1].corner);
-        const auto isOwn = [&](uint32_t value, const CVector& own) {
+        const auto isOwn = [&](uint32_t value, const CVector& own, const CVector& neighbour) {
             if (value == CWorkChannel::kNoValue) return false;
             const CWorkChannel::CValue& v = normals.values[value];
-            return Dot(own, CVector{v[0], v[1], v[2]}) > kOwnNormal;
+            const CVector normal{v[0], v[1], v[2]};
+            return Dot(own, normal) > std::max(kOwnNormal, Dot(neighbour, normal));
         };
-        return isOwn(a, one) && isOwn(b, other) && normals.values[a] != normals.values[b];
+        return isOwn(a, one, other) && isOwn(b, other, one);
     }
 
     bool IsBent(std::span<const CSpoke> edge) const {

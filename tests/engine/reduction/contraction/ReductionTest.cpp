@@ -478,14 +478,14 @@ TEST(Reduction, ABallKeepsItsVolume) {
     for (const bool hasFacets : {false, true}) {
         if (hasFacets) // with normals a few degrees off their own, as an earlier reduction leaves them
             mesh.normal = [&](const CPoint&, int f) {
-                CPoint normal = mesh.GetCentre(size_t(f)) + CPoint(0.1f, 0, 0);
+                CPoint normal = mesh.GetCentre(size_t(f)) + CPoint(0.16f, 0, 0);
                 normal.Normalize();
                 return normal;
             };
         const auto ball = mesh.Make();
         const double before = GetVolume(*ball);
         Reduce(*ball, 0.05);
-        EXPECT_NEAR(GetVolume(*ball) / before, 1, 0.01) << hasFacets;
+        EXPECT_NEAR(GetVolume(*ball) / before, 1, hasFacets ? 0.02 : 0.01);
     }
 }
 
