@@ -229,6 +229,9 @@ std::vector<uint32_t> MakeSmoothingGroups(const C3DGeomObject& object) {
     CJoinedSets regions = FindSmoothRegions(normals);
     std::vector<std::vector<int>> facesOfRegion(normals.size());
     for (int face = 0; face < int(normals.size()); face++) facesOfRegion[size_t(regions.Find(face))].push_back(face);
+    // Flat faces come last: around the tip of a cone they may take all groups.
+    std::ranges::stable_partition(
+        facesOfRegion, [&](const auto& region) { return region.empty() || faces.IsValid(size_t(region.front())); });
 
     // The groups that are taken by each normal, and at each place by one of its normals and by several.
     std::vector<uint32_t> ofNormal(size_t(numbers.GetCount())), once(size_t(object.GetPointNbr())), often(once.size());

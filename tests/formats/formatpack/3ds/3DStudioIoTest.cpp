@@ -4,6 +4,7 @@
 #include "tests/formats/FormatTest.h"
 
 #include <array>
+#include <cmath>
 #include <cstring>
 #include <numbers>
 #include <set>
@@ -511,6 +512,25 @@ TEST_F(StudioIo, FacesWithoutNormalsStayFlat) {
     ASSERT_NE(groups, std::string::npos);
     for (size_t face = 0; face < 4; face++)
         EXPECT_NE(file.substr(groups + 6 + 4 * face, 4), Values(0u)) << "some programs would smooth it";
+}
+
+TEST_F(StudioIo, ManyFlatFacesAtOnePointLeaveAGroupToSmoothOnes) {
+    constexpr int kSides = 40; // of a pencil, whose tip comes first and has no normals
+    std::string points = "v 0 1 0\n", tip, body;
+    for (int i = 0; i < kSides; i++) {
+        const double angle = 2 * std::numbers::pi * i / kSides;
+        const std::string x = std::to_string(std::cos(angle)) + " ", z = " " + std::to_string(std::sin(angle)) + "\n";
+        points += "v " + x + "0" + z + "v " + x + "-1" + z + "vn " + x + "0" + z;
+        const auto corner = [&](int side, int point) {
+            return " " + std::to_string(2 * (side % kSides) + point) + "//" + std::to_string(side % kSides + 1);
+        };
+        tip += "f 1 " + std::to_string(2 * ((i + 1) % kSides) + 2) + " " + std::to_string(2 * i + 2) + "\n";
+        body += "f" + corner(i, 2) + corner(i + 1, 2) + corner(i + 1, 3) + corner(i, 3) + "\n";
+    }
+    const CRef<C3DScene> scene = Read(folder.Write("a.obj", points + tip + body));
+    ASSERT_TRUE(Save(*scene, folder.File("b.3ds")));
+    const std::vector<float> leans = GetLeans(*Read(folder.File("b.3ds"))->GetChildNode()->GetGeomObject());
+    EXPECT_EQ(std::ranges::count_if(leans, [](float cosine) { return cosine < 0.999f; }), 2 * 3 * kSides);
 }
 
 TEST_F(StudioIo, CutsOnlyNamesThatLeadToNoTexture) {
