@@ -481,6 +481,12 @@ bool CNameClaims::Take(const CString& path, const CString& model, bool isShared)
         if (locked != 0 && LockInList(list, own, 1, F_RDLCK) && HasName(list, names)) break;
         list = JoinList(names);
     }
+    // Runs in two containers get no turns, so both may have found it free: then neither takes it.
+    const off_t met = list >= 0 ? FindLockedInList(list, start, kModels) : -1;
+    if (met >= start && (met != own || !isShared)) {
+        LockInList(list, own, 1, F_UNLCK);
+        return false;
+    }
     g_model = std::to_string(modelHash);
     m_sharesNames = m_sharesNames || locked == own;
 

@@ -463,6 +463,39 @@ TEST_F(SafeFile, ANameIsClaimedForAModelUntilTheWorkEnds) {
     EXPECT_FALSE(second.Take(m_path + L".obj", other));
 }
 
+TEST_F(SafeFile, RunsInTwoContainersClaimNoNameBoth) {
+    if (getuid() != 0) GTEST_SKIP() << "only root can make containers";
+    constexpr int kNames = 300;
+    const auto start = std::chrono::system_clock::now() + std::chrono::milliseconds(20);
+    const auto getNote = [&](int run, int name) {
+        return m_folder / ("run" + std::to_string(run) + '-' + std::to_string(name));
+    };
+    const auto claimAll = [&](int run) {
+        if (::unshare(CLONE_NEWNET) != 0) return 1;
+        CNameClaims claims(start);
+        for (int i = 0; i < kNames; i++) {
+            std::this_thread::sleep_until(start + i * std::chrono::milliseconds(1));
+            if (claims.Take(m_path + FromUtf8(std::to_string(i)), run == 0 ? L"a/car.obj" : L"b/car.obj"))
+                std::ofstream(getNote(run, i)) << "taken";
+        }
+        std::ofstream(getNote(run, kNames)) << "done";
+        for (int i = 0; i < 10000 && !exists(getNote(1 - run, kNames)); i++) ::usleep(1000);
+        return 0;
+    };
+    pid_t runs[2];
+    for (int run = 0; run < 2; run++)
+        if (runs[run] = ::fork(); runs[run] == 0) ::_exit(claimAll(run));
+    for (const pid_t run : runs) {
+        int status = 0;
+        ::waitpid(run, &status, 0);
+        if (WIFEXITED(status) && WEXITSTATUS(status) == 1) GTEST_SKIP() << "the system makes no containers";
+        ASSERT_EQ(status, 0);
+    }
+    int both = 0;
+    for (int i = 0; i < kNames; i++) both += exists(getNote(0, i)) && exists(getNote(1, i));
+    EXPECT_EQ(both, 0);
+}
+
 TEST_F(SafeFile, AFileThatIsWrittenOverInPlaceTellsItsModel) {
     if (getuid() != 0) GTEST_SKIP() << "only root can give files away";
     std::ofstream(m_target) << "old";
