@@ -391,7 +391,7 @@ void CExportPreparation::Concatenate() {
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) KeepShownCoordinates();
     const bool joins = m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1;
     if (joins) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
-    const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
+    const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0;             // one mesh has no place for lines
     const bool needsAngle = joins && m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS; // that fits all objects
     for (const auto& [node, object] : WalkObjects()) {
         if (!needsAngle || !object->GetFaceList()) continue;
