@@ -391,17 +391,20 @@ void CExportPreparation::Concatenate() {
     if (IsSet(EXPORT_GLOBAL_CHANNELS)) KeepShownCoordinates();
     const bool joins = m_scene.GetNodeNbr(nullptr, OBJECT_GEOMETRY) > 1;
     if (joins) m_losses.Note(ELoss::OfOldFile, TEXT_DIVISION);
-    const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0;             // one mesh has no place for lines
-    const bool needsAngle = joins && m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS; // that fits all objects
-    for (const auto& [node, object] : WalkObjects()) {
-        if (!needsAngle || !object->GetFaceList()) continue;
-        auto* normals = new CSpecNormalChannel;
-        object->AddChannel(normals);
-        CompleteNormals(*normals, *object, m_scene);
-    }
+    const bool hasCurves = m_scene.GetNodeNbr(nullptr, OBJECT_CURVE) > 0; // one mesh has no place for lines
+
+    // Formats without normals need an angle that fits all objects.
+    const bool fitsAngle = joins && m_options.m_forcedFlags & EXPORT_REMOVE_NORMALS;
+    if (fitsAngle)
+        for (const auto& [node, object] : WalkObjects())
+            if (object->GetFaceList()) {
+                auto* normals = new CSpecNormalChannel;
+                object->AddChannel(normals);
+                CompleteNormals(*normals, *object, m_scene);
+            }
     if (m_scene.Concatenate(nullptr, fileStripPath(m_options.m_fileName), nullptr, true, nullptr, false) && hasCurves)
         m_losses.Note(ELoss::OfScene, TEXT_CURVES);
-    if (needsAngle) {
+    if (fitsAngle) {
         FitSmoothAngles(m_scene);
         for (const auto& [node, object] : WalkObjects())
             object->GetChannels()->RemoveChannels(CHANNEL_SPEC_NORMAL, 0, true);
